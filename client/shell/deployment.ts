@@ -1,0 +1,10 @@
+/** The settings that tell the builds of the client apart; vite.config.ts holds their values. */
+export const deployment: {
+  /** "web" on a web host, empty on a phone. */
+  mode: string;
+  /** The server to ask; empty means the one that served the page. */
+  serverAddress: string;
+} = {
+  mode: import.meta.env.DEPLOYMENT_MODE,
+  serverAddress: import.meta.env.SERVER_ADDRESS,
+};

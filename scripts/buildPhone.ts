@@ -1,0 +1,39 @@
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { build } from 'vite';
+import { runNode } from './runNode.ts';
+
+const FOLDER = 'dist/phone';
+const HASHING = '@node-rs/bcrypt';
+
+await buildServer();
+installHashing();
+runNode('node_modules/vite/bin/vite.js', 'build', '--mode', 'phone', '--logLevel', 'warn');
+
+/** One program of the phone entry and all that it imports, but for what is not JavaScript. */
+function buildServer() {
+  return build({
+    configFile: false,
+    envDir: false,
+    publicDir: false,
+    logLevel: 'warn',
+    ssr: { noExternal: true, external: [HASHING] },
+    build: { ssr: 'server/main.ts', outDir: FOLDER, emptyOutDir: true, target: 'node24' },
+  });
+}
+
+/** The hashing of passwords is machine code: for the phones, and for this machine to try the folder on. */
+function installHashing() {
+  const version = JSON.parse(readFileSync('package.json', 'utf8')).dependencies[HASHING];
+  const here = readdirSync('node_modules/@node-rs').map(name => `@node-rs/${name}`);
+  const packages = new Set([...here, `${HASHING}-android-arm64`, `${HASHING}-android-arm-eabi`]);
+
+  writeFileSync(`${FOLDER}/package.json`, '{ "private": true, "type": "module" }\n');
+  runNode(
+    String(process.env.npm_execpath),
+    'install',
+    ...[...packages].map(name => `${name}@${version}`),
+    // Without force, npm refuses what is made for other machines.
+    ...['--force', '--omit=optional', '--no-save', '--no-package-lock', '--no-audit', '--no-fund'],
+    ...['--prefix', FOLDER],
+  );
+}

@@ -1,0 +1,21 @@
+import { loadEnvironmentFile } from '../server/config/environmentFile.ts';
+
+/** Brings a MySQL or MariaDB schema to the full set of tables, first roles and permissions. */
+loadEnvironmentFile();
+process.env.DB_DIALECT = 'mysql';
+const { settings } = await import('../server/config/settings.ts');
+const { db } = await import('../server/lib/database.ts');
+const { bootstrapDatabase } = await import('../server/services/databaseBootstrap.ts');
+
+const { database, host, port } = settings.database.server;
+try {
+  await db.start(bootstrapDatabase);
+  console.log(`The schema "${database}" at ${host}:${port} is ready.`);
+} catch (error) {
+  console.error(
+    `The schema "${database}" at ${host}:${port} could not be prepared:`,
+    (error as Error).message,
+  );
+  process.exitCode = 1;
+}
+await db.close();

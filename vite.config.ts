@@ -1,0 +1,29 @@
+import { resolve } from 'node:path';
+import react from '@vitejs/plugin-react';
+import { defineConfig } from 'vite';
+
+const BUILDS = {
+  web: { folder: 'public/client', deploymentMode: 'web', serverAddress: '' },
+  phone: {
+    folder: 'dist/phone/public/client',
+    deploymentMode: '',
+    serverAddress: 'http://127.0.0.1:3005',
+  },
+};
+
+export default defineConfig(({ mode }) => {
+  const { folder, deploymentMode, serverAddress } = mode === 'phone' ? BUILDS.phone : BUILDS.web;
+  return {
+    root: 'public',
+    publicDir: false,
+    // The server's secrets lie in the environment file: the client's build does not read it.
+    envDir: false,
+    plugins: [react()],
+    resolve: { alias: { '/client': resolve('client') } },
+    define: {
+      'import.meta.env.DEPLOYMENT_MODE': JSON.stringify(deploymentMode),
+      'import.meta.env.SERVER_ADDRESS': JSON.stringify(serverAddress),
+    },
+    build: { outDir: resolve(folder), emptyOutDir: true, assetsInlineLimit: 0 },
+  };
+});

@@ -1,0 +1,30 @@
+import { defineConfig, type TestProjectInlineConfiguration } from 'vitest/config';
+import { missingPrograms } from './tests/support/programs.ts';
+
+const skipped = missingPrograms().map(({ project }) => project);
+
+export default defineConfig({
+  test: {
+    projects: [
+      project('unit', 'unit'),
+      project('sqlite', 'api'),
+      project('phone', 'api'),
+      project('mysql', 'api', { globalSetup: 'tests/support/mariadb.ts' }),
+      project('process', 'process'),
+      project('browser', 'browser'),
+    ].filter(({ test }) => !skipped.some(name => name === test?.name)),
+  },
+});
+
+/** The tests of one folder. Those of the API run once for each kind of database. */
+function project(name: string, folder: string, options = {}): TestProjectInlineConfiguration {
+  return {
+    test: {
+      name,
+      include: [`tests/${folder}/**/*.test.ts`],
+      env: folder === 'api' ? { TEST_DATABASE: name } : {},
+      setupFiles: 'tests/support/environment.ts',
+      ...options,
+    },
+  };
+}
