@@ -1,0 +1,172 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
+import { bindParameters, type Parameters } from './bindParameters.ts';
+import { type Dialect, mysql, sqlite } from './dialects.ts';
+import { DatabaseError, isDeadlock } from './errors.ts';
+import type { Driver, OpenTransaction, Session, SqlValue, Statement } from './session.ts';
+
+type Work<Result> = () => Promise<Result>;
+
+const MOST_TRIES = 10;
+
+/**
+ * The one connection to the database. A transaction is a place: every statement that runs inside, however
+ * deep, belongs to it.
+ */
+export class DbConnection {
+  readonly dialect: Dialect['name'];
+  /** Pieces of SQL in the words of this database. */
+  readonly sql: Dialect;
+  readonly #driver: Driver;
+  readonly #place = new AsyncLocalStorage<Transaction | typeof START_UP>();
+  #startUp: StartUp | undefined;
+
+  constructor(dialect: Dialect['name'], driver: Driver) {
+    this.dialect = dialect;
+    this.sql = dialect === 'sqlite' ? sqlite : mysql;
+    this.#driver = driver;
+  }
+
+  /** The rows that a statement reads. Parameters are ":name" with a record, or "?" with a list. */
+  async select<Row extends object>(sql: string, parameters: Parameters = []): Promise<Row[]> {
+    const { text, values } = bindParameters(sql, parameters);
+    return (await (await this.#session()).all(text, values)) as Row[];
+  }
+
+  /** Runs a statement that changes something. */
+  async run(sql: string, parameters: Parameters = []): Promise<Statement> {
+    const { text, values } = bindParameters(sql, parameters);
+    return (await this.#session()).run(text, values);
+  }
+
+  /** The same rows as lists of values, in the order of the columns. */
+  async lists(sql: string, parameters: Parameters = []): Promise<SqlValue[][]> {
+    const { text, values } = bindParameters(sql, parameters);
+    return (await this.#session()).lists(text, values);
+  }
+
+  /**
+   * Everything that the work changes is stored, or nothing. Inside another transaction it joins that one.
+   * Wait in it for nothing but the database, and expect that it may run again: a MySQL server gives up one of
+   * two transactions that wait for each other.
+   */
+  async transaction<Result>(work: Work<Result>): Promise<Result> {
+    const place = this.#place.getStore();
+    if (place instanceof Transaction) return place.join(work);
+    if (this.#startUp && place !== START_UP) await this.#prepared();
+    for (let tries = 1; ; tries += 1) {
+      try {
+        return await this.#runTransaction(work);
+      } catch (error) {
+        if (!isDeadlock(error) || tries === MOST_TRIES) throw error;
+      }
+    }
+  }
+
+  /** Work that must not happen unless the changes are stored. Its failure is logged and changes no answer. */
+  async afterCommit(work: Work<unknown>): Promise<void> {
+    const place = this.#place.getStore();
+    if (place instanceof Transaction) place.followers.push(work);
+    else await follow(work);
+  }
+
+  /**
+   * Runs what a new process has to do once before anything else uses the database. Where that fails, whoever
+   * uses the database next tries it again first.
+   */
+  start(work: Work<void>): Promise<void> {
+    this.#startUp = { work };
+    return this.#prepared();
+  }
+
+  close(): Promise<void> {
+    return this.#driver.close();
+  }
+
+  async #runTransaction<Result>(work: Work<Result>): Promise<Result> {
+    const session = await this.#driver.begin();
+    const transaction = new Transaction(session);
+    let result: Result;
+    try {
+      result = await this.#place.run(transaction, () => transaction.join(work));
+      await transaction.commit();
+    } catch (error) {
+      await transaction.rollback();
+      throw error;
+    }
+    for (const follower of transaction.followers) await this.#place.exit(() => follow(follower));
+    return result;
+  }
+
+  async #session(): Promise<Session> {
+    const place = this.#place.getStore();
+    if (place instanceof Transaction) return place.session;
+    if (this.#startUp && place !== START_UP) await this.#prepared();
+    return this.#driver;
+  }
+
+  /** Everybody who comes meanwhile waits for the same run. */
+  async #prepared(): Promise<void> {
+    const startUp = this.#startUp;
+    if (!startUp) return;
+    startUp.run ??= this.#place.run(START_UP, startUp.work);
+    try {
+      await startUp.run;
+      this.#startUp = undefined;
+    } catch (error) {
+      startUp.run = undefined;
+      throw error;
+    }
+  }
+}
+
+const START_UP = Symbol('start-up');
+
+interface StartUp {
+  work: Work<void>;
+  run?: Promise<void> | undefined;
+}
+
+class Transaction {
+  readonly followers: Work<unknown>[] = [];
+  readonly #session: OpenTransaction;
+  #isOver = false;
+  #failure: { error: unknown } | undefined;
+
+  constructor(session: OpenTransaction) {
+    this.#session = session;
+  }
+
+  get session(): Session {
+    if (this.#isOver) throw new DatabaseError('The transaction of this statement has already ended');
+    return this.#session;
+  }
+
+  /** Part of the work cannot be taken back alone: when it fails, the whole transaction does, whoever caught it. */
+  async join<Result>(work: Work<Result>): Promise<Result> {
+    try {
+      return await work();
+    } catch (error) {
+      this.#failure ??= { error };
+      throw error;
+    }
+  }
+
+  async commit() {
+    if (this.#failure) throw this.#failure.error;
+    this.#isOver = true;
+    await this.#session.commit();
+  }
+
+  async rollback() {
+    this.#isOver = true;
+    await this.#session.rollback();
+  }
+}
+
+async function follow(work: Work<unknown>) {
+  try {
+    await work();
+  } catch (error) {
+    console.error('Work after a stored change failed:', error);
+  }
+}

@@ -1,0 +1,89 @@
+/** A refusal that the caller may read: its message and the status of the answer. */
+export class HttpError extends Error {
+  readonly status: number;
+  /** What the answer carries as `data` beside the message. */
+  readonly data?: unknown;
+
+  constructor(status: number, message: string, data?: unknown) {
+    super(message);
+    this.status = status;
+    this.data = data;
+  }
+}
+
+/** What happens when the work of a handler fails. */
+export interface Failing {
+  /** Begins the line on the error stream. */
+  log: string;
+  /** Answers, with status 500, a failure that is not the caller's business. */
+  message: string;
+  /** Refusals that have another status on this route than where they are made. */
+  statuses?: Readonly<Record<string, number>>;
+}
+
+/** A failure inside a handler, on its way to the one place that turns errors into answers. */
+export class HandlerError extends Error {
+  readonly failing: Failing;
+
+  constructor(cause: unknown, failing: Failing) {
+    super(failing.message, { cause });
+    this.failing = failing;
+  }
+}
+
+export interface BrokenRule {
+  field: string;
+  message: string;
+  value: unknown;
+}
+
+/** A row broke rules of its model; nothing was written. */
+export class ModelValidationError extends Error {
+  override readonly name = 'ModelValidationError';
+  readonly errors: BrokenRule[];
+
+  constructor(errors: BrokenRule[]) {
+    super(errors.map(error => error.message).join(', '));
+    this.errors = errors;
+  }
+}
+
+/** A row clashed with another one in the columns of a unique key; nothing was written. */
+export class UniqueViolationError extends Error {
+  override readonly name = 'UniqueViolationError';
+  readonly fields: { field: string; value: unknown }[];
+
+  constructor(fields: { field: string; value: unknown }[], cause?: unknown) {
+    super(`${fields.map(({ field }) => field).join(', ') || 'A unique key'} must be unique`, { cause });
+    this.fields = fields;
+  }
+}
+
+/** Any other failure of a statement, with the code that its driver gave it. */
+export class DatabaseError extends Error {
+  override readonly name = 'DatabaseError';
+  readonly code: string | undefined;
+
+  constructor(message: string, code?: string, cause?: unknown) {
+    super(message, { cause });
+    this.code = code;
+  }
+}
+
+/** Two transactions waited for each other and the server gave this one up; it can be tried again. */
+export function isDeadlock(error: unknown): boolean {
+  return error instanceof DatabaseError && error.code === 'ER_LOCK_DEADLOCK';
+}
+
+const UNREACHABLE_CODES = ['ECONNREFUSED', 'ENOTFOUND', 'EHOSTUNREACH', 'ETIMEDOUT'];
+
+/** Whether the error, or the driver's error behind it, means that the database cannot be reached. */
+export function isDatabaseConnectionError(error: unknown): boolean {
+  if (!(error instanceof Error)) return false;
+  const codes = [error, error.cause].map(failure => (failure as { code?: string } | undefined)?.code);
+  return codes.some(code => code !== undefined && UNREACHABLE_CODES.includes(code));
+}
+
+export function getDatabaseUnavailableMessage(): string {
+  return 'Database connection failed. Verify that MySQL is running and DB_HOST/DB_PORT are correct.';
+}

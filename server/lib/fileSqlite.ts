@@ -1,0 +1,73 @@
+import { mkdirSync } from 'node:fs';
+import { dirname } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import { DatabaseError } from './errors.ts';
+import type { Driver, OpenTransaction, SqlValue } from './session.ts';
+import { SqliteEngine } from './sqliteEngine.ts';
+import { SqliteTransaction } from './sqliteTransaction.ts';
+import { PATIENCE, Turnstile } from './turnstile.ts';
+
+/**
+ * An SQLite file that the engine itself keeps on disk. One connection writes, one change or transaction at a
+ * time; another one reads the last committed state, also while a transaction is open.
+ */
+export class FileSqliteDatabase implements Driver {
+  readonly #writer: SqliteEngine;
+  readonly #reader: SqliteEngine;
+  readonly #turnstile = new Turnstile();
+
+  constructor(filename: string) {
+    mkdirSync(dirname(filename), { recursive: true });
+    this.#writer = new SqliteEngine(filename);
+    // With both settings, what was answered survives a power cut.
+    this.#writer.database.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL');
+    this.#reader = new SqliteEngine(filename, { readOnly: true, timeout: 1000 });
+  }
+
+  async all(sql: string, values: SqlValue[]) {
+    return this.#reader.all(sql, values);
+  }
+
+  async lists(sql: string, values: SqlValue[]) {
+    return this.#reader.lists(sql, values);
+  }
+
+  async run(sql: string, values: SqlValue[]) {
+    await this.#turnstile.enter();
+    try {
+      return await patiently(() => this.#writer.run(sql, values));
+    } finally {
+      this.#turnstile.leave();
+    }
+  }
+
+  async begin(): Promise<OpenTransaction> {
+    await this.#turnstile.enter();
+    try {
+      await patiently(() => this.#writer.run('BEGIN IMMEDIATE'));
+    } catch (error) {
+      this.#turnstile.leave();
+      throw error;
+    }
+    return new SqliteTransaction(this.#writer, () => this.#turnstile.leave());
+  }
+
+  async close() {
+    this.#reader.database.close();
+    this.#writer.database.close();
+  }
+}
+
+/** Another process may hold the file for a moment: tries again without keeping the server from its other work. */
+async function patiently<Result>(attempt: () => Result): Promise<Result> {
+  const deadline = Date.now() + PATIENCE;
+  while (true) {
+    try {
+      return attempt();
+    } catch (error) {
+      const isBusy = error instanceof DatabaseError && error.code === 'SQLITE_BUSY';
+      if (!isBusy || Date.now() > deadline) throw error;
+      await pause(20);
+    }
+  }
+}

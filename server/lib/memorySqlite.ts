@@ -1,0 +1,143 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { mkdir, open, rename } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import { DatabaseError } from './errors.ts';
+import type { Driver, OpenTransaction, SqlValue } from './session.ts';
+import { mapError, SqliteEngine } from './sqliteEngine.ts';
+import { SqliteTransaction } from './sqliteTransaction.ts';
+import { Turnstile } from './turnstile.ts';
+
+/**
+ * An SQLite file that is kept in memory and written back whole, for phones. Every connection of the process on
+ * one file shares its image and takes its turn there: a statement waits until the open transaction has ended.
+ */
+export class MemorySqliteDatabase implements Driver {
+  readonly filename: string;
+  readonly #state: SqliteFileState;
+
+  constructor(filename = ':memory:') {
+    this.filename = filename;
+    this.#state = getState(filename);
+    this.#state.refs += 1;
+  }
+
+  all(sql: string, values: SqlValue[] = []) {
+    return this.#inTurn(engine => engine.all(sql, values));
+  }
+
+  lists(sql: string, values: SqlValue[] = []) {
+    return this.#inTurn(engine => engine.lists(sql, values));
+  }
+
+  async run(sql: string, values: SqlValue[] = []) {
+    const statement = await this.#inTurn(engine => engine.run(sql, values));
+    await this.#state.persist();
+    return statement;
+  }
+
+  async begin(): Promise<OpenTransaction> {
+    const { queue, engine } = this.#state;
+    await queue.enter();
+    engine.run('BEGIN');
+    const save = () => this.#state.persist();
+    return new SqliteTransaction(engine, () => queue.leave(), save);
+  }
+
+  /** The last connection to close takes the image with it; a later one loads the file again. */
+  async close() {
+    await this.#state.persist();
+    this.#state.refs -= 1;
+    if (this.#state.refs > 0) return;
+    states.delete(this.filename);
+    this.#state.engine.database.close();
+  }
+
+  async #inTurn<Result>(work: (engine: SqliteEngine) => Result): Promise<Result> {
+    const { queue, engine } = this.#state;
+    await queue.enter();
+    try {
+      return work(engine);
+    } finally {
+      queue.leave();
+    }
+  }
+}
+
+const states = new Map<string, SqliteFileState>();
+
+function getState(filename: string): SqliteFileState {
+  const state = states.get(filename) ?? new SqliteFileState(filename);
+  states.set(filename, state);
+  return state;
+}
+
+/** What all connections of the process on one file have in common. */
+class SqliteFileState {
+  readonly filename: string;
+  readonly engine: SqliteEngine;
+  readonly queue = new Turnstile();
+  refs = 0;
+  #lastWrite: Promise<void> = Promise.resolve();
+  #nextWrite: Promise<void> | undefined;
+
+  constructor(filename: string) {
+    this.filename = filename;
+    this.engine = new SqliteEngine(':memory:');
+    if (existsSync(filename)) this.engine.database.deserialize(readImage(filename));
+  }
+
+  /** Writes the image to the file. Changes that wait for the file at the same moment share one write. */
+  persist(): Promise<void> {
+    if (this.filename === ':memory:') return Promise.resolve();
+    if (!this.#nextWrite) {
+      const startNext = () => this.#writeImage();
+      this.#nextWrite = this.#lastWrite.then(startNext, startNext);
+      this.#lastWrite = this.#nextWrite;
+    }
+    return this.#nextWrite;
+  }
+
+  async #writeImage() {
+    // The image must not hold half a transaction, however long that one takes.
+    await this.queue.enter(Number.POSITIVE_INFINITY);
+    this.#nextWrite = undefined;
+    const image = this.engine.database.serialize();
+    this.queue.leave();
+    await replaceFile(this.filename, image).catch((error: unknown) => {
+      throw mapError(error);
+    });
+  }
+}
+
+/** A desktop leaves its last changes in a file beside the database; the engine brings them home first. */
+function readImage(filename: string): Uint8Array {
+  const { database } = new SqliteEngine(filename);
+  const [mode] = Object.values(database.prepare('PRAGMA journal_mode = DELETE').get() ?? {});
+  database.close();
+  if (mode !== 'delete') throw new DatabaseError('Another program has the database open', 'SQLITE_BUSY');
+  return readFileSync(filename);
+}
+
+/** After a crash the file holds either all of the old content or all of the new. */
+async function replaceFile(filename: string, content: Uint8Array) {
+  const directory = dirname(filename);
+  await mkdir(directory, { recursive: true });
+  const file = await open(`${filename}.new`, 'w');
+  try {
+    await file.writeFile(content);
+    await file.sync();
+  } finally {
+    await file.close();
+  }
+  await rename(`${filename}.new`, filename);
+  await syncDirectory(directory);
+}
+
+async function syncDirectory(path: string) {
+  const directory = await open(path, 'r');
+  try {
+    await directory.sync();
+  } finally {
+    await directory.close();
+  }
+}

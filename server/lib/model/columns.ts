@@ -1,0 +1,23 @@
+import { Column } from './column.ts';
+
+export { NOW } from './column.ts';
+
+export const integer = () => new Column<number, false>({ kind: 'integer' });
+export const text = (length: number) => new Column<string, false>({ kind: 'text', length });
+/** A text whose length is tested before it is stored. */
+export const sized = (least: number, most: number, message?: string) =>
+  text(most).length(least, most, message);
+export const longText = () => new Column<string, false>({ kind: 'longText' });
+export const boolean = () => new Column<boolean, false>({ kind: 'boolean' });
+export const date = () => new Column<string, false>({ kind: 'date' });
+export const dateTime = () => new Column<string, false>({ kind: 'dateTime' });
+export const json = <Value>() => new Column<Value, false>({ kind: 'json' });
+
+export const decimal = (precision: number, scale: number) =>
+  new Column<number, false>({ kind: 'decimal', precision, scale });
+export const money = () => decimal(15, 2);
+/** A stock quantity, an equivalence or a step. */
+export const quantity = () => decimal(18, 6);
+
+export const oneOf = <const Word extends string>(...words: Word[]) =>
+  new Column<string, false>({ kind: 'enumeration', words }).only(...words);

@@ -1,0 +1,101 @@
+import { toSqlValue } from '../bindParameters.ts';
+import { db } from '../database.ts';
+import type { SqlValue } from '../session.ts';
+import type { AnyModel } from './model.ts';
+
+/** A comparison other than "equals" or "is one of". */
+export class Comparison {
+  readonly operator: string;
+  readonly value: unknown;
+
+  constructor(operator: string, value: unknown) {
+    this.operator = operator;
+    this.value = value;
+  }
+}
+
+export const not = (value: unknown) => new Comparison('<>', value);
+export const above = (value: unknown) => new Comparison('>', value);
+export const atLeast = (value: unknown) => new Comparison('>=', value);
+export const below = (value: unknown) => new Comparison('<', value);
+export const atMost = (value: unknown) => new Comparison('<=', value);
+/** Texts that match a pattern, in which "%" stands for any text and "_" for any letter. */
+export const like = (pattern: string) => new Comparison('LIKE', pattern);
+
+/** A piece of SQL with the values of its placeholders, in their order. */
+export interface Fragment {
+  sql: string;
+  values: SqlValue[];
+}
+
+const NOTHING: Fragment = { sql: '1 = 1', values: [] };
+
+/** The SQL condition of a where record, on the rows that the statement calls by the given table name. */
+export function conditionOf(model: AnyModel, where: object | undefined, table = model.table): Fragment {
+  const parts = Object.entries(where ?? {})
+    .filter(([, value]) => value !== undefined)
+    .map(([name, value]) => {
+      if (name === 'or') return joined(model, value, table, ' OR ');
+      if (name === 'and') return joined(model, value, table, ' AND ');
+      if (name.includes('.')) return relatedCondition(model, name, value, table);
+      return compare(`${table}.${model.quoted(name)}`, value);
+    });
+  return join(parts, ' AND ');
+}
+
+function joined(model: AnyModel, conditions: object[], table: string, word: string) {
+  return join(
+    conditions.map(condition => conditionOf(model, condition, table)),
+    word,
+  );
+}
+
+export function join(parts: Fragment[], word: string): Fragment {
+  const [first, ...others] = parts;
+  if (!first) return NOTHING;
+  if (others.length === 0) return first;
+  return {
+    sql: `(${parts.map(({ sql }) => sql).join(word)})`,
+    values: parts.flatMap(({ values }) => values),
+  };
+}
+
+function compare(column: string, value: unknown): Fragment {
+  if (value === null) return { sql: `${column} IS NULL`, values: [] };
+  if (Array.isArray(value)) return compareList(column, 'IN', value);
+  if (!(value instanceof Comparison)) return { sql: `${column} = ?`, values: [toSqlValue(value)] };
+  if (value.operator === 'LIKE') {
+    return { sql: `${db.sql.textSearch(column)} LIKE ?`, values: [toSqlValue(value.value)] };
+  }
+  if (value.operator === '<>' && value.value === null) return { sql: `${column} IS NOT NULL`, values: [] };
+  if (Array.isArray(value.value)) return compareList(column, 'NOT IN', value.value);
+  return { sql: `${column} ${value.operator} ?`, values: [toSqlValue(value.value)] };
+}
+
+function compareList(column: string, operator: 'IN' | 'NOT IN', list: unknown[]): Fragment {
+  if (list.length === 0) return { sql: operator === 'IN' ? '1 = 0' : '1 = 1', values: [] };
+  return { sql: `${column} ${operator} (${list.map(() => '?').join(', ')})`, values: list.map(toSqlValue) };
+}
+
+/** "location.company_id": there is a related record that meets the condition. */
+function relatedCondition(model: AnyModel, path: string, value: unknown, table: string): Fragment {
+  const alias = path.slice(0, path.indexOf('.'));
+  return existsRelated(model, alias, { [path.slice(alias.length + 1)]: value }, table);
+}
+
+export function existsRelated(model: AnyModel, alias: string, where: object, table = model.table): Fragment {
+  const { target } = model.relation(alias);
+  const other = `${table}_${alias}`;
+  const { sql, values } = conditionOf(target, where, other);
+  const joined = joinOf(model, alias, table, other);
+  return { sql: `EXISTS (SELECT 1 FROM ${target.table} AS ${other} WHERE ${joined} AND ${sql})`, values };
+}
+
+/** What makes a row of the other table a related one. */
+export function joinOf(model: AnyModel, alias: string, table: string, other: string): string {
+  const { relation, target, through } = model.relation(alias);
+  if (relation.kind === 'belongsTo') return `${other}.${target.key} = ${table}.${relation.column}`;
+  if (relation.kind === 'hasMany') return `${other}.${relation.column} = ${table}.${model.key}`;
+  const links = `SELECT ${relation.otherColumn} FROM ${through?.table} WHERE ${relation.column} = ${table}.${model.key}`;
+  return `${other}.${target.key} IN (${links})`;
+}

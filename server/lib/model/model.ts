@@ -1,0 +1,267 @@
+import { db } from '../database.ts';
+import { UniqueViolationError } from '../errors.ts';
+import { defineTable, type Stamped, type Table, type TableDefinition } from '../schema/table.ts';
+import type { SqlValue, Statement } from '../session.ts';
+import type { Column } from './column.ts';
+import { conditionOf, join } from './conditions.ts';
+import { linkingColumns, loadRelated, requiredRelations } from './include.ts';
+import { endOf } from './order.ts';
+import { ModelRecord } from './record.ts';
+import type { Relation, Relations } from './relations.ts';
+import type { AnyQuery, Columns, Found, NewOf, Query, RowOf, Where } from './types.ts';
+import { stamp, toStored } from './values.ts';
+import { accepted, beforeSave, changesOf, withDefaults } from './write.ts';
+
+/** Every model by its name. `server/model/index.ts` fills it in, so that a relation can name any model. */
+// biome-ignore lint/suspicious/noEmptyInterface: it is filled by declaration merging
+export interface Models {}
+
+// biome-ignore lint/suspicious/noExplicitAny: any model at all, whatever its rows
+export type AnyModel = Model<any, any, any>;
+
+type Values = Record<string, unknown>;
+type Reader = (value: never) => unknown;
+
+/** The most values that one IN ( ) gets; SQLite takes some thirty thousand parameters in all. */
+const MOST_KEYS = 10_000;
+
+/** All models by name, for relations to find each other. */
+const models = new Map<string, AnyModel>();
+
+/** Defines a table with its rules and relations, and with all that services need to read and write it. */
+export function defineModel<
+  const Key extends string,
+  C extends Columns,
+  S extends Stamped = 'both',
+  const Links extends Relations = Record<never, never>,
+>(name: string, definition: TableDefinition<Key, C, S> & { relations?: Links }) {
+  const { relations = {} as Links } = definition;
+  return new Model<RowOf<Key, C, S>, NewOf<C, S>, Links>(name, defineTable(definition), relations);
+}
+
+export class Model<Row extends object, New extends object, Links extends Relations> {
+  readonly name: string;
+  readonly definition: Table;
+  readonly relations: Links;
+  readonly #names: string[];
+  readonly #wholeRow: string;
+  readonly #readers: Map<string, Reader>;
+  readonly #Record: new () => ModelRecord<New, Links>;
+
+  constructor(name: string, definition: Table, relations: Links) {
+    this.name = name;
+    this.definition = definition;
+    this.relations = relations;
+    const columns = Object.entries(definition.columns);
+    this.#names = [definition.key, ...columns.map(([column]) => column)];
+    this.#wholeRow = `SELECT ${this.#quotedList(this.#names)} FROM ${this.table} WHERE ${this.quoted(this.key)} = ?`;
+    this.#readers = new Map(columns.flatMap(([column, { reader }]) => (reader ? [[column, reader]] : [])));
+    this.#Record = class extends ModelRecord<New, Links> {};
+    Object.defineProperty(this.#Record.prototype, 'model', { value: this });
+    models.set(name, this);
+  }
+
+  get table() {
+    return this.definition.name;
+  }
+
+  get key() {
+    return this.definition.key;
+  }
+
+  /** The record with the key, or none. */
+  async findByKey<const Q extends Query<Row, Links>>(key: unknown, query?: Q) {
+    if (key === undefined || key === null) return undefined;
+    if (query) return this.findOne({ ...query, where: { [this.key]: key } } as Q);
+    const [list] = await db.lists(this.#wholeRow, [key]);
+    return list && (this.#load(this.#names, list) as Found<Row, New, Links, Q>);
+  }
+
+  async findOne<const Q extends Query<Row, Links>>(query: Q) {
+    const [record] = await this.findAll({ ...query, limit: 1 });
+    return record;
+  }
+
+  async findAll<const Q extends Query<Row, Links>>(query?: Q): Promise<Found<Row, New, Links, Q>[]> {
+    const names = this.#selected(query);
+    const lists = await this.#read(names, query);
+    const records = lists.map(list => this.#load(names, list));
+    if (query?.include) await loadRelated(this, records, query.include);
+    return records as Found<Row, New, Links, Q>[];
+  }
+
+  /** One page of a list, and how many rows the whole list has. */
+  async findPage<const Q extends Query<Row, Links>>(query: Q) {
+    const count = await this.count(query.where, query.include);
+    return { count, rows: await this.findAll(query) };
+  }
+
+  async count(where?: Where<Row>, include?: object): Promise<number> {
+    const { sql, values } = this.#condition({ where, include });
+    const [list] = await db.lists(`SELECT COUNT(*) FROM ${this.table} WHERE ${sql}`, values);
+    return Number(list?.[0]);
+  }
+
+  /** The records whose column holds one of the values, each with that value. */
+  async findLinked(column: string, keys: unknown[], query: AnyQuery): Promise<[unknown, Values][]> {
+    const names = this.#selected(query);
+    const found: [unknown, Values][] = [];
+    for (let from = 0; from < keys.length; from += MOST_KEYS) {
+      const keysHere = { [column]: keys.slice(from, from + MOST_KEYS) };
+      const where = { and: [keysHere, query.where ?? {}] };
+      const lists = await this.#read([...names, column], { ...query, where });
+      found.push(...lists.map((list): [unknown, Values] => [list.at(-1), this.#load(names, list)]));
+    }
+    const records = found.map(([, record]) => record);
+    if (query.include) await loadRelated(this, records, query.include);
+    return found;
+  }
+
+  async create(given: New) {
+    const values = await this.#newRow(given);
+    const { lastID } = await this.#naming(given, () => this.#insert([values]));
+    return this.#load(this.#names, [lastID, ...values]) as Found<Row, New, Links, object>;
+  }
+
+  /** Stores all rows in one statement. Those whose unique key exists already can be left out. */
+  async createMany(given: readonly New[], { skipExisting = false } = {}): Promise<void> {
+    const rows = await Promise.all(given.map(values => this.#newRow(values)));
+    if (rows.length > 0) await this.#insert(rows, skipExisting ? db.sql.onClash([this.key], []) : '');
+  }
+
+  /** The record that meets the condition, or a new one made of the condition and the values. */
+  async findOrCreate(where: Where<Row> & Partial<New>, values: Partial<New>) {
+    const found = await this.findOne({ where });
+    if (found) return { record: found, isNew: false };
+    return { record: await this.create({ ...values, ...where } as New), isNew: true };
+  }
+
+  /** Stores a new row, or changes the one that holds its unique key. */
+  async upsert(given: New): Promise<void> {
+    const held = (column: string) => (given as Values)[column] !== undefined;
+    const unique = this.definition.indexes.find(index => index.isUnique && index.columns.every(held));
+    if (!unique) throw new TypeError(`${this.name} has no unique key among the given values`);
+    const kept = (name: string) => unique.columns.includes(name) || name === 'created_at';
+    const changed = this.#names.filter(name => (held(name) || name === 'updated_at') && !kept(name));
+    await this.#insert([await this.#newRow(given)], db.sql.onClash(unique.columns, changed));
+  }
+
+  /** Sets columns of all rows that meet the condition, and tells how many. Before-save rules do not run. */
+  async update(given: Partial<New>, where: Where<Row>): Promise<number> {
+    const { changes } = await this.#change(accepted(this.definition.columns, given), where);
+    return changes;
+  }
+
+  async destroy(where: Where<Row>): Promise<number> {
+    const { sql, values } = conditionOf(this, where);
+    const { changes } = await db.run(`DELETE FROM ${this.table} WHERE ${sql}`, values);
+    return changes;
+  }
+
+  /** Behind `save` of a record. */
+  async saveRecord(record: object, given: Partial<New>): Promise<void> {
+    const { columns } = this.definition;
+    const changes = changesOf(columns, record as Values, given);
+    if (Object.keys(changes).length === 0) return;
+    const values = await beforeSave(columns, accepted(columns, changes), changes);
+    const key = { [this.key]: (record as Values)[this.key] };
+    const { names, stored } = await this.#change(values, key);
+    Object.assign(record, this.#load(names, stored));
+  }
+
+  /** The same record again, with something more on it. */
+  copy(record: object, more: object): object {
+    return Object.assign(new this.#Record(), record, more);
+  }
+
+  isHidden(column: string): boolean {
+    return this.definition.columns[column]?.details.isHidden ?? false;
+  }
+
+  /** The name of a column, fit for SQL. Any other name is refused, so that no input becomes part of a statement. */
+  quoted(column: string): string {
+    if (this.#names.includes(column)) return `\`${column}\``;
+    throw new TypeError(`${this.name} has no column "${column}"`);
+  }
+
+  /** A relation with the models that it needs. */
+  relation(alias: string) {
+    const relation = (Object.hasOwn(this.relations, alias) ? this.relations[alias] : undefined) as
+      | Relation
+      | undefined;
+    if (!relation) throw new TypeError(`${this.name} has no relation "${alias}"`);
+    const target = models.get(relation.model) as AnyModel;
+    const through = relation.kind === 'manyToMany' ? (models.get(relation.through) as AnyModel) : undefined;
+    return { relation, target, through };
+  }
+
+  #quotedList(names: string[]): string {
+    return names.map(name => this.quoted(name)).join(', ');
+  }
+
+  #selected({ columns, without, include }: AnyQuery = {}): string[] {
+    if (columns) return [...new Set([...columns, ...linkingColumns(this, include)])];
+    return without ? this.#names.filter(name => !without.includes(name as never)) : this.#names;
+  }
+
+  async #read(names: string[], query: AnyQuery = {}) {
+    const condition = this.#condition(query);
+    const end = endOf(this, query);
+    const sql = `SELECT ${this.#quotedList(names)} FROM ${this.table} WHERE ${condition.sql}${end.sql}`;
+    return db.lists(sql, [...condition.values, ...end.values]);
+  }
+
+  #condition({ where, include }: AnyQuery) {
+    return join([conditionOf(this, where), ...requiredRelations(this, include)], ' AND ');
+  }
+
+  #load(names: string[], values: SqlValue[]): Values {
+    const record = new this.#Record() as unknown as Values;
+    for (let index = 0; index < names.length; index += 1) record[names[index] as string] = values[index];
+    for (const [name, read] of this.#readers) {
+      if (record[name] !== null && record[name] !== undefined) record[name] = read(record[name] as never);
+    }
+    return record;
+  }
+
+  /** The values of a new row, in the order of the columns, as the database keeps them. */
+  async #newRow(given: { created_at?: unknown }): Promise<SqlValue[]> {
+    const { columns } = this.definition;
+    const now = stamp(db.dialect);
+    const complete = withDefaults(columns, { ...given, created_at: given.created_at ?? now, updated_at: now });
+    const values = await beforeSave(columns, accepted(columns, complete), complete);
+    return Object.entries(columns).map(([name, column]) => toStored(column, values[name], db.dialect));
+  }
+
+  #insert(rows: SqlValue[][], end = ''): Promise<Statement> {
+    const columns = this.#names.slice(1).map(name => this.quoted(name));
+    const row = `(${columns.map(() => '?').join(', ')})`;
+    const sql = `INSERT INTO ${this.table} (${columns.join(', ')}) VALUES ${rows.map(() => row).join(', ')} ${end}`;
+    return db.run(sql, rows.flat());
+  }
+
+  /** Writes the values, and tells what it has written. */
+  async #change(given: Values, where: object) {
+    const { columns } = this.definition;
+    const values: Values = columns.updated_at ? { ...given, updated_at: stamp(db.dialect) } : given;
+    const names = Object.keys(values);
+    if (names.length === 0) return { names, stored: [], changes: 0 };
+    const stored = names.map(name => toStored(columns[name] as Column, values[name], db.dialect));
+    const condition = conditionOf(this, where);
+    const assignments = names.map(name => `${this.quoted(name)} = ?`).join(', ');
+    const sql = `UPDATE ${this.table} SET ${assignments} WHERE ${condition.sql}`;
+    const { changes } = await this.#naming(given, () => db.run(sql, [...stored, ...condition.values]));
+    return { names, stored, changes };
+  }
+
+  /** The database names the columns that clashed; the error shall also tell their values. */
+  async #naming<Result>(values: object, write: () => Promise<Result>): Promise<Result> {
+    try {
+      return await write();
+    } catch (error) {
+      if (!(error instanceof UniqueViolationError)) throw error;
+      const fields = error.fields.map(({ field }) => ({ field, value: (values as Values)[field] }));
+      throw new UniqueViolationError(fields, error.cause);
+    }
+  }
+}

@@ -1,0 +1,30 @@
+import { db } from '../database.ts';
+import { type Fragment, joinOf } from './conditions.ts';
+import type { AnyModel } from './model.ts';
+import type { AnyQuery } from './types.ts';
+
+/** MySQL knows no offset without a limit. */
+const ALL = Number.MAX_SAFE_INTEGER;
+
+/** What follows the condition of a query: its order, its page and its lock. */
+export function endOf(model: AnyModel, { order = {}, limit, offset, lock }: AnyQuery): Fragment {
+  const keys = Object.entries(order).map(([column, direction]) => {
+    return `${sortKey(model, column)} ${direction === 'desc' ? 'DESC' : 'ASC'}`;
+  });
+  const values = offset === undefined ? [limit ?? ALL] : [limit ?? ALL, offset];
+  const page = offset === undefined ? ' LIMIT ?' : ' LIMIT ? OFFSET ?';
+  const isPage = limit !== undefined || offset !== undefined;
+  return {
+    sql: `${keys.length > 0 ? ` ORDER BY ${keys.join(', ')}` : ''}${isPage ? page : ''}${lock ? db.sql.rowLock : ''}`,
+    values: isPage ? values : [],
+  };
+}
+
+/** A column of the model, or one of a record that it belongs to: "user.full_name". */
+function sortKey(model: AnyModel, path: string): string {
+  const [alias = '', column] = path.split('.');
+  if (!column) return `${model.table}.${model.quoted(path)}`;
+  const { target } = model.relation(alias);
+  const joined = joinOf(model, alias, model.table, 'sorted');
+  return `(SELECT ${target.quoted(column)} FROM ${target.table} AS sorted WHERE ${joined})`;
+}

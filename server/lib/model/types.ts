@@ -1,0 +1,114 @@
+import type { Column } from './column.ts';
+import type { Comparison } from './conditions.ts';
+import type { Model, Models } from './model.ts';
+import type { ModelRecord } from './record.ts';
+import type { Relation, Relations } from './relations.ts';
+
+export type Columns = Record<string, Column>;
+
+type Stamps = { created_at: string; updated_at: string };
+type StampsOf<Kind> = Kind extends 'none'
+  ? unknown
+  : Kind extends 'created'
+    ? Pick<Stamps, 'created_at'>
+    : Stamps;
+
+/** What a stored row holds. */
+export type RowOf<Key extends string, C extends Columns, Stamped> = { [K in Key]: number } & {
+  [K in keyof C]: C[K]['value'];
+} & StampsOf<Stamped>;
+
+type OptionalColumns<C extends Columns> = {
+  [K in keyof C]: C[K]['isOptional'] extends true ? K : never;
+}[keyof C];
+
+/** A value for a column, or one that its before-save rule has already treated. */
+type Given<Value> = Value | Prepared<Value>;
+
+/** What a new row needs: everything that may not be missing and has no default. */
+export type NewOf<C extends Columns, Stamped> = {
+  [K in Exclude<keyof C, OptionalColumns<C>>]: Given<C[K]['value']>;
+} & { [K in OptionalColumns<C>]?: Given<C[K]['value']> | undefined } & Partial<StampsOf<Stamped>>;
+
+/** A value that is stored as it is: the rule that would change it before a save has run already. */
+export class Prepared<Value> {
+  readonly value: Value;
+
+  constructor(value: Value) {
+    this.value = value;
+  }
+}
+
+type Condition<Value> = Value | readonly Value[] | Comparison | undefined;
+
+/**
+ * Conditions that must all hold. A list means one of its values, null means that there is none. A column of a
+ * related record is named after its relation: "location.company_id".
+ */
+export type Where<Row> = { [K in keyof Row]?: Condition<Row[K]> } & {
+  [path: `${string}.${string}`]: unknown;
+} & { or?: readonly Where<Row>[]; and?: readonly Where<Row>[] };
+
+/** Any query, as the model layer itself handles it. */
+export interface AnyQuery {
+  where?: object | undefined;
+  columns?: readonly string[];
+  without?: readonly string[];
+  include?: object | undefined;
+  /** By columns, or by those of a record that this one belongs to: `{ 'user.full_name': 'asc' }`. */
+  order?: { readonly [column: string]: 'asc' | 'desc' };
+  limit?: number | undefined;
+  offset?: number;
+  /** Whether others may change the rows only after the transaction. */
+  lock?: boolean;
+}
+
+export interface Query<Row = object, Links extends Relations = Relations> extends AnyQuery {
+  where?: Where<Row> | undefined;
+  columns?: readonly (keyof Row & string)[];
+  without?: readonly (keyof Row & string)[];
+  /** Related records to load with each row. */
+  include?: Includes<Links> | undefined;
+}
+
+export type Includes<Links extends Relations> = {
+  [Alias in keyof Links]?: true | Include<Links[Alias]>;
+};
+
+type TargetOf<R extends Relation> = R['model'] extends keyof Models ? Models[R['model']] : never;
+
+export type Include<R extends Relation = Relation> =
+  TargetOf<R> extends Model<infer Row, infer _New, infer Links>
+    ? Pick<Query<Row, Links>, 'where' | 'columns' | 'without' | 'include' | 'order'> & {
+        /** Whether rows without such a related record are left out. With a condition they are, unless told otherwise. */
+        required?: boolean;
+        /** Whether each record carries its link row, under the name of the link's model. */
+        withLink?: boolean;
+      }
+    : never;
+
+type Selected<Row, Q> = Q extends { columns: readonly (infer Name)[] }
+  ? Pick<Row, Name & keyof Row>
+  : Q extends { without: readonly (infer Name)[] }
+    ? Omit<Row, Name & string>
+    : Row;
+
+type IncludedBy<Links extends Relations, Q> = Q extends { include: infer I }
+  ? { [Alias in keyof I & keyof Links]: Related<Links[Alias], I[Alias]> }
+  : unknown;
+
+type Related<R extends Relation, Q> =
+  TargetOf<R> extends Model<infer Row, infer New, infer Links>
+    ? R['kind'] extends 'belongsTo'
+      ? Found<Row, New, Links, Q> | null
+      : Found<Row, New, Links, Q>[]
+    : never;
+
+/** A record as a query finds it: the chosen columns, the included relations, and what a record can do. */
+export type Found<Row, New, Links extends Relations, Q> = Selected<Row, Q> &
+  IncludedBy<Links, Q> &
+  ModelRecord<New, Links>;
+
+/** The record that a model's queries find when they choose nothing. */
+export type RecordOf<M> =
+  M extends Model<infer Row, infer New, infer Links> ? Row & ModelRecord<New, Links> : never;

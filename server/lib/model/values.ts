@@ -1,0 +1,59 @@
+import { roundTo } from '../../utils/amounts.ts';
+import type { Dialect } from '../dialects.ts';
+import type { SqlValue } from '../session.ts';
+import type { Column, ColumnType } from './column.ts';
+
+/**
+ * The value as its column means it: services may hand over what a request said, such as "12" for a number.
+ * What the column cannot mean gives nothing.
+ */
+export function readAs(type: ColumnType, value: unknown): unknown {
+  switch (type.kind) {
+    case 'integer':
+    case 'decimal':
+      return readNumber(value);
+    case 'boolean':
+      return TRUTH_VALUES.get(value);
+    case 'json':
+      return value;
+    case 'dateTime':
+    case 'date':
+      return value instanceof Date || typeof value === 'string' ? value : undefined;
+    default:
+      return typeof value === 'object' ? undefined : String(value);
+  }
+}
+
+const TRUTH_VALUES = new Map<unknown, boolean>([
+  [true, true],
+  [1, true],
+  ['1', true],
+  ['true', true],
+  [false, false],
+  [0, false],
+  ['0', false],
+  ['false', false],
+]);
+
+function readNumber(value: unknown) {
+  const number = typeof value === 'string' && value.trim() !== '' ? Number(value) : value;
+  return Number.isFinite(number) ? number : undefined;
+}
+
+/** Writes a value down as the database keeps it. */
+export function toStored({ type, details }: Column, value: unknown, dialect: Dialect['name']): SqlValue {
+  if (value === null || value === undefined) return null;
+  if (details.stored) return details.stored.write(value as never);
+  if (value instanceof Date) return stamp(dialect, value);
+  if (type.kind === 'json') return JSON.stringify(value);
+  if (type.kind === 'boolean') return value ? 1 : 0;
+  if (type.kind === 'decimal') return roundTo(value as number, type.scale);
+  return value as SqlValue;
+}
+
+/** An instant as the model layer writes it: UTC on SQLite, the clock at -05:00 on MySQL. */
+export function stamp(dialect: Dialect['name'], instant = new Date()): string {
+  if (dialect === 'sqlite') return instant.toISOString();
+  const atOffset = new Date(instant.getTime() - 5 * 3_600_000);
+  return atOffset.toISOString().slice(0, 19).replace('T', ' ');
+}

@@ -1,0 +1,64 @@
+import { formatBusinessDateTime } from '../../utils/businessTime.ts';
+import { type BrokenRule, ModelValidationError } from '../errors.ts';
+import { type Column, NOW } from './column.ts';
+import { type Columns, Prepared } from './types.ts';
+import { readAs } from './values.ts';
+
+type Values = Record<string, unknown>;
+
+/** The given values of a new row, with the default of each column that was given none. */
+export function withDefaults(columns: Columns, given: Values): Values {
+  return mapColumns(columns, ({ details }, name) => {
+    if (given[name] !== undefined) return given[name];
+    return details.default === NOW ? formatBusinessDateTime() : (details.default ?? null);
+  });
+}
+
+/** The given values of the table's own columns, as the columns mean them. Other names are ignored. */
+export function accepted(columns: Columns, given: Values): Values {
+  const broken: BrokenRule[] = [];
+  const own = Object.fromEntries(Object.entries(columns).filter(([name]) => given[name] !== undefined));
+  const values = mapColumns(own, (column, name) => {
+    const value = unwrapped(given[name]);
+    const meant = value === null ? null : readAs(column.type, value);
+    const messages = messagesOf(column, name, meant);
+    broken.push(...messages.map(message => ({ field: name, message, value })));
+    return meant;
+  });
+  if (broken.length > 0) throw new ModelValidationError(broken);
+  return values;
+}
+
+function messagesOf({ type, details }: Column, name: string, value: unknown): string[] {
+  if (value === null) return details.isNullable ? [] : [`${name} cannot be null`];
+  if (value === undefined) return [`${name} must be a ${type.kind === 'decimal' ? 'number' : type.kind}`];
+  return details.rules.filter(rule => !rule.test(value as never)).map(rule => rule.message(name));
+}
+
+/** The given values that differ from those of the record. */
+export function changesOf(columns: Columns, record: Values, given: Values): Values {
+  const isChange = ([name, value]: [string, unknown]) => {
+    const column = columns[name];
+    if (!column || value === undefined) return false;
+    const meant = value === null ? null : readAs(column.type, unwrapped(value));
+    return JSON.stringify(meant) !== JSON.stringify(record[name]);
+  };
+  return Object.fromEntries(Object.entries(given).filter(isChange));
+}
+
+/** Lets the before-save rules change the values, but for those that were prepared before. */
+export async function beforeSave(columns: Columns, values: Values, given: Values): Promise<Values> {
+  const changed = { ...values };
+  for (const [name, value] of Object.entries(values)) {
+    const change = columns[name]?.details.beforeSave;
+    if (change && value !== null && !(given[name] instanceof Prepared))
+      changed[name] = await change(value as never);
+  }
+  return changed;
+}
+
+const unwrapped = (value: unknown) => (value instanceof Prepared ? value.value : value);
+
+function mapColumns(columns: Columns, choose: (column: Column, name: string) => unknown): Values {
+  return Object.fromEntries(Object.entries(columns).map(([name, column]) => [name, choose(column, name)]));
+}

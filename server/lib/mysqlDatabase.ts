@@ -1,0 +1,122 @@
+import {
+  createPool,
+  type Pool,
+  type PoolConnection,
+  type ResultSetHeader,
+  type RowDataPacket,
+} from 'mysql2/promise';
+import { DatabaseError, isDeadlock, UniqueViolationError } from './errors.ts';
+import type { Driver, OpenTransaction, Row, Session, SqlValue, Statement } from './session.ts';
+
+export interface MysqlSettings {
+  host: string;
+  port: number;
+  user: string;
+  password: string;
+  database: string;
+}
+
+/** What every connection agrees on: the shop's clock, and reads that see what others have committed. */
+const CONNECTION_SET_UP = [
+  "SET time_zone = '-05:00', innodb_lock_wait_timeout = 10",
+  'SET SESSION TRANSACTION ISOLATION LEVEL READ COMMITTED',
+];
+
+/** A MySQL or MariaDB schema, reached through a pool of connections. The first statement opens the first one. */
+export class MysqlDatabase implements Driver {
+  readonly #pool: Pool;
+  readonly #alone: Session;
+
+  constructor(settings: MysqlSettings) {
+    this.#pool = createPool({
+      ...settings,
+      charset: 'utf8mb4',
+      timezone: '-05:00',
+      dateStrings: true,
+      decimalNumbers: true,
+      jsonStrings: true,
+    });
+    this.#pool.on('connection', connection => {
+      for (const statement of CONNECTION_SET_UP) connection.query(statement);
+    });
+    this.#alone = sessionOn(this.#pool);
+  }
+
+  all(sql: string, values: SqlValue[]) {
+    return this.#alone.all(sql, values);
+  }
+
+  lists(sql: string, values: SqlValue[]) {
+    return this.#alone.lists(sql, values);
+  }
+
+  run(sql: string, values: SqlValue[]) {
+    return this.#alone.run(sql, values);
+  }
+
+  async begin(): Promise<OpenTransaction> {
+    const connection = await this.#pool.getConnection().catch(raise);
+    const end = async (statement: string) => {
+      await connection.query(statement).catch(raise);
+      connection.release();
+    };
+    await connection.query('START TRANSACTION').catch(raise);
+    return {
+      ...sessionOn(connection),
+      commit: () => end('COMMIT'),
+      // A connection that cannot even roll back is of no use to the next one.
+      rollback: () => end('ROLLBACK').catch(() => connection.destroy()),
+    };
+  }
+
+  async close() {
+    await this.#pool.end();
+  }
+}
+
+function sessionOn(connection: Pool | PoolConnection): Session {
+  let lost: unknown;
+  const execute = async (sql: string, values: SqlValue[], rowsAsArray = false): Promise<unknown> => {
+    if (lost) throw lost;
+    try {
+      const [result] = await connection.execute({ sql, values, rowsAsArray });
+      return result;
+    } catch (error) {
+      const failure = await mapError(error, connection);
+      // The server has already rolled the transaction back; what followed would be stored alone.
+      if (isDeadlock(failure) && 'release' in connection) lost = failure;
+      throw failure;
+    }
+  };
+  return {
+    all: async (sql, values) => (await execute(sql, values)) as Row[],
+    lists: async (sql, values) => (await execute(sql, values, true)) as SqlValue[][],
+    run: async (sql, values): Promise<Statement> => {
+      const { insertId, affectedRows } = (await execute(sql, values)) as ResultSetHeader;
+      return { lastID: insertId, changes: affectedRows };
+    },
+  };
+}
+
+function raise(error: unknown): never {
+  const { message, code } = error as Error & { code?: string };
+  throw new DatabaseError(message || 'The database cannot be reached', code, error);
+}
+
+async function mapError(error: unknown, connection: Pool | PoolConnection): Promise<Error> {
+  const { message, code } = error as Error & { code?: string };
+  if (code !== 'ER_DUP_ENTRY')
+    return new DatabaseError(message || 'The database cannot be reached', code, error);
+  const key = /for key '(?:.*\.)?(.*)'/.exec(message)?.[1] ?? '';
+  return new UniqueViolationError(await columnsOfKey(key, connection), error);
+}
+
+/** The server names the key that clashed, not its columns. */
+async function columnsOfKey(key: string, connection: Pool | PoolConnection) {
+  const [rows] = await connection.execute<RowDataPacket[]>(
+    `SELECT DISTINCT column_name AS field, seq_in_index FROM information_schema.statistics
+     WHERE table_schema = DATABASE() AND index_name = ? ORDER BY seq_in_index`,
+    [key],
+  );
+  return rows.map(row => ({ field: String(row.field), value: undefined }));
+}

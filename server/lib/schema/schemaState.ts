@@ -1,0 +1,48 @@
+import { db } from '../database.ts';
+
+/** What a table of the database really has. */
+export interface TableState {
+  columns: Set<string>;
+  /** The columns of each index, joined by commas. */
+  indexes: Set<string>;
+}
+
+const COLUMNS = {
+  sqlite: `SELECT tables.name AS table_name, columns.name AS column_name
+    FROM sqlite_schema AS tables, pragma_table_info(tables.name) AS columns WHERE tables.type = 'table'`,
+  mysql: `SELECT table_name AS table_name, column_name AS column_name
+    FROM information_schema.columns WHERE table_schema = DATABASE()`,
+};
+
+const INDEXES = {
+  sqlite: `SELECT tables.name AS table_name, indexes.name AS index_name, columns.name AS column_name
+    FROM sqlite_schema AS tables, pragma_index_list(tables.name) AS indexes, pragma_index_info(indexes.name) AS columns
+    WHERE tables.type = 'table' AND indexes.partial = 0 ORDER BY columns.seqno`,
+  mysql: `SELECT table_name AS table_name, index_name AS index_name, column_name AS column_name
+    FROM information_schema.statistics WHERE table_schema = DATABASE() ORDER BY seq_in_index`,
+};
+
+interface Entry {
+  table_name: string;
+  index_name: string;
+  column_name: string;
+}
+
+/** Every table of the database by its name, read with two statements. */
+export async function readSchema(): Promise<Map<string, TableState>> {
+  const columns = Map.groupBy(await db.select<Entry>(COLUMNS[db.dialect]), entry => entry.table_name);
+  const indexes = Map.groupBy(await db.select<Entry>(INDEXES[db.dialect]), entry => entry.table_name);
+  return new Map(
+    [...columns].map(([table, entries]) => [
+      table,
+      {
+        columns: new Set(entries.map(entry => entry.column_name)),
+        indexes: new Set(
+          [...Map.groupBy(indexes.get(table) ?? [], entry => entry.index_name).values()].map(index =>
+            index.map(entry => entry.column_name).join(),
+          ),
+        ),
+      },
+    ]),
+  );
+}

@@ -1,0 +1,86 @@
+import { currentTimestampSql } from '../../utils/businessTime.ts';
+import { db } from '../database.ts';
+import type { Cascade } from '../dialects.ts';
+import { type Column, NOW } from '../model/column.ts';
+import { toStored } from '../model/values.ts';
+import { readSchema, type TableState } from './schemaState.ts';
+import type { Index, Table } from './table.ts';
+
+/** Creates every table that is missing, with its indexes. Tables that exist are left as they are. */
+export async function createMissingTables(tables: readonly Table[], present?: Map<string, TableState>) {
+  const known = present ?? (await readSchema());
+  const missing = tables.filter(table => !known.has(table.name));
+  // A table whose rows go with those of others can only be made after them.
+  const independent = missing.filter(table => cascadesOf(table).length === 0);
+  for (const table of new Set([...independent, ...missing])) await createTable(table);
+}
+
+/**
+ * Gives the database every table, column and index that is missing. What is there stays as it is. Tells the
+ * columns that older tables gained, as "table.column".
+ */
+export async function syncSchema(tables: readonly Table[]): Promise<Set<string>> {
+  const present = await readSchema();
+  await createMissingTables(tables, present);
+  const added = new Set<string>();
+  for (const table of tables) {
+    const state = present.get(table.name);
+    const columns = state ? await completeTable(table, state) : [];
+    for (const column of columns) added.add(`${table.name}.${column}`);
+  }
+  return added;
+}
+
+async function createTable(table: Table) {
+  const columns = Object.entries(table.columns).map(([name, column]) => columnSql(name, column));
+  const parts = [
+    `\`${table.key}\` ${db.sql.keyColumn}`,
+    ...columns,
+    ...cascadesOf(table).flatMap(db.sql.cascade),
+  ];
+  await db.run(`CREATE TABLE \`${table.name}\` (${parts.join(', ')}) ${db.sql.tableOptions}`);
+  await completeTable(table, { columns: new Set(Object.keys(table.columns)), indexes: new Set() });
+}
+
+/** Adds what is missing in a table and tells the new columns. */
+async function completeTable(table: Table, present: TableState): Promise<string[]> {
+  const missing = Object.entries(table.columns).filter(([name]) => !present.columns.has(name));
+  for (const [name, column] of missing) {
+    await db.run(`ALTER TABLE \`${table.name}\` ADD COLUMN ${addedColumnSql(name, column)}`);
+  }
+  for (const index of table.indexes) {
+    if (!present.indexes.has(index.columns.join())) await createIndex(table, index);
+  }
+  for (const trigger of cascadesOf(table).flatMap(db.sql.cascadeTrigger)) await db.run(trigger);
+  return missing.map(([name]) => name);
+}
+
+async function createIndex(table: Table, { name, columns, isUnique }: Index) {
+  const list = columns.map(column => `\`${column}\``).join(', ');
+  await db.run(`CREATE ${isUnique ? 'UNIQUE ' : ''}INDEX \`${name}\` ON \`${table.name}\` (${list})`);
+}
+
+function columnSql(name: string, column: Column): string {
+  const { isNullable, default: value } = column.details;
+  const type = `\`${name}\` ${db.sql.columnType(column.type)} ${isNullable ? 'NULL' : 'NOT NULL'}`;
+  if (value === undefined) return type;
+  return `${type} DEFAULT ${value === NOW ? `(${currentTimestampSql(db)})` : literal(column, value)}`;
+}
+
+/** Rows older than the column have its default; where that is none, or their own time, they have no value. */
+function addedColumnSql(name: string, column: Column): string {
+  const { default: value } = column.details;
+  return columnSql(name, value === undefined || value === NOW ? column.withoutDefault() : column);
+}
+
+function literal(column: Column, value: unknown): string {
+  const stored = toStored(column, value, db.dialect);
+  return typeof stored === 'string' ? db.sql.defaultText(stored, column.type) : String(stored);
+}
+
+/** The columns whose rows go with the row that they point at. */
+function cascadesOf(table: Table): Cascade[] {
+  return Object.entries(table.columns).flatMap(([column, { details }]) =>
+    details.reference?.cascade ? [{ table: table.name, column, parent: details.reference.table }] : [],
+  );
+}

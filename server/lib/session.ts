@@ -1,0 +1,28 @@
+export type SqlValue = string | number | bigint | null | Uint8Array;
+export type Row = Record<string, SqlValue>;
+
+/** What a writing statement did: the key that it gave to a new row, and how many rows it changed. */
+export interface Statement {
+  lastID: number;
+  changes: number;
+}
+
+/** Something that runs statements one after another. */
+export interface Session {
+  all(sql: string, values: SqlValue[]): Promise<Row[]>;
+  /** The same rows as lists of values, in the order of the columns: the cheapest way to read many. */
+  lists(sql: string, values: SqlValue[]): Promise<SqlValue[][]>;
+  run(sql: string, values: SqlValue[]): Promise<Statement>;
+}
+
+export interface OpenTransaction extends Session {
+  commit(): Promise<void>;
+  rollback(): Promise<void>;
+}
+
+/** One database of any kind. Its own statements run outside every transaction. */
+export interface Driver extends Session {
+  begin(): Promise<OpenTransaction>;
+  /** Waits for a write that is under way, then lets go of the database. */
+  close(): Promise<void>;
+}

@@ -1,0 +1,75 @@
+import { DatabaseSync, type DatabaseSyncOptions, type StatementSync } from 'node:sqlite';
+import { DatabaseError, UniqueViolationError } from './errors.ts';
+import type { Row, SqlValue, Statement } from './session.ts';
+
+const MOST_PREPARED = 500;
+
+/** One connection of the SQLite engine, which prepares each statement once and names its failures. */
+export class SqliteEngine {
+  readonly database: DatabaseSync;
+  readonly #prepared = new Map<string, StatementSync>();
+
+  constructor(filename: string, options?: DatabaseSyncOptions) {
+    // Rows that go with their parent do so by triggers: files of earlier versions also hold references
+    // that nothing may enforce.
+    this.database = new DatabaseSync(filename, { enableForeignKeyConstraints: false, ...options });
+  }
+
+  all(sql: string, values: SqlValue[]): Row[] {
+    return this.#read(sql, values, false) as Row[];
+  }
+
+  lists(sql: string, values: SqlValue[]): SqlValue[][] {
+    return this.#read(sql, values, true) as unknown as SqlValue[][];
+  }
+
+  run(sql: string, values: SqlValue[] = []): Statement {
+    try {
+      const { lastInsertRowid, changes } = this.#prepare(sql).run(...values);
+      return { lastID: Number(lastInsertRowid), changes: Number(changes) };
+    } catch (error) {
+      throw mapError(error);
+    }
+  }
+
+  #read(sql: string, values: SqlValue[], asLists: boolean) {
+    try {
+      const statement = this.#prepare(sql);
+      statement.setReturnArrays(asLists);
+      return statement.all(...values);
+    } catch (error) {
+      throw mapError(error);
+    }
+  }
+
+  #prepare(sql: string): StatementSync {
+    let statement = this.#prepared.get(sql);
+    if (!statement) {
+      statement = this.database.prepare(sql);
+      const [oldest] = this.#prepared.keys();
+      if (oldest !== undefined && this.#prepared.size >= MOST_PREPARED) this.#prepared.delete(oldest);
+      this.#prepared.set(sql, statement);
+    }
+    return statement;
+  }
+}
+
+const CODES: [pattern: RegExp, code: string][] = [
+  [/FOREIGN KEY constraint failed/i, 'SQLITE_CONSTRAINT_FOREIGNKEY'],
+  [/constraint failed/i, 'SQLITE_CONSTRAINT'],
+  [/database is locked|busy/i, 'SQLITE_BUSY'],
+];
+
+export function mapError(error: unknown): Error {
+  const message = error instanceof Error ? error.message : String(error);
+  const clash = /UNIQUE constraint failed: (.*)/i.exec(message)?.[1];
+  if (clash) {
+    const columns = clash.split(', ').map(column => column.slice(column.indexOf('.') + 1));
+    return new UniqueViolationError(
+      columns.map(field => ({ field, value: undefined })),
+      error,
+    );
+  }
+  const code = CODES.find(([pattern]) => pattern.test(message))?.[1] ?? 'SQLITE_ERROR';
+  return new DatabaseError(message, code, error);
+}

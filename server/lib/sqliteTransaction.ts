@@ -1,0 +1,48 @@
+import { DatabaseError } from './errors.ts';
+import type { OpenTransaction, SqlValue } from './session.ts';
+import type { SqliteEngine } from './sqliteEngine.ts';
+
+/** The transaction that is open on an engine. `leave` lets the next one in, `save` makes a commit lasting. */
+export class SqliteTransaction implements OpenTransaction {
+  readonly #engine: SqliteEngine;
+  readonly #leave: () => void;
+  readonly #save: (() => Promise<void>) | undefined;
+
+  constructor(engine: SqliteEngine, leave: () => void, save?: () => Promise<void>) {
+    this.#engine = engine;
+    this.#leave = leave;
+    this.#save = save;
+  }
+
+  async all(sql: string, values: SqlValue[]) {
+    return this.#open().all(sql, values);
+  }
+
+  async lists(sql: string, values: SqlValue[]) {
+    return this.#open().lists(sql, values);
+  }
+
+  async run(sql: string, values: SqlValue[]) {
+    return this.#open().run(sql, values);
+  }
+
+  async commit() {
+    this.#open().run('COMMIT');
+    this.#leave();
+    await this.#save?.();
+  }
+
+  async rollback() {
+    try {
+      if (this.#engine.database.isTransaction) this.#engine.run('ROLLBACK');
+    } finally {
+      this.#leave();
+    }
+  }
+
+  /** On a full disk, for instance, the engine rolls back by itself; what follows must not be stored alone. */
+  #open() {
+    if (this.#engine.database.isTransaction) return this.#engine;
+    throw new DatabaseError('The database has rolled the transaction back', 'SQLITE_ERROR');
+  }
+}

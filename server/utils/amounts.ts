@@ -1,0 +1,27 @@
+/** Rounds halves up, as one does by hand: 1.005 becomes 1.01, although 1.005 * 100 is 100.49999999999999. */
+export function roundTo(value: number, places: number): number {
+  const unit = 10 ** places;
+  // A number holds fifteen digits for certain; what stands behind them is noise.
+  return Math.floor(Number((value * unit).toPrecision(15)) + 0.5) / unit;
+}
+
+export const roundMoney = (amount: number) => roundTo(amount, 2);
+
+export const roundQuantity = (quantity: number) => roundTo(quantity, 6);
+
+export const toCents = (amount: number) => roundTo(amount * 100, 0);
+
+/** Two sums are the same when they differ by a cent at most, which the rounding of their parts can cost. */
+export function amountsMatch(left: number, right: number): boolean {
+  return Math.abs(toCents(left) - toCents(right)) <= 1;
+}
+
+/** Splits an amount by weights into shares of whole cents. The last one also gets what the rounding left over. */
+export function splitAmount(amount: number, weights: readonly number[], round = Math.floor): number[] {
+  const cents = toCents(amount);
+  const shares = weights.map(weight => round(roundTo((cents * weight) / sum(weights), 4)));
+  const left = cents - sum(shares);
+  return shares.map((share, index) => (index === shares.length - 1 ? share + left : share) / 100);
+}
+
+const sum = (numbers: readonly number[]) => numbers.reduce((total, number) => total + number, 0);

@@ -1,0 +1,101 @@
+import { settings } from '../config/settings.ts';
+import type { Dialect } from '../lib/dialects.ts';
+
+// A business moment is what the clock of the shop shows, as a text without a zone: "2026-03-10 22:30:00".
+
+const FIELDS = {
+  year: 'numeric',
+  month: '2-digit',
+  day: '2-digit',
+  hour: '2-digit',
+  minute: '2-digit',
+  second: '2-digit',
+} as const;
+
+type DateParts = Record<keyof typeof FIELDS, string>;
+type Time = Date | string;
+
+export function getBusinessDateParts(moment = new Date(), zone = settings.businessTimeZone): DateParts {
+  // Some phones know no time zones.
+  const parts = typeof Intl === 'undefined' ? shiftedParts(moment) : partsIn(zone, moment);
+  return Object.fromEntries(parts) as DateParts;
+}
+
+/** Making a formatter costs forty times what using it does. */
+const formatters = new Map<string, Intl.DateTimeFormat>();
+
+function partsIn(timeZone: string, moment: Date) {
+  const options = { ...FIELDS, hourCycle: 'h23', timeZone } as const;
+  const formatter = formatters.get(timeZone) ?? new Intl.DateTimeFormat('en-US', options);
+  formatters.set(timeZone, formatter);
+  return formatter.formatToParts(moment).map(({ type, value }) => [type, value]);
+}
+
+/** The clock as far from UTC as the SQLite setting says in hours, or else five hours behind. */
+function shiftedParts(moment: Date) {
+  const hours = /^([+-]?\d+(?:\.\d+)?)\s+hours?$/i.exec(settings.sqliteTimeModifier.trim())?.[1] ?? -5;
+  const shifted = new Date(moment.getTime() + Number(hours) * 3_600_000);
+  const values = shifted.toISOString().split(/\D/);
+  return Object.keys(FIELDS).map((field, index) => [field, values[index]]);
+}
+
+export function formatBusinessDateTime(moment?: Date, zone?: string): string {
+  const { year, month, day, hour, minute, second } = getBusinessDateParts(moment, zone);
+  return `${year}-${month}-${day} ${hour}:${minute}:${second}`;
+}
+
+/** A given time as it is stored and compared. A date alone means its first second, and no value means now. */
+export const normalizeBusinessDateTime = (value?: Time | null) => normalize(value, '00:00:00');
+
+/** The same for the end of a range, where a date alone means its last second. */
+export const normalizeBusinessDateEnd = (value?: Time | null) => normalize(value, '23:59:59');
+
+function normalize(value: Time | null | undefined, timeOfDate: string): string {
+  const given = typeof value === 'string' ? value.trim() : value;
+  if (!given) return formatBusinessDateTime();
+  return /^\d{4}-\d\d-\d\d$/.test(String(given)) ? `${given} ${timeOfDate}` : readTime(given);
+}
+
+export const formatBusinessDateTimeForApi = (value?: Time | null) => (value ? readTime(value) : value);
+
+const WALL_CLOCK = /^(\d{4}-\d\d-\d\d)[ T](\d\d:\d\d)(:\d\d)?(?:\.\d+)?$/;
+const WITH_ZONE = /^\d{4}-\d\d-\d\d[ T]\d\d:\d\d.*(?:Z|[+-]\d\d:?\d\d)$/;
+
+/** Reads every form in which times were ever stored: the shop's own, UTC instants and texts with an offset. */
+function readTime(value: Time): string {
+  if (value instanceof Date) return formatBusinessDateTime(value);
+  const text = value.trim();
+  const [, date, time, seconds = ':00'] = WALL_CLOCK.exec(text) ?? [];
+  if (date) return `${date} ${time}${seconds}`;
+  const isMoment = WITH_ZONE.test(text) && !Number.isNaN(Date.parse(text));
+  return isMoment ? formatBusinessDateTime(new Date(text)) : text;
+}
+
+export function currentTimestampSql({ dialect }: { dialect: Dialect['name'] }): string {
+  return dialect === 'sqlite' ? `datetime('now', ${timeModifier()})` : 'NOW()';
+}
+
+/** A stored time as business time, whatever its form. MySQL holds no other. */
+export function businessDateTimeSql(column: string, dialect: Dialect['name']): string {
+  if (dialect === 'mysql') return column;
+  return `CASE WHEN ${column} GLOB '????-??-?? ??:??:??' THEN ${column}
+    WHEN ${column} GLOB '*:*[-+Z]*' THEN datetime(${column}, ${timeModifier()})
+    ELSE datetime(${column}) END`;
+}
+
+/**
+ * Whether a stored time lies between the business times :from and :to. On SQLite the column is also compared as
+ * it is, with two days to spare for other zones, so that its index finds the rows.
+ */
+export function businessPeriodSql(column: string, dialect: Dialect['name']): string {
+  const isInside = `${businessDateTimeSql(column, dialect)} BETWEEN :from AND :to`;
+  if (dialect === 'mysql') return isInside;
+  return `(${column} BETWEEN datetime(:from, '-2 days') AND datetime(:to, '+2 days') AND ${isInside})`;
+}
+
+/** The setting becomes part of SQL texts, so it has to be a shift of time and nothing else. */
+function timeModifier(): string {
+  const modifier = settings.sqliteTimeModifier;
+  if (/^([+-]?\d+(\.\d+)? +(hour|minute)s?|[+-]\d\d:\d\d|localtime)$/i.test(modifier)) return `'${modifier}'`;
+  throw new Error(`LUMIDORA_SQLITE_TIME_MODIFIER must read like "-5 hours", not "${modifier}"`);
+}

@@ -1,0 +1,32 @@
+import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:crypto';
+import { settings } from '../config/settings.ts';
+
+/** Marks an encrypted value; one without it was stored by an older version in plain text. */
+const MARK = 'enc:';
+const CIPHER = 'aes-256-gcm';
+
+/** Encrypts a credential of an outside service under the key that the server holds outside the database. */
+export function encryptCredential(plain: string): string {
+  const nonce = randomBytes(12);
+  const cipher = createCipheriv(CIPHER, key(), nonce);
+  const content = Buffer.concat([cipher.update(plain, 'utf8'), cipher.final()]);
+  return MARK + Buffer.concat([nonce, cipher.getAuthTag(), content]).toString('base64url');
+}
+
+/** The plain credential, or none when it was stored under another key. */
+export function decryptCredential(stored: string): string | null {
+  if (!stored.startsWith(MARK)) return stored;
+  try {
+    const bytes = Buffer.from(stored.slice(MARK.length), 'base64url');
+    const decipher = createDecipheriv(CIPHER, key(), bytes.subarray(0, 12));
+    decipher.setAuthTag(bytes.subarray(12, 28));
+    return Buffer.concat([decipher.update(bytes.subarray(28)), decipher.final()]).toString('utf8');
+  } catch (error) {
+    console.error('A stored credential cannot be read with the present CREDENTIALS_KEY:', error);
+    return null;
+  }
+}
+
+function key() {
+  return createHash('sha256').update(settings.credentialsKey).digest();
+}

@@ -1,0 +1,24 @@
+/** One page of a list, as a request asks for it. */
+export interface Page {
+  page: number;
+  limit: number;
+}
+
+/** The whole number at the beginning of a text, as in "2abc"; none when there is none. */
+export function leadingInteger(value: unknown): number | undefined {
+  const number = Number.parseInt(String(value), 10);
+  return Number.isNaN(number) ? undefined : number;
+}
+
+/** Page and page size from the query of a list that bounds neither but by what makes sense. */
+export function readPage({ page, limit }: { page?: unknown; limit?: unknown }): Page {
+  return {
+    page: Math.max(leadingInteger(page) ?? 1, 1),
+    limit: Math.max(leadingInteger(limit) ?? 10, 1),
+  };
+}
+
+/** `LegacyPageInfo`: the older form of a list's pagination. */
+export function pageInfo({ page, limit }: Page, total: number) {
+  return { total, page, limit, totalPages: Math.ceil(total / limit) };
+}

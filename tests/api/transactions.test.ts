@@ -1,0 +1,111 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { db } from '../../server/lib/database.ts';
+import { Role } from '../../server/model/role.ts';
+import { createSchema } from '../support/schema.ts';
+
+beforeAll(createSchema);
+beforeEach(async () => {
+  await Role.destroy({});
+});
+afterAll(() => db.close());
+
+const names = async () => (await Role.findAll({ order: { name: 'asc' } })).map(role => role.name);
+
+test('of forty changes at once, half of which fail at their end, exactly the good half is there', async () => {
+  const change = (number: number) =>
+    db.transaction(async () => {
+      await Role.create({ name: `first ${number}` });
+      await pause(1);
+      await Role.create({ name: `second ${number}` });
+      if (number % 2) throw new Error('No');
+    });
+  const results = await Promise.allSettled(Array.from({ length: 40 }, (_, number) => change(number)));
+
+  expect(results.filter(({ status }) => status === 'fulfilled')).toHaveLength(20);
+  const stored = await names();
+  expect(stored).toHaveLength(40);
+  expect(stored.filter(name => Number(name.split(' ')[1]) % 2)).toEqual([]);
+});
+
+test('a statement outside never sees or joins an open transaction', async () => {
+  const gate = Promise.withResolvers<void>();
+  const started = Promise.withResolvers<void>();
+  const change = db.transaction(async () => {
+    await Role.create({ name: 'inside' });
+    expect(await names()).toEqual(['inside']);
+    started.resolve();
+    await gate.promise;
+    throw new Error('Taken back');
+  });
+  await started.promise;
+  const seen = names();
+  const written = Role.create({ name: 'outside' });
+  await pause(20);
+  gate.resolve();
+
+  await expect(change).rejects.toThrow('Taken back');
+  expect(await seen).not.toContain('inside');
+  await written;
+  expect(await names()).toEqual(['outside']);
+});
+
+test('part of a transaction that fails takes the whole one back, even when somebody caught the failure', async () => {
+  const change = db.transaction(async () => {
+    await Role.create({ name: 'outer' });
+    await db.transaction(() => Promise.reject(new Error('Inner'))).catch(() => {});
+  });
+  await expect(change).rejects.toThrow('Inner');
+  expect(await names()).toEqual([]);
+});
+
+test('what waits for the commit runs after it, and only then', async () => {
+  const seen: string[][] = [];
+  const follow = async () => {
+    seen.push(await names());
+  };
+  await db.transaction(async () => {
+    await db.afterCommit(follow);
+    await Role.create({ name: 'stored' });
+  });
+  const failing = db.transaction(async () => {
+    await db.afterCommit(follow);
+    throw new Error('No');
+  });
+  await expect(failing).rejects.toThrow('No');
+  expect(seen).toEqual([['stored']]);
+});
+
+test('a failure after the commit is logged and leaves the change as it is', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  await db.transaction(async () => {
+    await db.afterCommit(() => Promise.reject(new Error('Too late')));
+    await Role.create({ name: 'stored' });
+  });
+  expect(log).toHaveBeenCalledOnce();
+  expect(await names()).toEqual(['stored']);
+});
+
+test('a statement that outlives its transaction is refused instead of being stored alone', async () => {
+  let late: Promise<unknown> = Promise.resolve();
+  await db.transaction(async () => {
+    late = pause(20).then(() => Role.create({ name: 'late' }));
+    late.catch(() => {});
+  });
+  await expect(late).rejects.toThrow('already ended');
+});
+
+test('start-up work that failed is done before the next statement, once for all who wait', async () => {
+  let isAway = true;
+  const work = vi.fn(async () => {
+    await pause(5);
+    if (isAway) throw new Error('The database is away');
+    await db.transaction(() => Role.create({ name: 'made at the start' }));
+  });
+  await expect(db.start(work)).rejects.toThrow('away');
+  await expect(names()).rejects.toThrow('away');
+  isAway = false;
+  const seen = await Promise.all([names(), db.transaction(names), names()]);
+  expect(seen).toEqual(Array(3).fill(['made at the start']));
+  expect(work).toHaveBeenCalledTimes(3);
+});

@@ -1,0 +1,23 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll } from 'vitest';
+
+/** Runs before each test file: gives its server a new database of the kind that the project tests. */
+const directory = mkdtempSync(join(tmpdir(), 'vantiro-test-'));
+
+const DATABASES: Record<string, Record<string, string>> = {
+  sqlite: { DB_DIALECT: 'sqlite', DB_STORAGE: join(directory, 'shop.sqlite') },
+  phone: { DB_DIALECT: 'sqlite', LUMIDORA_MOBILE_DATA_DIR: directory },
+  mysql: { DB_DIALECT: 'mysql', DB_NAME: `test_${crypto.randomUUID().replaceAll('-', '')}` },
+};
+
+Object.assign(process.env, {
+  RUN_MODE: 'test',
+  JWT_SECRET: 'a secret for tests',
+  CREDENTIALS_KEY: 'a key for tests',
+  LOG_LEVEL: 'error',
+  ...DATABASES[process.env.TEST_DATABASE ?? 'sqlite'],
+});
+
+afterAll(() => rmSync(directory, { recursive: true, force: true }));

@@ -1,0 +1,15 @@
+import { createConnection } from 'mysql2/promise';
+import { settings } from '../../server/config/settings.ts';
+import { db } from '../../server/lib/database.ts';
+import { bootstrapDatabase } from '../../server/services/databaseBootstrap.ts';
+
+/** Gives the tests of one file a database with all tables and the first roles. */
+export async function createSchema(): Promise<void> {
+  if (db.dialect === 'mysql') {
+    const { database, ...server } = settings.database.server;
+    const connection = await createConnection(server);
+    await connection.query(`CREATE DATABASE ${database}`);
+    await connection.end();
+  }
+  await db.start(bootstrapDatabase);
+}

@@ -1,0 +1,52 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { setTimeout as pause } from 'node:timers/promises';
+
+type Environment = Record<string, string | undefined>;
+
+/** A phone that cannot start stays alive. */
+const STARTED = /running at|Failed to start/;
+
+/** A server in a process of its own, as a machine runs it. */
+export interface ServerProcess {
+  address: string;
+  process: ChildProcess;
+  /** Ends it without a chance to tidy up. */
+  kill(): Promise<void>;
+}
+
+/** Runs an entry until it ends by itself, and tells how. */
+export async function runEntry(entry: string, environment: Environment) {
+  const { child, output } = spawnEntry(entry, environment);
+  const [status] = await once(child, 'close');
+  return { status: status as number, output: output() };
+}
+
+export async function startServer(
+  environment: Environment,
+  entry = 'server/bin/www.ts',
+): Promise<ServerProcess> {
+  const { child, output } = spawnEntry(entry, environment);
+  while (!STARTED.test(output())) {
+    if (child.exitCode !== null) throw new Error(`The server ended: ${output()}`);
+    await pause(5);
+  }
+  return {
+    address: `http://127.0.0.1:${environment.PORT}`,
+    process: child,
+    async kill() {
+      const ended = once(child, 'close');
+      child.kill('SIGKILL');
+      await ended;
+    },
+  };
+}
+
+function spawnEntry(entry: string, environment: Environment) {
+  const { PATH = '' } = process.env;
+  const env = { PATH, RUN_MODE: 'test', JWT_SECRET: 'secret', CREDENTIALS_KEY: 'key', ...environment };
+  const child = spawn(process.execPath, [entry], { env });
+  let text = '';
+  for (const stream of [child.stdout, child.stderr]) stream.on('data', chunk => (text += chunk));
+  return { child, output: () => text };
+}

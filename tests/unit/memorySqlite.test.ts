@@ -1,0 +1,110 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { existsSync, mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { MemorySqliteDatabase } from '../../server/lib/memorySqlite.ts';
+
+let directory: string;
+let file: string;
+beforeEach(() => {
+  directory = mkdtempSync(join(tmpdir(), 'vantiro-memory-'));
+  file = join(directory, 'data', 'shop.sqlite');
+});
+afterEach(() => rmSync(directory, { recursive: true, force: true }));
+
+const inFile = (sql: string) => {
+  const database = new DatabaseSync(file, { readOnly: true });
+  const values = database
+    .prepare(sql)
+    .all()
+    .map(row => Object.values(row)[0]);
+  database.close();
+  return values;
+};
+
+test('every change is in the file when it is answered, and connections on one file share it', async () => {
+  const first = new MemorySqliteDatabase(file);
+  const second = new MemorySqliteDatabase(file);
+  await first.run('CREATE TABLE items (name TEXT)');
+  await first.run('INSERT INTO items VALUES (?)', ['rice']);
+  expect(inFile('SELECT name FROM items')).toEqual(['rice']);
+  expect(await second.all('SELECT name FROM items')).toEqual([{ name: 'rice' }]);
+
+  await first.close();
+  await second.run("INSERT INTO items VALUES ('beans')");
+  await second.close();
+  const later = new MemorySqliteDatabase(file);
+  expect(await later.all('SELECT COUNT(*) AS count FROM items')).toEqual([{ count: 2 }]);
+  await later.close();
+});
+
+test('a transaction reaches the file at its commit, and never in part', async () => {
+  const database = new MemorySqliteDatabase(file);
+  await database.run('CREATE TABLE items (name TEXT)');
+  const transaction = await database.begin();
+  await transaction.run("INSERT INTO items VALUES ('first')", []);
+  const outside = database.run("INSERT INTO items VALUES ('outside')");
+  await transaction.run("INSERT INTO items VALUES ('second')", []);
+  expect(inFile('SELECT name FROM items')).toEqual([]);
+  await transaction.commit();
+  expect(inFile('SELECT name FROM items')).toEqual(expect.arrayContaining(['first', 'second']));
+  await outside;
+  await database.close();
+});
+
+test('changes that wait for the file at the same moment share a write of the image', async () => {
+  const database = new MemorySqliteDatabase(file);
+  await database.run('CREATE TABLE items (name TEXT)');
+  const files = new Set<number>();
+  const changes = Array.from({ length: 50 }, async () => {
+    await database.run("INSERT INTO items VALUES ('rice')");
+    files.add(statSync(file).ino);
+  });
+  await Promise.all(changes);
+  expect(inFile('SELECT COUNT(*) FROM items')).toEqual([50]);
+  expect(files.size).toBeLessThan(5);
+  expect(readdirSync(join(directory, 'data'))).toEqual(['shop.sqlite']);
+  await database.close();
+});
+
+test('a write of the file that fails is told, and the next one carries the change', async () => {
+  const database = new MemorySqliteDatabase(file);
+  await database.run('CREATE TABLE items (name TEXT)');
+  rmSync(join(directory, 'data'), { recursive: true });
+  const { writeFileSync } = await import('node:fs');
+  writeFileSync(join(directory, 'data'), 'in the way');
+  await expect(database.run("INSERT INTO items VALUES ('rice')")).rejects.toThrow();
+  rmSync(join(directory, 'data'));
+  await database.run("INSERT INTO items VALUES ('beans')");
+  expect(inFile('SELECT name FROM items')).toEqual(['rice', 'beans']);
+  await database.close();
+});
+
+test('the file of a desktop that was killed while writing loads with everything that it had answered', async () => {
+  const desktop = `
+    const { DatabaseSync } = require('node:sqlite');
+    const database = new DatabaseSync(${JSON.stringify(join(directory, 'shop.sqlite'))});
+    database.exec('PRAGMA journal_mode = WAL; CREATE TABLE items (number INTEGER)');
+    const insert = database.prepare('INSERT INTO items VALUES (?)');
+    for (let number = 1; ; number += 1) { insert.run(number); require('node:fs').writeSync(1, number + '\\n'); }`;
+  const child = spawn(process.execPath, ['-e', desktop]);
+  let output = '';
+  child.stdout.on('data', chunk => {
+    output += chunk;
+    if (output.length > 5_000) child.kill('SIGKILL');
+  });
+  await once(child, 'close');
+  const answered = Number(output.slice(0, output.lastIndexOf('\n')).split('\n').at(-1));
+
+  file = join(directory, 'shop.sqlite');
+  expect(existsSync(`${file}-wal`)).toBe(true);
+  const phone = new MemorySqliteDatabase(file);
+  const [{ count } = { count: 0 }] = await phone.all('SELECT COUNT(*) AS count FROM items');
+  expect(count).toBeGreaterThanOrEqual(answered);
+  await phone.run('INSERT INTO items VALUES (0)');
+  expect(inFile('SELECT COUNT(*) FROM items')).toEqual([Number(count) + 1]);
+  await phone.close();
+});
