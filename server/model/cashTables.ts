@@ -1,0 +1,202 @@
+import { dateTime, decimal, integer, longText, NOW, text } from '../lib/model/columns.ts';
+import { defineTable } from '../lib/schema/table.ts';
+
+// The tables of cash registers and cash funds have no models: services read and write them in SQL, and the
+// database itself fills in the time.
+
+const amount = decimal(14, 2);
+const flag = integer().default(1);
+const now = dateTime().default(NOW);
+const stamps = { created_at: now, updated_at: now };
+
+/** What a terminal holds of one payment method. */
+const registers = defineTable({
+  table: 'pos_registers',
+  key: 'register_id',
+  columns: {
+    company_id: integer(),
+    terminal_id: integer(),
+    payment_method_id: integer(),
+    register_name: text(150),
+    register_code: text(120).nullable(),
+    is_active: flag,
+    ...stamps,
+  },
+  stamps: 'none',
+  unique: [
+    { name: 'ux_pos_registers_terminal_payment_method', columns: ['terminal_id', 'payment_method_id'] },
+  ],
+});
+
+/** The work at a terminal from its opening to its closing. */
+const registerSessions = defineTable({
+  table: 'pos_register_sessions',
+  key: 'session_id',
+  columns: {
+    company_id: integer(),
+    terminal_id: integer(),
+    /** Who opened it. */
+    user_id: integer().nullable(),
+    closed_by: integer().nullable(),
+    status: text(20).default('OPEN'),
+    opening_description: longText().nullable(),
+    closing_description: longText().nullable(),
+    opened_at: now,
+    closed_at: dateTime().nullable(),
+    ...stamps,
+  },
+  stamps: 'none',
+  indexes: [{ name: 'ix_pos_register_sessions_terminal_status', columns: ['terminal_id', 'status'] }],
+});
+
+/** The amounts of one register in one session. */
+const registerSessionMethods = defineTable({
+  table: 'pos_register_session_methods',
+  key: 'session_method_id',
+  columns: {
+    session_id: integer(),
+    register_id: integer(),
+    payment_method_id: integer(),
+    opening_amount: amount.default(0),
+    expected_amount: amount.default(0),
+    /** What was counted at the closing. */
+    real_amount: amount.nullable(),
+    difference_amount: amount.default(0),
+    opening_note: longText().nullable(),
+    closing_note: longText().nullable(),
+    ...stamps,
+  },
+  stamps: 'none',
+  unique: [{ name: 'ux_pos_register_session_methods', columns: ['session_id', 'register_id'] }],
+});
+
+/** An open tab or a table, on which sales are written until somebody pays. */
+const saleAccounts = defineTable({
+  table: 'pos_sale_accounts',
+  key: 'account_id',
+  columns: {
+    company_id: integer(),
+    location_id: integer(),
+    terminal_id: integer().nullable(),
+    name: text(150),
+    reference: text(150).nullable(),
+    status: text(20).default('OPEN'),
+    notes: longText().nullable(),
+    created_by: integer().nullable(),
+    closed_by: integer().nullable(),
+    opened_at: now,
+    closed_at: dateTime().nullable(),
+    ...stamps,
+  },
+  stamps: 'none',
+  indexes: [{ name: 'ix_pos_sale_accounts_terminal_status', columns: ['terminal_id', 'status'] }],
+});
+
+/** A payment of a sale. One that was taken in a session also names its register there. */
+const salePayments = defineTable({
+  table: 'pos_sale_payments',
+  key: 'sale_payment_id',
+  columns: {
+    sale_id: integer(),
+    session_id: integer().nullable(),
+    session_method_id: integer().nullable(),
+    register_id: integer().nullable(),
+    payment_method_id: integer(),
+    amount,
+    received_at: now,
+    notes: longText().nullable(),
+    ...stamps,
+  },
+  stamps: 'none',
+  indexes: [
+    { name: 'ix_pos_sale_payments_sale', columns: ['sale_id'] },
+    { name: 'ix_pos_sale_payments_session_method', columns: ['session_id', 'payment_method_id'] },
+  ],
+});
+
+/** Money of the company that is set aside for a purpose. */
+const cashFunds = defineTable({
+  table: 'pos_cash_funds',
+  key: 'fund_id',
+  columns: {
+    company_id: integer(),
+    code: text(40),
+    name: text(120),
+    description: longText().nullable(),
+    is_active: flag,
+    ...stamps,
+  },
+  stamps: 'none',
+  unique: [{ name: 'ux_pos_cash_funds_company_code', columns: ['company_id', 'code'] }],
+});
+
+/** What money comes in or goes out for, with the fund and the direction that are usual for it. */
+const cashMovementCategories = defineTable({
+  table: 'pos_cash_movement_categories',
+  key: 'category_id',
+  columns: {
+    company_id: integer(),
+    code: text(60),
+    name: text(140),
+    default_fund_code: text(40).nullable(),
+    default_movement_type: text(10).nullable(),
+    is_active: flag,
+    ...stamps,
+  },
+  stamps: 'none',
+  unique: [{ name: 'ux_pos_cash_categories_company_code', columns: ['company_id', 'code'] }],
+});
+
+/** Money that came into a fund or left it. */
+const cashFundMovements = defineTable({
+  table: 'pos_cash_fund_movements',
+  key: 'movement_id',
+  columns: {
+    company_id: integer(),
+    session_id: integer().nullable(),
+    operational_cycle_id: integer().nullable(),
+    source_sale_id: integer().nullable(),
+    terminal_id: integer().nullable(),
+    fund_id: integer(),
+    category_id: integer(),
+    payment_method_id: integer(),
+    /** "IN" or "OUT". */
+    movement_type: text(10),
+    amount,
+    description: longText().nullable(),
+    supplier_id: integer().nullable(),
+    third_party_name: text(180).nullable(),
+    third_party_document: text(80).nullable(),
+    created_by: integer().nullable(),
+    ...stamps,
+  },
+  stamps: 'none',
+  indexes: [
+    { name: 'ix_pos_cash_movements_company_session', columns: ['company_id', 'session_id'] },
+    { name: 'ix_pos_cash_movements_company_cycle', columns: ['company_id', 'operational_cycle_id'] },
+    {
+      name: 'ix_pos_cash_movements_company_cycle_sale',
+      columns: ['company_id', 'operational_cycle_id', 'source_sale_id'],
+    },
+    { name: 'ix_pos_cash_movements_fund_created', columns: ['fund_id', 'created_at'] },
+    { name: 'ix_pos_cash_movements_category', columns: ['category_id'] },
+    { name: 'ix_pos_cash_movements_payment_method', columns: ['payment_method_id'] },
+  ],
+});
+
+export const cashTables = [
+  registers,
+  registerSessions,
+  registerSessionMethods,
+  saleAccounts,
+  salePayments,
+  cashFunds,
+  cashMovementCategories,
+  cashFundMovements,
+];
+
+/** What the cash registers know of a sale: columns of its table beside those of its model. */
+export const saleCashColumns = {
+  account_id: integer().nullable(),
+  register_session_id: integer().nullable(),
+};

@@ -1,0 +1,38 @@
+import { integer, json, longText, oneOf, sized } from '../lib/model/columns.ts';
+import { defineModel } from '../lib/model/model.ts';
+import { belongsTo, hasMany } from '../lib/model/relations.ts';
+
+export interface ChecklistField {
+  id: string;
+  label: string;
+  type: 'check' | 'radio' | 'select' | 'text' | 'textarea' | 'image';
+  required: boolean;
+  options: string[];
+  placeholder: string | null;
+  helpText: string | null;
+}
+
+/** A form that a company has made for its people to fill in. */
+export const ChecklistTemplate = defineModel('ChecklistTemplate', {
+  table: 'checklist_templates',
+  key: 'checklist_template_id',
+  columns: {
+    company_id: integer(),
+    title: sized(1, 180).notEmpty(),
+    description: longText().nullable(),
+    status: oneOf('draft', 'active', 'archived').default('draft'),
+    fields: json<ChecklistField[]>().rule(
+      fields => Array.isArray(fields) && fields.length > 0,
+      'Checklist fields are required',
+    ),
+    created_by: integer().nullable(),
+    updated_by: integer().nullable(),
+  },
+  indexes: [['company_id'], ['status']],
+  relations: {
+    company: belongsTo('Company', 'company_id'),
+    creator: belongsTo('User', 'created_by'),
+    updater: belongsTo('User', 'updated_by'),
+    submissions: hasMany('ChecklistSubmission', 'checklist_template_id'),
+  },
+});

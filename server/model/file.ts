@@ -1,0 +1,36 @@
+import { integer, sized } from '../lib/model/columns.ts';
+import { defineModel } from '../lib/model/model.ts';
+import { belongsTo } from '../lib/model/relations.ts';
+import { VALIDATION } from '../utils/constants.ts';
+
+const trim = (text: string) => text.trim();
+
+/** An uploaded image: `file_url` is its name in the uploads directory. */
+export const File = defineModel('File', {
+  table: 'files',
+  key: 'id',
+  columns: {
+    file_url: sized(
+      VALIDATION.FILE_URL_MIN_LENGTH,
+      VALIDATION.FILE_URL_MAX_LENGTH,
+      'File URL must be between 1 and 500 characters',
+    )
+      .notEmpty('File URL cannot be empty')
+      .beforeSave(trim),
+    alt_text: sized(0, VALIDATION.FILE_ALT_TEXT_MAX_LENGTH, 'Alt text must be 255 characters or less')
+      .nullable()
+      .beforeSave(trim),
+    uploaded_by: integer()
+      .nullable()
+      .references('users')
+      .whole('Uploaded by must be an integer')
+      .min(1, 'Uploaded by must be greater than 0'),
+    /** The company that the uploader belonged to at the time. */
+    company_id: integer().nullable().references('companies'),
+  },
+  stamps: 'created',
+  indexes: [['uploaded_by'], ['created_at'], ['file_url']],
+  relations: {
+    uploader: belongsTo('User', 'uploaded_by'),
+  },
+});

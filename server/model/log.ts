@@ -1,0 +1,48 @@
+import { integer, longText, sized } from '../lib/model/columns.ts';
+import { defineModel } from '../lib/model/model.ts';
+import { belongsTo } from '../lib/model/relations.ts';
+import { VALIDATION } from '../utils/constants.ts';
+
+const lowerCase = (text: string) => text.toLowerCase();
+
+/** Something that a signed-in user did. Rows are only added. */
+export const Log = defineModel('Log', {
+  table: 'logs',
+  key: 'log_id',
+  columns: {
+    user_id: integer()
+      .nullable()
+      .references('users')
+      .whole('User ID must be an integer')
+      .min(1, 'User ID must be greater than 0'),
+    /** The company that the user belonged to at the time. */
+    company_id: integer().nullable().references('companies'),
+    action: sized(0, VALIDATION.LOG_ACTION_MAX_LENGTH, 'Action must be 255 characters or less')
+      .nullable()
+      .beforeSave(lowerCase),
+    entity_type: sized(0, VALIDATION.LOG_ENTITY_TYPE_MAX_LENGTH, 'Entity type must be 50 characters or less')
+      .nullable()
+      .beforeSave(lowerCase),
+    entity_id: integer()
+      .nullable()
+      .whole('Entity ID must be an integer')
+      .min(1, 'Entity ID must be greater than 0'),
+    description: longText()
+      .nullable()
+      .length(0, VALIDATION.LOG_DESCRIPTION_MAX_LENGTH, 'Description is too long'),
+  },
+  stamps: 'created',
+  indexes: [
+    ['user_id'],
+    ['action'],
+    ['entity_type'],
+    ['entity_id'],
+    ['created_at'],
+    ['entity_type', 'entity_id'],
+    ['user_id', 'created_at'],
+    ['company_id', 'created_at'],
+  ],
+  relations: {
+    user: belongsTo('User', 'user_id'),
+  },
+});
