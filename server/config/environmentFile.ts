@@ -4,9 +4,11 @@ import { parseEnv } from 'node:util';
 
 const FILE = '.env';
 
-/** Reads the environment file of the working directory, if any. What the environment already holds wins. */
+/** Reads the environment file of the working directory, if any. What the environment already says wins. */
 export function loadEnvironmentFile() {
-  if (existsSync(FILE)) process.loadEnvFile(FILE);
+  if (!existsSync(FILE)) return;
+  for (const [name, value] of Object.entries(parseEnv(readFileSync(FILE, 'utf8'))))
+    process.env[name] ||= value;
 }
 
 /** Gives the environment file the secrets that it lacks. A new file also gets these settings. */

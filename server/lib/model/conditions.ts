@@ -38,7 +38,7 @@ export function conditionOf(model: AnyModel, where: object | undefined, table = 
       if (name === 'or') return joined(model, value, table, ' OR ');
       if (name === 'and') return joined(model, value, table, ' AND ');
       if (name.includes('.')) return relatedCondition(model, name, value, table);
-      return compare(`${table}.${model.quoted(name)}`, value);
+      return compare(`${table}.${model.quoted(name)}`, value, valueFor(model, name));
     });
   return join(parts, ' AND ');
 }
@@ -60,21 +60,32 @@ export function join(parts: Fragment[], word: string): Fragment {
   };
 }
 
-function compare(column: string, value: unknown): Fragment {
-  if (value === null) return { sql: `${column} IS NULL`, values: [] };
-  if (Array.isArray(value)) return compareList(column, 'IN', value);
-  if (!(value instanceof Comparison)) return { sql: `${column} = ?`, values: [toSqlValue(value)] };
-  if (value.operator === 'LIKE') {
-    return { sql: `${db.sql.textSearch(column)} LIKE ?`, values: [toSqlValue(value.value)] };
-  }
-  if (value.operator === '<>' && value.value === null) return { sql: `${column} IS NOT NULL`, values: [] };
-  if (Array.isArray(value.value)) return compareList(column, 'NOT IN', value.value);
-  return { sql: `${column} ${value.operator} ?`, values: [toSqlValue(value.value)] };
+type ToSql = (value: unknown) => SqlValue;
+
+/** A text that is no number equals no number; MySQL would take "12abc" for 12. */
+function valueFor({ key, definition }: AnyModel, column: string): ToSql {
+  const kind = column === key ? 'integer' : definition.columns[column]?.type.kind;
+  if (kind !== 'integer' && kind !== 'decimal') return toSqlValue;
+  return value => {
+    const number = typeof value === 'string' && value.trim() !== '' ? Number(value) : value;
+    return typeof number === 'string' || Number.isNaN(number) ? null : toSqlValue(number);
+  };
 }
 
-function compareList(column: string, operator: 'IN' | 'NOT IN', list: unknown[]): Fragment {
+function compare(column: string, value: unknown, toSql: ToSql): Fragment {
+  if (value === null) return { sql: `${column} IS NULL`, values: [] };
+  if (Array.isArray(value)) return compareList(column, 'IN', value, toSql);
+  if (!(value instanceof Comparison)) return { sql: `${column} = ?`, values: [toSql(value)] };
+  const { operator, value: other } = value;
+  if (operator === 'LIKE') return { sql: `${db.sql.textSearch(column)} LIKE ?`, values: [toSqlValue(other)] };
+  if (operator === '<>' && other === null) return { sql: `${column} IS NOT NULL`, values: [] };
+  if (Array.isArray(other)) return compareList(column, 'NOT IN', other, toSql);
+  return { sql: `${column} ${operator} ?`, values: [toSql(other)] };
+}
+
+function compareList(column: string, operator: 'IN' | 'NOT IN', list: unknown[], toSql: ToSql): Fragment {
   if (list.length === 0) return { sql: operator === 'IN' ? '1 = 0' : '1 = 1', values: [] };
-  return { sql: `${column} ${operator} (${list.map(() => '?').join(', ')})`, values: list.map(toSqlValue) };
+  return { sql: `${column} ${operator} (${list.map(() => '?').join(', ')})`, values: list.map(toSql) };
 }
 
 /** "location.company_id": there is a related record that meets the condition. */

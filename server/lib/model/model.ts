@@ -72,7 +72,7 @@ export class Model<Row extends object, New extends object, Links extends Relatio
   /** The record with the key, or none. */
   async findByKey<const Q extends Query<Row, Links>>(key: unknown, query?: Q) {
     if (key === undefined || key === null) return undefined;
-    if (query) return this.findOne({ ...query, where: { [this.key]: key } } as Q);
+    if (query || typeof key !== 'number') return this.findOne({ ...query, where: { [this.key]: key } } as Q);
     const [list] = await db.lists(this.#wholeRow, [key]);
     return list && (this.#load(this.#names, list) as Found<Row, New, Links, Q>);
   }
@@ -228,7 +228,11 @@ export class Model<Row extends object, New extends object, Links extends Relatio
   async #newRow(given: { created_at?: unknown }): Promise<SqlValue[]> {
     const { columns } = this.definition;
     const now = stamp(db.dialect);
-    const complete = withDefaults(columns, { ...given, created_at: given.created_at ?? now, updated_at: now });
+    const complete = withDefaults(columns, {
+      ...given,
+      created_at: given.created_at ?? now,
+      updated_at: now,
+    });
     const values = await beforeSave(columns, accepted(columns, complete), complete);
     return Object.entries(columns).map(([name, column]) => toStored(column, values[name], db.dialect));
   }

@@ -3,7 +3,7 @@ import { type Fragment, joinOf } from './conditions.ts';
 import type { AnyModel } from './model.ts';
 import type { AnyQuery } from './types.ts';
 
-/** MySQL knows no offset without a limit. */
+/** MySQL knows no offset without a limit, and no database a larger number. */
 const ALL = Number.MAX_SAFE_INTEGER;
 
 /** What follows the condition of a query: its order, its page and its lock. */
@@ -11,7 +11,9 @@ export function endOf(model: AnyModel, { order = {}, limit, offset, lock }: AnyQ
   const keys = Object.entries(order).map(([column, direction]) => {
     return `${sortKey(model, column)} ${direction === 'desc' ? 'DESC' : 'ASC'}`;
   });
-  const values = offset === undefined ? [limit ?? ALL] : [limit ?? ALL, offset];
+  const values = (offset === undefined ? [limit] : [limit, offset]).map(number =>
+    Math.min(number ?? ALL, ALL),
+  );
   const page = offset === undefined ? ' LIMIT ?' : ' LIMIT ? OFFSET ?';
   const isPage = limit !== undefined || offset !== undefined;
   return {

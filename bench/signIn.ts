@@ -1,0 +1,70 @@
+import { performance } from 'node:perf_hooks';
+import { setTimeout as pause } from 'node:timers/promises';
+import { freePort } from '../tests/support/freePort.ts';
+import { startServer } from '../tests/support/serverProcess.ts';
+import { report } from './support/measure.ts';
+import { databaseFile } from './support/newDatabase.ts';
+
+/** Whether the server stays quick for everybody else while many people sign in. */
+const PEOPLE = 20;
+const ROUNDS = 10;
+const MOST = 20;
+
+const server = await startServer({
+  DB_DIALECT: 'sqlite',
+  DB_STORAGE: databaseFile,
+  PORT: String(await freePort()),
+});
+
+async function post(path: string, body: object) {
+  const headers = { 'content-type': 'application/json' };
+  const response = await fetch(server.address + path, {
+    method: 'POST',
+    headers,
+    body: JSON.stringify(body),
+  });
+  if (!response.ok) throw new Error(`${path} answered ${response.status}`);
+}
+
+const people = Array.from({ length: PEOPLE }, (_, number) => ({
+  email: `p${number}@shop.co`,
+  password: 'secret-1',
+}));
+for (const person of people)
+  await post('/api/auth/register', { ...person, username: person.email, full_name: 'Somebody' });
+
+const idle = await healthTimes(pause(1000));
+const signingIn = (async () => {
+  for (let round = 0; round < ROUNDS; round += 1)
+    await Promise.all(people.map(person => post('/api/auth/login', person)));
+})();
+const busy = await healthTimes(signingIn);
+await server.kill();
+
+const [floor, spent] = [slowest(idle), slowest(busy)];
+report(
+  `/health while ${PEOPLE} people sign in: ${spent.toFixed(1)} ms at the 99th percentile (at most ${MOST}), ` +
+    `${(spent / floor).toFixed(1)} times that of an idle server`,
+  spent <= MOST,
+);
+
+/** How long /health takes, asked again and again until the work is done. */
+async function healthTimes(work: Promise<unknown>): Promise<number[]> {
+  const times: number[] = [];
+  let isDone = false;
+  work.finally(() => {
+    isDone = true;
+  });
+  while (!isDone) {
+    const start = performance.now();
+    await (await fetch(`${server.address}/health`)).text();
+    times.push(performance.now() - start);
+    await pause(2);
+  }
+  await work;
+  return times;
+}
+
+function slowest(times: number[]): number {
+  return times.toSorted((a, b) => a - b)[Math.floor(times.length * 0.99)] as number;
+}

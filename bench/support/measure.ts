@@ -1,0 +1,41 @@
+import { performance } from 'node:perf_hooks';
+
+/** How long one call takes, in microseconds. */
+async function timeOf(calls: number, work: (call: number) => unknown): Promise<number> {
+  const start = performance.now();
+  for (let call = 0; call < calls; call += 1) await work(call);
+  return ((performance.now() - start) * 1000) / calls;
+}
+
+interface Comparison {
+  name: string;
+  /** The least that the work can cost. */
+  floor: (call: number) => unknown;
+  work: (call: number) => unknown;
+  calls: number;
+  /** How many times the floor the work may cost. */
+  most: number;
+}
+
+/** Measures both in turns, since the machine may be busy with other things, and compares the middle ratio. */
+export async function compare({ name, floor, work, calls, most }: Comparison): Promise<void> {
+  const rounds = [];
+  for (let round = 0; round < 9; round += 1) {
+    const [least, spent] = [await timeOf(calls, floor), await timeOf(calls, work)];
+    rounds.push({ least, spent, ratio: spent / least });
+  }
+  const { least, spent, ratio } = middle(rounds, round => round.ratio);
+  const times = `${spent.toFixed(1)} µs against ${least.toFixed(1)} µs`;
+  report(`${name}: ${ratio.toFixed(2)} times the floor (at most ${most}), ${times}`, ratio <= most);
+}
+
+/** Prints a result; one that is too slow fails the run. */
+export function report(line: string, isGood: boolean): void {
+  console.log(`${isGood ? '✓' : '✗'} ${line}`);
+  if (!isGood) process.exitCode = 1;
+}
+
+function middle<Item>(items: Item[], measure: (item: Item) => number): Item {
+  const sorted = items.toSorted((a, b) => measure(a) - measure(b));
+  return sorted[Math.floor(sorted.length / 2)] as Item;
+}

@@ -1,0 +1,57 @@
+import { createServer } from 'node:http';
+import { loadEnvironmentFile } from '../config/environmentFile.ts';
+import { requireSettings, settings } from '../config/settings.ts';
+
+/** The way to start on a web host and on a desktop. */
+loadEnvironmentFile();
+try {
+  requireSettings();
+} catch (error) {
+  stop((error as Error).message);
+}
+
+// Only now: the modules behind the application take their settings when they are loaded.
+const { app, endOnSignal } = await import('../app.ts');
+const { db } = await import('../lib/database.ts');
+const { bootstrapAtStart } = await import('../services/databaseBootstrap.ts');
+
+const port = normalizePort(settings.port);
+const server = createServer(app);
+endOnSignal();
+await bootstrap();
+server.on('error', onError);
+server.on('listening', onListening);
+server.listen(port);
+
+async function bootstrap() {
+  try {
+    await db.start(bootstrapAtStart);
+  } catch (error) {
+    console.error('Local database bootstrap failed:', error);
+    // A MySQL server may come later; the next request tries again.
+    if (db.dialect === 'sqlite') process.exit(1);
+  }
+}
+
+/** A port, or the name of a local pipe. */
+function normalizePort(value: string): number | string {
+  const number = Number.parseInt(value, 10);
+  if (Number.isNaN(number)) return value;
+  return number >= 0 ? number : stop(`PORT must not be negative, as ${value} is`);
+}
+
+function onError(error: NodeJS.ErrnoException) {
+  const place = typeof port === 'string' ? `Pipe ${port}` : `Port ${port}`;
+  if (error.syscall === 'listen' && error.code === 'EACCES') stop(`${place} requires elevated privileges`);
+  if (error.syscall === 'listen' && error.code === 'EADDRINUSE') stop(`${place} is already in use`);
+  throw error;
+}
+
+function onListening() {
+  console.log('Server is running at:', typeof port === 'string' ? port : `http://localhost:${port}`);
+}
+
+function stop(message: string): never {
+  console.error(message);
+  process.exit(1);
+}

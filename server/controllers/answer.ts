@@ -1,0 +1,29 @@
+import type { Request, RequestHandler } from 'express';
+import { type Failing, HandlerError, HttpError } from '../lib/errors.ts';
+
+/** What a handler answers, beside `success`. */
+export interface Answer {
+  status?: number;
+  message: string;
+  data?: unknown;
+  pagination?: unknown;
+}
+
+/** Makes a handler of the work that finds its answer. */
+export function answer(work: (request: Request) => Promise<Answer>, failing: Failing): RequestHandler {
+  return async (request, response) => {
+    try {
+      const { status = 200, ...body } = await work(request);
+      response.status(status).json({ success: true, ...body });
+    } catch (error) {
+      throw new HandlerError(error, failing);
+    }
+  };
+}
+
+/** The company that the signed-in user works for. */
+export function requireCompany({ user }: Request, message = 'Company context is required'): number {
+  const company = Number(user.company_id);
+  if (Number.isInteger(company) && company > 0) return company;
+  throw new HttpError(403, message);
+}

@@ -1,0 +1,39 @@
+import { networkInterfaces } from 'node:os';
+import type { RequestHandler } from 'express';
+import { settings } from '../config/settings.ts';
+
+/** What devices ask before anybody signs in: whether the server runs, and where the others can reach it. */
+export const NetworkController: Record<'getHealth' | 'getWorkspace', RequestHandler> = {
+  getHealth(_request, response) {
+    response.json({
+      success: true,
+      message: 'Server is running',
+      timestamp: new Date().toISOString(),
+      environment: settings.runMode,
+    });
+  },
+
+  getWorkspace(_request, response) {
+    const port = Number(settings.port);
+    const urls = networkAddresses().map(address => `http://${address}:${port}`);
+    const primaryUrl = urls[0] ?? `http://127.0.0.1:${port}`;
+    response.json({
+      success: true,
+      data: {
+        mode: 'local_server',
+        port,
+        urls,
+        primary_url: primaryUrl,
+        qr_payload: primaryUrl,
+        max_recommended_users: 5,
+      },
+    });
+  },
+};
+
+function networkAddresses() {
+  return Object.values(networkInterfaces())
+    .flatMap(addresses => addresses ?? [])
+    .filter(({ family, internal }) => family === 'IPv4' && !internal)
+    .map(({ address }) => address);
+}

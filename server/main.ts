@@ -1,0 +1,77 @@
+import { appendFileSync, mkdirSync } from 'node:fs';
+import { createServer } from 'node:http';
+import { join } from 'node:path';
+import { completeEnvironmentFile, loadEnvironmentFile } from './config/environmentFile.ts';
+import { requireSettings, settings } from './config/settings.ts';
+
+/** The way to start on a phone: beside the app that shows the client, for itself and other devices of the shop. */
+const runtimeRoot = import.meta.dirname;
+const dataDirectory = join(runtimeRoot, 'data');
+process.chdir(runtimeRoot);
+mkdirSync(dataDirectory, { recursive: true });
+
+process.on('uncaughtException', error => log('uncaughtException', error));
+process.on('unhandledRejection', error => log('unhandledRejection', error));
+
+log(`boot runtimeRoot=${runtimeRoot}`);
+fillDefaults();
+try {
+  await start();
+} catch (error) {
+  log('startup failed', error);
+  console.error('Failed to start Lumidora mobile server', error);
+  // The app would take the end of the process for a crash.
+  setInterval(() => {}, 60_000);
+}
+
+async function start() {
+  completeEnvironmentFile();
+  loadEnvironmentFile();
+  requireSettings();
+
+  log('loading the application');
+  const { app, endOnSignal } = await import('./app.ts');
+  endOnSignal();
+
+  log('loading the database');
+  const { db } = await import('./lib/database.ts');
+  const { bootstrapDatabase, ensureTables } = await import('./services/databaseBootstrap.ts');
+  const { removeLegacyMobileSeed } = await import('./services/legacySeedService.ts');
+  await db.start(async () => {
+    log('ensuring mobile database');
+    await ensureTables();
+    log('removing legacy mobile seed');
+    await removeLegacyMobileSeed(log);
+    log('ensuring local database bootstrap');
+    await bootstrapDatabase();
+  });
+
+  const port = Number(settings.port);
+  const host = settings.phoneHost;
+  createServer(app).listen(port, host, () => {
+    log(`server listening host=${host} port=${port}`);
+    console.log(`Lumidora mobile server is running at http://${host}:${port}`);
+  });
+}
+
+/** What the environment does not say. The data always lie beside the entry. */
+function fillDefaults() {
+  const defaults = {
+    RUN_MODE: 'production',
+    PORT: '3005',
+    CLIENT_URL: 'https://localhost',
+    CORS_ORIGINS: 'https://localhost,lumidora://localhost,vantiro://localhost',
+    DB_DIALECT: 'sqlite',
+    DB_STORAGE: join(dataDirectory, 'lumidora.sqlite'),
+    LUMIDORA_MOBILE_DISABLE_AI: '1',
+    LUMIDORA_MOBILE_HOST: '0.0.0.0',
+  };
+  for (const [name, value] of Object.entries(defaults)) process.env[name] ||= value;
+  process.env.LUMIDORA_MOBILE_DATA_DIR = dataDirectory;
+}
+
+function log(message: string, error?: unknown) {
+  const details = error instanceof Error ? (error.stack ?? error.message) : error;
+  const text = details === undefined ? message : `${message} ${details}`;
+  appendFileSync(join(dataDirectory, 'mobile-startup.log'), `${new Date().toISOString()} ${text}\n`);
+}

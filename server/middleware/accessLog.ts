@@ -1,0 +1,26 @@
+import type { RequestHandler } from 'express';
+
+/** Prints a line for each answer, in the combined log format that web servers share. */
+export const accessLog: RequestHandler = (request, response, next) => {
+  const { ip = '-', method, originalUrl, httpVersion } = request;
+  response.on('finish', () => {
+    const line = [
+      `${ip} - - [${logTime()}]`,
+      quoted(`${method} ${originalUrl} HTTP/${httpVersion}`),
+      response.statusCode,
+      response.get('Content-Length') ?? '-',
+      quoted(request.get('Referrer')),
+      quoted(request.get('User-Agent')),
+    ];
+    console.log(line.join(' '));
+  });
+  next();
+};
+
+function logTime() {
+  const [, day, month, year, time] = new Date().toUTCString().split(' ');
+  return `${day}/${month}/${year}:${time} +0000`;
+}
+
+/** Nothing that a caller sends can end the quotes or the line. */
+const quoted = (text = '-') => JSON.stringify(text);

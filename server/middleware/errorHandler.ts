@@ -1,0 +1,58 @@
+import type { ErrorRequestHandler } from 'express';
+import { settings } from '../config/settings.ts';
+import {
+  getDatabaseUnavailableMessage,
+  HandlerError,
+  HttpError,
+  isDatabaseConnectionError,
+  ModelValidationError,
+  UniqueViolationError,
+} from '../lib/errors.ts';
+
+interface Reply {
+  status: number;
+  message: string;
+  [member: string]: unknown;
+}
+
+/** The one place that turns errors into answers. */
+export const errorHandler: ErrorRequestHandler = (error, _request, response, next) => {
+  const isHandled = error instanceof HandlerError;
+  const label = isHandled ? error.failing.log : 'Global error handler:';
+  console.error(label, withoutSecrets(isHandled ? error.cause : error));
+  if (response.headersSent) return next(error);
+  const { status, ...body } = isHandled ? replyOfHandler(error) : replyTo(error);
+  response.status(status).json({ success: false, ...body });
+};
+
+function replyOfHandler({ cause, failing }: HandlerError): Reply {
+  if (cause instanceof HttpError) {
+    return { ...replyTo(cause), status: failing.statuses?.[cause.message] ?? cause.status };
+  }
+  if (isDatabaseConnectionError(cause)) return replyTo(cause);
+  return { status: 500, message: failing.message };
+}
+
+function replyTo(error: unknown): Reply {
+  if (isDatabaseConnectionError(error)) return { status: 503, message: getDatabaseUnavailableMessage() };
+  if (error instanceof HttpError) return { status: error.status, message: error.message, data: error.data };
+  if (error instanceof ModelValidationError) {
+    const errors = error.errors.map(({ field, message }) => ({ field, message }));
+    return { status: 400, message: 'Database validation error', errors };
+  }
+  if (error instanceof UniqueViolationError) {
+    return { status: 409, message: 'Duplicate entry', field: error.fields[0]?.field };
+  }
+  const { name, errors, message, stack } = error as Error & { errors?: unknown };
+  if (name === 'ValidationError') return { status: 400, message: 'Validation error', errors };
+  const details = settings.runMode === 'development' ? { error: message, stack } : {};
+  return { status: 500, message: 'Internal server error', ...details };
+}
+
+/** For the log. A refusal needs no stack; a parser hangs the whole body on its error, and a model the values that it refused. */
+function withoutSecrets(error: unknown): unknown {
+  if (!(error instanceof Error)) return error;
+  if (error instanceof HttpError) return error.message;
+  if ('body' in error) return `${error.name} in the body of a request`;
+  return error.cause ? `${error.stack}\nCaused by: ${withoutSecrets(error.cause)}` : error.stack;
+}

@@ -1,0 +1,67 @@
+import { rm } from 'node:fs/promises';
+import { parse } from 'node:path';
+import type { ErrorRequestHandler, RequestHandler } from 'express';
+import multer, { diskStorage, MulterError } from 'multer';
+import { HttpError } from '../lib/errors.ts';
+import { ensureUploadsDir } from '../utils/pathUtils.ts';
+
+const LARGEST_IMAGE = 5 * 1024 * 1024;
+const LONGEST_BASE_NAME = 200;
+
+/** The accepted types, each with the ending that its files get, whatever the sent name ends in. */
+const EXTENSIONS = new Map([
+  ['image/jpeg', '.jpg'],
+  ['image/jpg', '.jpg'],
+  ['image/png', '.png'],
+  ['image/gif', '.gif'],
+  ['image/webp', '.webp'],
+  ['image/svg+xml', '.svg'],
+]);
+
+/** The company's logo, as `request.file`. */
+export const uploadMiddleware = imageUpload({ field: 'logo' });
+
+/** Takes one image out of a form and stores it in a folder of the uploads directory. */
+export function imageUpload({ field, folder }: { field: string; folder?: string }): RequestHandler {
+  const readForm = multer({
+    storage: diskStorage({
+      destination: ensureUploadsDir(folder),
+      filename: (_request, file, done) => done(null, storedName(file)),
+    }),
+    limits: { fileSize: LARGEST_IMAGE },
+    fileFilter: (_request, { mimetype }, done) => {
+      if (EXTENSIONS.has(mimetype)) done(null, true);
+      else done(new Error('Invalid file type. Only JPG, PNG, GIF, WEBP, and SVG images are allowed.'));
+    },
+    defParamCharset: 'utf8',
+  }).single(field);
+
+  return (request, response, next) =>
+    readForm(request, response, error => next(error && new HttpError(400, refusalText(error))));
+}
+
+/** Stands behind the handlers that follow an upload: a request that failed leaves no image. */
+export const discardUpload: ErrorRequestHandler = async (error, { file }, _response, next) => {
+  if (file?.path) await rm(file.path, { force: true }).catch(console.error);
+  next(error);
+};
+
+/** The sent name, told apart by the time and a random number. */
+function storedName({ originalname, mimetype }: Express.Multer.File) {
+  const random = Math.round(Math.random() * 1e9);
+  return `${baseName(originalname)}-${Date.now()}-${random}${EXTENSIONS.get(mimetype)}`;
+}
+
+/** Without what means something else in an address or to a file system, and short enough for one. */
+function baseName(sent: string) {
+  const name = parse(sent).name.replace(/["#%*:<>?|\p{Cc}]/gu, '_');
+  const bytes = Buffer.from(name.trim()).subarray(0, LONGEST_BASE_NAME);
+  // A letter that was cut in two is left out.
+  return new TextDecoder().decode(bytes, { stream: true });
+}
+
+function refusalText(error: Error) {
+  if (!(error instanceof MulterError)) return error.message;
+  if (error.code === 'LIMIT_FILE_SIZE') return 'File too large. Maximum size is 5MB.';
+  return `Upload error: ${error.message}`;
+}

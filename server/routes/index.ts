@@ -1,0 +1,90 @@
+import { Router } from 'express';
+import { activityRoutes } from './activityRoutes.ts';
+import { authRoutes } from './authRoutes.ts';
+import { companyRoutes } from './companyRoutes.ts';
+import {
+  appVersionRoutes,
+  categoryRoutes,
+  checklistSubmissionRoutes,
+  checklistTemplateRoutes,
+  clientRoutes,
+  companyDocumentAutofillRoutes,
+  crossSellRoutes,
+  dashboardRoutes,
+  dianBillingRoutes,
+  dianRoutes,
+  domainEventTraceRoutes,
+  downloadLinkRoutes,
+  forecastRoutes,
+  invoiceOcrRoutes,
+  locationRoutes,
+  measurementUnitRoutes,
+  nequiPaymentRoutes,
+  paymentMethodRoutes,
+  pdfRoutes,
+  posCashRoutes,
+  posSaleRoutes,
+  posTerminalRoutes,
+  priceOptimizationRoutes,
+  productPerformanceRoutes,
+  productPresentationsRoutes,
+  productRoutes,
+  quotationRoutes,
+  reportRoutes,
+  reservedQuantityRoutes,
+  slowMovingRoutes,
+  stockMovementRoutes,
+  stockoutImpactRoutes,
+  supplierRoutes,
+  weightDeviceConnectionRoutes,
+} from './emptyRoutes.ts';
+import { fileRoutes } from './fileRoutes.ts';
+import { permissionRoutes } from './permissionRoutes.ts';
+import { roleRoutes } from './roleRoutes.ts';
+import { settingsRoutes } from './settingsRoutes.ts';
+import { userRoutes } from './userRoutes.ts';
+
+/** Who answers under which address. What a module leaves unanswered goes on to the next one that fits. */
+export const routes = Router()
+  .use('/api/auth', authRoutes)
+  .use('/api/roles', roleRoutes)
+  .use('/api/users', userRoutes)
+  .use('/api/settings', settingsRoutes)
+  .use('/api/companies', companyRoutes)
+  .use('/api/files', fileRoutes)
+  .use('/api/locations', locationRoutes)
+  .use('/api/suppliers', supplierRoutes)
+  .use('/api/clients', clientRoutes)
+  .use('/api/categories', categoryRoutes)
+  .use('/api/measurement-units', measurementUnitRoutes)
+  .use('/api/weight-device-connections', weightDeviceConnectionRoutes)
+  .use('/api/products', productRoutes)
+  .use('/api/stockMovements', stockMovementRoutes)
+  .use('/api/payment-methods', paymentMethodRoutes)
+  .use('/api/activities', activityRoutes)
+  .use('/api/dashboard', dashboardRoutes)
+  .use('/api/reserved-quantities', reservedQuantityRoutes)
+  .use('/api/permissions', permissionRoutes)
+  .use('/api/reports', reportRoutes)
+  .use('/api/forecast', forecastRoutes)
+  .use('/api/price-optimization', priceOptimizationRoutes)
+  .use('/api/cross-sell', crossSellRoutes)
+  .use('/api/stockout-impact', stockoutImpactRoutes)
+  .use('/api/product-performance', productPerformanceRoutes)
+  .use('/api/slow-moving', slowMovingRoutes)
+  .use('/api/pos-terminals', posTerminalRoutes)
+  .use('/api/pos-sales', posSaleRoutes)
+  .use('/api/quotations', quotationRoutes)
+  .use('/api/pos-cash', posCashRoutes)
+  .use('/api/domain-event-traces', domainEventTraceRoutes)
+  .use('/api/product-presentations', productPresentationsRoutes)
+  .use('/api/checklist-templates', checklistTemplateRoutes)
+  .use('/api/checklist-submissions', checklistSubmissionRoutes)
+  .use('/api/app-version', appVersionRoutes)
+  .use('/api/dian', dianRoutes)
+  .use('/api', dianBillingRoutes)
+  .use('/api/company-documents', companyDocumentAutofillRoutes)
+  .use('/api/pdf', pdfRoutes)
+  .use('/api/nequi', nequiPaymentRoutes)
+  .use('/api/invoice-ocr', invoiceOcrRoutes)
+  .use('/api/download-links', downloadLinkRoutes);

@@ -1,0 +1,105 @@
+import { db } from '../lib/database.ts';
+import { like } from '../lib/model/conditions.ts';
+import { Log } from '../model/log.ts';
+import { User } from '../model/user.ts';
+import { readKey } from '../utils/input.ts';
+import { leadingInteger, type Page } from '../utils/pagination.ts';
+
+/** Something that a signed-in user did. */
+export interface ActivityEntry {
+  userId?: number | null | undefined;
+  action?: string | undefined;
+  entityType?: string | undefined;
+  entityId?: unknown;
+  /** A sentence, or the fields that matter. Never a credential. */
+  description?: unknown;
+}
+
+/** Stores one row of the activity log, in the company of the user who acted. */
+export async function writeLog({
+  userId = null,
+  action,
+  entityType,
+  entityId = null,
+  description,
+}: ActivityEntry) {
+  const user = await User.findByKey(userId, { columns: ['company_id'] });
+  return Log.create({
+    user_id: userId,
+    company_id: user?.company_id ?? null,
+    action: action?.trim() ?? null,
+    entity_type: entityType?.trim() ?? null,
+    entity_id: entityId as number | null,
+    description: textOf(description),
+  });
+}
+
+function textOf(description: unknown): string | null {
+  if (description === undefined || description === null) return null;
+  return typeof description === 'string' ? description : JSON.stringify(description);
+}
+
+type Details = Pick<ActivityEntry, 'userId' | 'description'>;
+
+/** A row that cannot be stored changes nothing for the request that it tells of. */
+async function track(entry: ActivityEntry) {
+  try {
+    await writeLog(entry);
+  } catch (error) {
+    console.error('Activity log error:', error);
+  }
+}
+
+const trackAs =
+  (action: string) =>
+  (entityType: string, entityId: unknown, details: Details = {}) =>
+    track({ ...details, action, entityType, entityId });
+
+/** Call these when the work has succeeded, and before the answer. */
+export const ActivityTrack = {
+  created: trackAs('create'),
+  updated: trackAs('update'),
+  deleted: trackAs('delete'),
+  viewed: trackAs('view'),
+};
+
+const WITH_USER = { user: { columns: ['user_id', 'username', 'email', 'full_name'] } } as const;
+
+export interface ActivityFilters extends Page {
+  search: string | undefined;
+  action: string | undefined;
+  entityType: string | undefined;
+  userId: string | undefined;
+}
+
+/** A page of a company's activities, the newest first. */
+export function findActivities(companyId: number, { page, limit, search, ...filters }: ActivityFilters) {
+  const pattern = like(`%${search}%`);
+  return Log.findPage({
+    where: {
+      company_id: companyId,
+      action: filters.action,
+      entity_type: filters.entityType,
+      user_id: leadingInteger(filters.userId),
+      ...(search && { or: [{ action: pattern }, { entity_type: pattern }, { description: pattern }] }),
+    },
+    include: WITH_USER,
+    order: { created_at: 'desc', log_id: 'desc' },
+    limit,
+    offset: (page - 1) * limit,
+  });
+}
+
+export function findActivity(companyId: number, id: unknown) {
+  return Log.findOne({ where: { company_id: companyId, log_id: readKey(id) ?? 0 }, include: WITH_USER });
+}
+
+/** The values that a column has in the activities of a company, for the filters of the list. */
+export async function findUsedValues(companyId: number, column: 'action' | 'entity_type'): Promise<string[]> {
+  const rows = await db.select<{ value: string }>(
+    `SELECT DISTINCT ${column} AS value FROM logs
+     WHERE company_id = :companyId AND ${column} IS NOT NULL ORDER BY value`,
+    { companyId },
+  );
+  return rows.map(({ value }) => value);
+}

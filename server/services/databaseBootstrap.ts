@@ -1,0 +1,99 @@
+import { db } from '../lib/database.ts';
+import { rebuildTable } from '../lib/schema/rebuildTable.ts';
+import { readSchema } from '../lib/schema/schemaState.ts';
+import { createMissingTables, syncSchema } from '../lib/schema/syncSchema.ts';
+import { cashTables, saleCashColumns } from '../model/cashTables.ts';
+import { modelRegistry } from '../model/index.ts';
+import { Role } from '../model/role.ts';
+import { bootstrapPermissions } from './permissionService.ts';
+
+/**
+ * Brings the database to what this version needs, before anything else uses it: missing tables, columns and
+ * indexes, the values of columns that older rows lack, the first roles and their permissions. Run again, it
+ * changes nothing, but for default permissions that a role has lost since.
+ */
+export async function bootstrapDatabase(): Promise<void> {
+  await db.transaction(async () => {
+    const added = await syncSchema(allTables());
+    if (db.dialect === 'sqlite') {
+      await ensurePosSalePaymentMethodNullable();
+      await fillPresentationSnapshots();
+    }
+    if (added.has('logs.company_id')) await fillCompany('logs', 'user_id');
+    if (added.has('files.company_id')) await fillCompany('files', 'uploaded_by');
+    await ensureFirstRoles();
+    await bootstrapPermissions();
+  });
+}
+
+/** Creates the tables that are missing, and nothing else. */
+export function ensureTables(): Promise<void> {
+  return db.transaction(() => createMissingTables(allTables()));
+}
+
+/** A MySQL schema is made by `npm run db:mysql`; from then on the server keeps it up to date itself. */
+export async function bootstrapAtStart(): Promise<void> {
+  if (db.dialect === 'mysql' && !(await readSchema()).has('companies')) {
+    throw new Error('The MySQL schema has no tables yet. Run "npm run db:mysql" first.');
+  }
+  await bootstrapDatabase();
+}
+
+/** Sales have two columns that belong to the cash registers and are no part of the model. */
+function allTables() {
+  const tables = Object.values(modelRegistry).map(model => model.definition);
+  const withCashColumns = tables.map(table =>
+    table.name === 'pos_sales' ? { ...table, columns: { ...table.columns, ...saleCashColumns } } : table,
+  );
+  return [...withCashColumns, ...cashTables];
+}
+
+/** Older files demand a payment method of every sale; a sale on credit has none. */
+async function ensurePosSalePaymentMethodNullable() {
+  const [column] = await db.select<{ isRequired: number }>(
+    `SELECT "notnull" AS isRequired FROM pragma_table_info('pos_sales') WHERE name = 'payment_method_id'`,
+  );
+  if (!column?.isRequired) return;
+  await rebuildTable('pos_sales', definition =>
+    definition.replace(/(\bpayment_method_id\b[^,]*?)\s+NOT\s+NULL/i, '$1'),
+  );
+}
+
+const WITHOUT_SNAPSHOT = `presentation_id IS NOT NULL AND (presentation_name IS NULL
+  OR presentation_equivalence_units IS NULL OR presentation_sale_price IS NULL)`;
+
+/** Sale lines that are older than the copy of their presentation take over what it says today. */
+async function fillPresentationSnapshots() {
+  const present = (column: string) =>
+    `(SELECT ${column} FROM product_presentations AS p WHERE p.presentation_id = pos_sale_items.presentation_id)`;
+  // The index holds these lines alone, so a start does not read a million others.
+  await db.run(
+    `CREATE INDEX IF NOT EXISTS ix_pos_sale_items_without_snapshot ON pos_sale_items (item_id) WHERE ${WITHOUT_SNAPSHOT}`,
+  );
+  await db.run(
+    `UPDATE pos_sale_items SET
+       presentation_name = COALESCE(presentation_name, ${present('name')}),
+       presentation_equivalence_units = COALESCE(presentation_equivalence_units, ${present('equivalence_units')}),
+       presentation_sale_price = COALESCE(presentation_sale_price, ${present('sale_price')})
+     WHERE ${WITHOUT_SNAPSHOT}`,
+  );
+}
+
+/** Rows that are older than their company column belong to the company of their user. */
+async function fillCompany(table: 'logs' | 'files', userColumn: string) {
+  await db.run(
+    `UPDATE ${table} SET company_id = (SELECT company_id FROM users WHERE users.user_id = ${table}.${userColumn})`,
+  );
+}
+
+const FIRST_ROLES = [
+  { name: 'admin', description: 'Administrator role with full system access' },
+  { name: 'manager', description: 'Manager role with management permissions' },
+  { name: 'user', description: 'Standard user role with basic permissions' },
+  { name: 'cashier', description: 'Cashier role with point-of-sale permissions' },
+];
+
+async function ensureFirstRoles() {
+  const present = new Set((await Role.findAll()).map(role => role.name));
+  await Role.createMany(FIRST_ROLES.filter(role => !present.has(role.name)));
+}

@@ -1,0 +1,3 @@
+import type { RequestUser } from '../middleware/authenticate.ts';
+
+export async function requireMayGiveRole(_user: RequestUser, _roleName: string): Promise<void> {}

@@ -1,0 +1,74 @@
+import { HttpError } from '../lib/errors.ts';
+import type { RecordOf } from '../lib/model/types.ts';
+import { Setting } from '../model/setting.ts';
+import { SETTINGS_KEYS } from '../utils/constants.ts';
+import { decryptCredential, encryptCredential } from '../utils/credentials.ts';
+
+type SettingRecord = RecordOf<typeof Setting>;
+
+/** Every setting of a company. */
+export async function getSettingsByCompany(companyId: number) {
+  const settings = await Setting.findAll({ where: { company_id: companyId }, order: { setting_key: 'asc' } });
+  return settings.map(withPlainValue);
+}
+
+/** The setting, a credential in plain text too, or none. Capitals in the key make no difference. */
+export async function getSetting(companyId: number, key: string) {
+  const where = { company_id: companyId, setting_key: key.toLowerCase() };
+  const setting = await Setting.findOne({ where });
+  return setting && withPlainValue(setting);
+}
+
+export async function requireSetting(companyId: number, key: string) {
+  const setting = await getSetting(companyId, key);
+  if (!setting) throw new HttpError(404, 'Setting not found');
+  return setting;
+}
+
+/** Creates the setting or changes its value; without a value, one that exists stays as it is. */
+export async function saveSetting(companyId: number, key: string, value?: string | null) {
+  const setting_key = key.toLowerCase();
+  const setting_value = isCredential(setting_key) && value ? storedCredential(value) : value;
+  await Setting.upsert({ company_id: companyId, setting_key, setting_value });
+  return requireSetting(companyId, key);
+}
+
+/** Saves one setting after the other: those before a failure stay saved. */
+export async function bulkUpdateSettings(
+  companyId: number,
+  entries: { setting_key?: string; setting_value?: string | null }[],
+) {
+  const settings: SettingRecord[] = [];
+  for (const { setting_key, setting_value } of entries) {
+    if (!setting_key) throw new HttpError(400, 'Setting key is required for all settings');
+    settings.push(await saveSetting(companyId, setting_key, setting_value));
+  }
+  return settings;
+}
+
+/** Stands for the part of a credential that is not shown. */
+const HIDDEN = '…';
+const LEAST_SHOWN_LENGTH = 12;
+
+/** The setting as it may leave the server: of a credential only the end, by which its owner knows it. */
+export function shownSetting(setting: SettingRecord) {
+  const { setting_key, setting_value } = setting;
+  if (!isCredential(setting_key) || !setting_value) return setting;
+  const end = setting_value.length < LEAST_SHOWN_LENGTH ? '' : setting_value.slice(-4);
+  return { ...setting.toJSON(), setting_value: HIDDEN + end };
+}
+
+/** What was shown comes back when somebody saves the form, and is no new value. */
+function storedCredential(value: string) {
+  return value.startsWith(HIDDEN) ? undefined : encryptCredential(value);
+}
+
+function withPlainValue(setting: SettingRecord) {
+  const { setting_key, setting_value } = setting;
+  if (isCredential(setting_key) && setting_value) setting.setting_value = decryptCredential(setting_value);
+  return setting;
+}
+
+function isCredential(key: string) {
+  return key === SETTINGS_KEYS.OPEN_AI.KEY_NAME;
+}

@@ -1,0 +1,179 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import jwt from 'jsonwebtoken';
+import { expect, test } from 'vitest';
+import { db } from '../../server/lib/database.ts';
+import { Company } from '../../server/model/company.ts';
+import { Role } from '../../server/model/role.ts';
+import { User } from '../../server/model/user.ts';
+import { UserRole } from '../../server/model/userRole.ts';
+import { anOwner, send, signIn } from '../support/server.ts';
+
+const register = (body: unknown) => send('POST', '/api/auth/register', { body });
+const login = (body: unknown) => send('POST', '/api/auth/login', { body });
+
+const ana = { username: 'ana', email: 'Ana@shop.co', full_name: 'Ana Ruiz', password: 'secret' };
+
+test('whoever registers gets a company and every permission in it, and signs in separately', async () => {
+  const { status, body } = await register({ ...ana, role: 'cashier', company: { name: '' } });
+  expect(status).toBe(201);
+  const { user_id, company_id, created_at, updated_at, permissions, ...user } = body.data;
+  expect(user).toEqual({
+    username: 'ana',
+    email: 'Ana@shop.co',
+    full_name: 'Ana Ruiz',
+    company: expect.objectContaining({ company_id, name: 'Ana Ruiz', email: 'ana@shop.co', currency: 'COP' }),
+    roles: [expect.objectContaining({ name: 'admin' })],
+  });
+  expect(user.company).not.toHaveProperty('dian_api_key');
+  expect(permissions.users).toContain('delete');
+
+  const session = await signIn(ana.email, ana.password);
+  expect(session.user).toEqual(body.data);
+});
+
+test.each([
+  { change: { full_name: '' }, message: 'All fields are required: username, email, full_name, password' },
+  {
+    change: { password: 12345678 },
+    message: 'All fields are required: username, email, full_name, password',
+  },
+  { change: { email: ['a@b.co'] }, message: 'All fields are required: username, email, full_name, password' },
+  { change: { email: 'new@shop' }, message: 'Invalid email format' },
+  { change: { password: 'short' }, message: 'Password must be at least 6 characters long' },
+  { change: { email: 'taken@shop.co', username: 'taken' }, message: 'User with this email already exists' },
+  { change: { username: 'taken' }, message: 'Username already exists' },
+])('a registration with $change is refused', async ({ change, message }) => {
+  await register({ ...ana, username: 'taken', email: 'taken@shop.co' });
+  const companies = await Company.count();
+  const { status, body } = await register({ ...ana, username: 'new', email: 'new@shop.co', ...change });
+  expect({ status, body }).toEqual({ status: 400, body: { success: false, message } });
+  expect(await Company.count()).toBe(companies);
+});
+
+test.each([
+  { shared: 'email', message: 'User with this email already exists' },
+  { shared: 'username', message: 'Username already exists' },
+])('of eight registrations at once with one $shared, one wins', async ({ shared, message }) => {
+  const companies = await Company.count();
+  // Nobody can become an administrator meanwhile, so that they all arrive at the same point.
+  const obstacle = db.transaction(async () => {
+    await Role.update({ description: 'Busy' }, { name: 'admin' });
+    await pause(500);
+  });
+  const replies = await Promise.all(
+    Array.from({ length: 8 }, (_, number) => {
+      const own = { username: `${shared}${number}`, email: `${shared}${number}@shop.co` };
+      return register({ ...ana, ...own, [shared]: 'same@shop.co' });
+    }),
+  );
+  await obstacle;
+  const refused = replies.filter(({ status }) => status !== 201);
+  expect(refused.map(({ body }) => body.message)).toEqual(Array(7).fill(message));
+  expect(await Company.count()).toBe(companies + 1);
+});
+
+test('a registration makes the role of administrators where it is missing', async () => {
+  await Role.destroy({ name: 'admin' });
+  const owner = await anOwner();
+  expect(owner.user.roles).toEqual([expect.objectContaining({ name: 'admin' })]);
+  expect((await owner.get('/api/auth/profile')).status).toBe(200);
+});
+
+test('a sign-in can choose the company, and needs the e-mail and password as texts', async () => {
+  const { email, password, user } = await anOwner();
+  const other = await anOwner();
+  const wrong = { status: 401, message: 'Invalid email or password' };
+  const missing = { status: 401, message: 'Email and password are required' };
+  const right = { status: 200, message: 'Login successful' };
+  const cases = [
+    { sent: { email, password, company_id: String(user.company_id) }, expected: right },
+    { sent: { email, password, company_id: 'abc' }, expected: right },
+    { sent: { email, password, company_id: 0 }, expected: right },
+    { sent: { email, password, company_id: other.user.company_id }, expected: wrong },
+    { sent: { email, password: 'another' }, expected: wrong },
+    { sent: { email: 'nobody@shop.co', password }, expected: wrong },
+    { sent: { email: user.username, password }, expected: wrong },
+    { sent: { email: [email], password }, expected: missing },
+    { sent: { email, password: { length: 8 } }, expected: missing },
+  ];
+  for (const { sent, expected } of cases) {
+    const { status, body } = await login(sent);
+    expect({ status, message: body.message }, JSON.stringify(sent)).toEqual(expected);
+  }
+});
+
+test('nobody of an inactive company signs in or works on, but only the right password tells why', async () => {
+  const { email, password, user, post } = await anOwner();
+  await Company.update({ is_active: false }, { company_id: user.company_id });
+  expect((await login({ email, password: 'another' })).body.message).toBe('Invalid email or password');
+  for (const { status, body } of [await login({ email, password }), await post('/api/auth/refresh')]) {
+    expect({ status, message: body.message }).toEqual({ status: 403, message: 'Company is inactive' });
+  }
+});
+
+const secret = 'a secret for tests';
+const [header, , signature] = jwt.sign({}, secret).split('.');
+
+test.each([
+  { authorization: '', message: 'Access token is required' },
+  { authorization: 'Bearer', message: 'Access token is required' },
+  { authorization: `Bearer  ${jwt.sign({ user_id: 1 }, secret)}`, message: 'Access token is required' },
+  { authorization: jwt.sign({ user_id: 1 }, secret), message: 'Access token is required' },
+  { authorization: `Bearer ${jwt.sign({ exp: 1 }, secret)}`, message: 'Token has expired' },
+  { authorization: `Bearer ${jwt.sign({ exp: 1 }, 'another')}`, message: 'Invalid token' },
+  { authorization: `Bearer ${jwt.sign({}, '', { algorithm: 'none' })}`, message: 'Invalid token' },
+  { authorization: `Bearer ${header}.YWJj.${signature}`, message: 'Invalid token' },
+  { authorization: `Bearer ${jwt.sign({ user_id: 999_999 }, secret)}`, message: 'Invalid token' },
+])('"$authorization" opens nothing: $message', async ({ authorization, message }) => {
+  const { status, body } = await send('POST', '/api/auth/refresh', { headers: { authorization } });
+  expect({ status, body }).toEqual({ status: 401, body: { success: false, message } });
+});
+
+test('a token lasts a day, and a refresh signs the company and the roles that the user has by now', async () => {
+  const { user, token, email } = await anOwner();
+  const claims = jwt.decode(token) as jwt.JwtPayload;
+  expect(Number(claims.exp) - Number(claims.iat)).toBe(24 * 3600);
+  const { user_id, username, company_id } = user;
+  expect(claims).toMatchObject({ user_id, username, email, company_id, roles: ['admin'] });
+
+  const other = await anOwner();
+  const cashier = await Role.findOne({ where: { name: 'cashier' } });
+  await User.update({ company_id: other.user.company_id }, { user_id });
+  await UserRole.update({ role_id: cashier?.role_id ?? 0 }, { user_id });
+  // Any word may stand before the token.
+  const headers = { authorization: `Token ${token}` };
+  const { body } = await send('POST', '/api/auth/refresh', { headers });
+  expect(body).toMatchObject({ message: 'Token refreshed successfully', data: { expires_in: '24h' } });
+  const renewed = { user_id, username, email, company_id: other.user.company_id, roles: ['cashier'] };
+  expect(jwt.decode(body.data.token)).toEqual({ ...renewed, iat: expect.anything(), exp: expect.anything() });
+});
+
+test('people change their name and e-mail, but nothing else and to no e-mail that is taken', async () => {
+  const { email, user, get, put } = await anOwner();
+  const other = await anOwner();
+  const change = { full_name: 'New Name', email, username: 'other', company_id: other.user.company_id };
+  const { status, body } = await put('/api/auth/profile', change);
+  expect({ status, message: body.message }).toEqual({ status: 200, message: 'Profile updated successfully' });
+  const { updated_at } = body.data;
+  expect(body.data).toEqual({ ...user, full_name: 'New Name', company: null, updated_at });
+  expect((await get('/api/auth/profile')).body.data).toEqual({ ...user, full_name: 'New Name', updated_at });
+
+  const nothing = await put('/api/auth/profile', { username: 'other', email: null });
+  expect(nothing).toMatchObject({ status: 400, body: { message: 'No valid fields to update' } });
+  const taken = await put('/api/auth/profile', { email: other.email });
+  expect(taken).toMatchObject({ status: 400, body: { message: 'Email already exists' } });
+});
+
+test('a new password needs the current one, and replaces it', async () => {
+  const { email, password, put } = await anOwner();
+  const change = async (current_password: unknown, new_password: unknown) => {
+    const { status, body } = await put('/api/auth/change-password', { current_password, new_password });
+    return [status, body.message];
+  };
+  expect(await change(password, 123456)).toEqual([400, 'Current password and new password are required']);
+  expect(await change('wrong', 'short')).toEqual([400, 'New password must be at least 6 characters long']);
+  expect(await change('wrong', 'longer')).toEqual([400, 'Current password is incorrect']);
+  expect(await change(password, 'longer')).toEqual([200, 'Password changed successfully']);
+  expect((await login({ email, password })).status).toBe(401);
+  expect((await login({ email, password: 'longer' })).status).toBe(200);
+});

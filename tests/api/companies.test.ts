@@ -1,0 +1,146 @@
+import { expect, test } from 'vitest';
+import { Company } from '../../server/model/company.ts';
+import { Location } from '../../server/model/location.ts';
+import { Log } from '../../server/model/log.ts';
+import { Role } from '../../server/model/role.ts';
+import { Setting } from '../../server/model/setting.ts';
+import { UserRole } from '../../server/model/userRole.ts';
+import { aColleague, anOwner, signIn } from '../support/server.ts';
+
+/** The first who registers owns the server; everybody after that only a company on it. */
+const serverOwner = await anOwner();
+const owner = await anOwner();
+const own = `/api/companies/${owner.user.company_id}`;
+
+const refused = (status: number, message: string) => ({ status, body: { success: false, message } });
+const NOTHING = { users: 0, products: 0, pos_sales: 0, pos_registers: 0, locations: 0 };
+
+test('everybody of a company reads its profile, without the credentials', async () => {
+  const credentials = { dian_api_key: 'secret-key', software_pin: '12345', technical_key: 'fc8eac42' };
+  await Company.update(credentials, { company_id: owner.user.company_id });
+  const cashier = await aColleague(owner, 'cashier');
+  for (const path of ['/api/companies/current', own]) {
+    const { status, body } = await cashier.get(path);
+    expect(status).toBe(200);
+    expect(body.data).toMatchObject({ company_id: owner.user.company_id, currency: 'COP', is_active: true });
+    for (const name of Object.keys(credentials)) expect(body.data).not.toHaveProperty(name);
+  }
+});
+
+test.each(['get', 'put'] as const)('another company does not exist for a %s', async method => {
+  const missing = refused(404, 'Company not found');
+  expect(await serverOwner[method](own)).toMatchObject(missing);
+  expect(await serverOwner[method]('/api/companies/abc')).toMatchObject(missing);
+});
+
+test.each([
+  { change: { name: ' Panadería ' }, stored: { name: 'Panadería' } },
+  { change: { email: 'Hola@Shop.co' }, stored: { email: 'Hola@Shop.co' } },
+  { change: { email: '' }, stored: { email: null } },
+  { change: { phone: ' 300 ', address: null }, stored: { phone: '300', address: null } },
+  { change: { logo_url: '/uploads/logo.png' }, stored: { logo_url: '/uploads/logo.png', phone: '300' } },
+  { change: { currency: 'USD', timezone: 'UTC' }, stored: { currency: 'USD', timezone: 'UTC' } },
+  { change: { currency: '', timezone: null }, stored: { currency: 'COP', timezone: 'America/Bogota' } },
+  { change: { is_active: false, dian_api_key: 'x' }, stored: { is_active: true } },
+])('a profile changed to $change holds $stored', async ({ change, stored }) => {
+  const { status, body } = await owner.put(own, change);
+  expect(status).toBe(200);
+  expect(body.data).toMatchObject(stored);
+});
+
+test.each([
+  { change: { email: 'a@b' }, status: 400, message: 'Invalid email format' },
+  { change: { logo_url: 'logo.png' }, status: 500, message: 'Internal server error while updating company' },
+  { change: { name: null }, status: 500, message: 'Internal server error while updating company' },
+])('a profile with $change is refused', async ({ change, status, message }) => {
+  const { body: before } = await owner.get(own);
+  expect(await owner.put(own, { phone: '999', ...change })).toMatchObject(refused(status, message));
+  expect((await owner.get(own)).body).toEqual(before);
+});
+
+test('the log tells what was changed in the profile, and no credential', async () => {
+  const { user, put } = await anOwner();
+  await put(`/api/companies/${user.company_id}`, { phone: '300', software_pin: '12345' });
+  const row = await Log.findOne({ where: { entity_type: 'company', entity_id: user.company_id } });
+  expect(row).toMatchObject({ action: 'update', user_id: user.user_id, description: '{"phone":"300"}' });
+});
+
+test('the owner of the server sees every company, another administrator the own one', async () => {
+  const { body: all } = await serverOwner.get('/api/companies');
+  expect(all.data).toHaveLength(await Company.count());
+  expect(all.data.at(-1).company_id).toBe(serverOwner.user.company_id);
+  const { body: few } = await owner.get('/api/companies');
+  expect(few.data).toEqual([
+    {
+      company_id: owner.user.company_id,
+      name: expect.any(String),
+      email: null,
+      is_active: true,
+      created_at: expect.any(String),
+    },
+  ]);
+});
+
+test('nobody of a deactivated company gets in until it is reactivated', async () => {
+  const { user, email, password, get } = await anOwner();
+  const path = `/api/companies/${user.company_id}`;
+  const { body } = await serverOwner.post(`${path}/deactivate`);
+  expect(body).toMatchObject({ message: 'Company deactivated successfully', data: { is_active: false } });
+  expect(await get(path)).toMatchObject(refused(403, 'Company is inactive'));
+  expect((await serverOwner.post(`${path}/reactivate`)).body.message).toBe(
+    'Company reactivated successfully',
+  );
+  await signIn(email, password);
+});
+
+test.each([
+  { method: 'post', action: '/deactivate', word: 'deactivate' },
+  { method: 'delete', action: '', word: 'delete' },
+] as const)('who may not $word a company, and which', async ({ method, action, word }) => {
+  const path = (id: unknown) => `/api/companies/${id}${action}`;
+  const ownRefusal = `You cannot ${word} the company currently assigned to your session`;
+  const { company_id } = owner.user;
+
+  expect(await owner[method](path(company_id))).toMatchObject(refused(400, ownRefusal));
+  expect(await owner[method](path('abc'))).toMatchObject(refused(400, 'Invalid company id'));
+  expect(await owner[method](path(serverOwner.user.company_id))).toMatchObject(refused(403, 'Forbidden'));
+  expect(await owner[method](path(99_999))).toMatchObject(refused(403, 'Forbidden'));
+  expect(await serverOwner[method](path(99_999))).toMatchObject(refused(404, 'Company not found'));
+});
+
+test('a "maestro" may do everything in the own company, and administers none', async () => {
+  await Role.create({ name: 'maestro' });
+  const { get, post } = await aColleague(serverOwner, 'maestro');
+  expect(await get('/api/companies')).toMatchObject(refused(403, 'Forbidden'));
+  expect(await post(`${own}/deactivate`)).toMatchObject(refused(403, 'Forbidden'));
+});
+
+test('a "superadmin" of any company reaches all, but cannot delete the one that runs the server', async () => {
+  const { role_id } = await Role.create({ name: 'superadmin' });
+  const { user, email, password } = await aColleague(owner, 'cashier');
+  await UserRole.create({ user_id: user.user_id, role_id });
+  const superadmin = await signIn(email, password);
+  expect((await superadmin.get('/api/companies')).body.data).toHaveLength(await Company.count());
+  const path = `/api/companies/${serverOwner.user.company_id}`;
+  expect(await superadmin.delete(path)).toMatchObject(refused(403, 'Forbidden'));
+});
+
+test('a company is deleted with its settings, unless it has business data', async () => {
+  const { company_id } = await Company.create({ name: 'Closed' });
+  const path = `/api/companies/${company_id}`;
+  await Setting.create({ company_id, setting_key: 'language', setting_value: 'es' });
+  const location = await Location.create({ company_id, name: 'Shop' });
+  expect(await serverOwner.delete(path)).toMatchObject({
+    status: 409,
+    body: {
+      message: 'Company has related business data and cannot be deleted automatically',
+      data: { counts: { ...NOTHING, locations: 1 } },
+    },
+  });
+  expect(await Setting.count({ company_id })).toBe(1);
+
+  await location.destroy();
+  const { status, body } = await serverOwner.delete(path);
+  expect({ status, data: body.data }).toEqual({ status: 200, data: { company_id, counts: NOTHING } });
+  expect([await Setting.count({ company_id }), await Company.count({ company_id })]).toEqual([0, 0]);
+});

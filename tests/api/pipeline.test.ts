@@ -1,0 +1,194 @@
+import { once } from 'node:events';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import { type AddressInfo, isIPv4 } from 'node:net';
+import { networkInterfaces, tmpdir } from 'node:os';
+import { join } from 'node:path';
+import express from 'express';
+import { afterAll, afterEach, expect, test, vi } from 'vitest';
+import { ModelValidationError, UniqueViolationError } from '../../server/lib/errors.ts';
+import { errorHandler } from '../../server/middleware/errorHandler.ts';
+import { logger } from '../../server/utils/logger.ts';
+
+// The server looks for the built client under its working directory.
+const home = mkdtempSync(join(tmpdir(), 'vantiro-client-'));
+mkdirSync(join(home, 'public/client'), { recursive: true });
+writeFileSync(join(home, 'public/client/index.html'), '<title>The client</title>');
+process.chdir(home);
+process.env.CLIENT_URL = 'https://shop.example';
+process.env.CORS_ORIGINS = ' https://other.example/ ,,';
+
+const { address, anOwner, send } = await import('../support/server.ts');
+const { app } = await import('../../server/app.ts');
+
+afterAll(() => {
+  process.chdir(tmpdir());
+  rmSync(home, { recursive: true });
+});
+afterEach(() => vi.restoreAllMocks());
+
+/** What the server prints from now on, instead of printing it. */
+function listenTo(stream: 'log' | 'error') {
+  const print = vi.spyOn(console, stream).mockImplementation(() => {});
+  return () => print.mock.calls.flat().join(' ');
+}
+
+test.each([
+  'https://shop.example',
+  'https://other.example',
+  'http://192.168.1.20:5173',
+  'http://172.31.0.1',
+  'http://10.0.0.7',
+  'http://localhost:8100',
+  'http://[::1]:3000',
+])('a page of %s may call the server', async origin => {
+  const { status, headers } = await send('GET', '/health', { headers: { origin } });
+  expect(status).toBe(200);
+  expect(headers.get('access-control-allow-origin')).toBe(origin);
+  expect(headers.get('access-control-allow-credentials')).toBe('true');
+});
+
+test.each([
+  'https://elsewhere.example',
+  'http://shop.example',
+  'http://172.32.0.1',
+  'http://10.0.0.7.elsewhere.example',
+  'null',
+])('a page of %s is refused', async origin => {
+  const log = listenTo('error');
+  const { status, headers } = await send('GET', '/health', { headers: { origin } });
+  expect(status).toBe(500);
+  expect(headers.get('access-control-allow-origin')).toBeNull();
+  expect(log()).toContain(`Origin not allowed by CORS: ${origin}`);
+});
+
+test('a browser that asks first is told what it may send, and no route sees the question', async () => {
+  const { status, headers, body } = await send('OPTIONS', '/api/roles', {
+    headers: { origin: 'http://10.0.0.7' },
+  });
+  expect({ status, body }).toEqual({ status: 204, body: '' });
+  expect(headers.get('access-control-allow-methods')).toBe('GET,POST,PUT,PATCH,DELETE,OPTIONS');
+  expect(headers.get('access-control-allow-headers')).toContain('Authorization');
+});
+
+test('texts lose the blanks around them, in the body, the query and the path', async () => {
+  const log = vi.spyOn(logger, 'info');
+  const owner = await anOwner({ full_name: '  Ana\u00a0', ' company_name ': 'At Ana’s' });
+  expect(owner.user).toMatchObject({ full_name: 'Ana', company: { name: 'At Ana’s' } });
+  expect(log.mock.calls).toEqual([
+    ['Request data trimmed', expect.objectContaining({ method: 'POST', trimmedFields: 1 })],
+  ]);
+
+  const { user_id, username } = owner.user;
+  expect((await owner.get(`/api/users/%20${user_id}%20`)).body.data.user_id).toBe(user_id);
+  const found = await owner.get(`/api/users?search=%20${username}%20`);
+  expect(found.body.data).toHaveLength(1);
+});
+
+test.each([
+  { method: 'GET', path: '/api/roles/a/b', status: 401, message: 'Access token is required' },
+  { method: 'GET', path: '/api/locations/a/b', status: 401, message: 'Access token is required' },
+  { method: 'GET', path: '/api/dian/a', status: 401, message: 'Access token is required' },
+  { method: 'GET', path: '/api/dashboard/a', status: 404, message: 'Route not found' },
+  { method: 'GET', path: '/api/nothing?page=1', status: 404, message: 'Route not found' },
+  { method: 'POST', path: '/pos-sale/3', status: 404, message: 'Route not found' },
+])('$method $path without a sign-in answers $status', async ({ method, path, status, message }) => {
+  const reply = await send(method, path);
+  expect(reply.status).toBe(status);
+  expect(reply.body).toEqual({ success: false, message, ...(status === 404 && { path }) });
+});
+
+test.each(['/', '/pos-sale/3', '/uploads/missing.png'])('%s shows the client', async path => {
+  const { status, body } = await send('GET', path);
+  expect({ status, body }).toEqual({ status: 200, body: '<title>The client</title>' });
+});
+
+test.each([
+  {
+    error: new UniqueViolationError([{ field: 'name', value: 'x' }]),
+    status: 409,
+    answer: { field: 'name' },
+  },
+  {
+    error: new ModelValidationError([{ field: 'name', message: 'Too long', value: 'x' }]),
+    status: 400,
+    answer: { errors: [{ field: 'name', message: 'Too long' }] },
+  },
+  { error: Object.assign(new Error(), { code: 'ECONNREFUSED' }), status: 503, answer: {} },
+  { error: new Error('A detail'), status: 500, answer: { message: 'Internal server error' } },
+])('an error that nobody handled answers $status', async ({ error, status, answer }) => {
+  listenTo('error');
+  const failing = express().use(() => Promise.reject(error), errorHandler);
+  await using server = createServer(failing).listen(0);
+  const { port } = server.address() as AddressInfo;
+  const response = await fetch(`http://127.0.0.1:${port}`);
+  expect(response.status).toBe(status);
+  expect(await response.json()).toEqual({ success: false, message: expect.any(String), ...answer });
+});
+
+test('a body that cannot be read answers 500, and the log keeps its password to itself', async () => {
+  const log = listenTo('error');
+  const response = await fetch(`${address}/api/auth/login`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: '{"password":"hidden"x}',
+  });
+  expect(response.status).toBe(500);
+  expect(await response.json()).toEqual({ success: false, message: 'Internal server error' });
+  expect(log()).toContain('Global error handler: SyntaxError');
+  expect(log()).not.toContain('hidden');
+});
+
+test.each([
+  { forwarded: '203.0.113.9', client: '203.0.113.9' },
+  { forwarded: '203.0.113.9, 192.168.1.2', client: '203.0.113.9' },
+  { forwarded: '198.51.100.1, 203.0.113.9', client: '203.0.113.9' },
+])('forwarded for $forwarded, a request is logged as one of $client', async ({ forwarded, client }) => {
+  const log = listenTo('log');
+  const headers = { 'x-forwarded-for': forwarded, referer: 'http://a.example/', 'user-agent': 'a "till"' };
+  const reply = await send('GET', '/api/nothing?page=1', { headers });
+  const length = reply.headers.get('content-length');
+  await vi.waitFor(() => expect(log()).not.toBe(''));
+  const [start, ...rest] = log().split(/ \[.*?\] /);
+  expect(start).toBe(`${client} - -`);
+  expect(rest).toEqual([
+    `"GET /api/nothing?page=1 HTTP/1.1" 404 ${length} "http://a.example/" "a \\"till\\""`,
+  ]);
+});
+
+const networkAddress = Object.values(networkInterfaces())
+  .flatMap(addresses => addresses ?? [])
+  .find(({ address, internal }) => isIPv4(address) && !internal)?.address;
+
+test.skipIf(!networkAddress)(
+  'another device of the shop gets a client that works over plain http',
+  async () => {
+    const server = createServer(app).listen(0, '0.0.0.0');
+    await once(server, 'listening');
+    const origin = `http://${networkAddress}:${(server.address() as AddressInfo).port}`;
+    // Browsers send the origin with the client's own scripts.
+    const { status, headers } = await fetch(origin, { headers: { origin } });
+    server.close();
+
+    expect(status).toBe(200);
+    expect(headers.get('strict-transport-security')).toBeNull();
+    const policy = headers.get('content-security-policy')?.split(';');
+    expect(policy).toEqual(expect.arrayContaining(['connect-src *', 'img-src * data: blob:']));
+    expect(policy).not.toContain('upgrade-insecure-requests');
+  },
+);
+
+test('an uploaded picture can run no script', async () => {
+  const owner = await anOwner();
+  const form = new FormData();
+  const picture = '<svg xmlns="http://www.w3.org/2000/svg"><script>alert(1)</script></svg>';
+  form.set('logo', new File([picture], 'logo.html', { type: 'image/svg+xml' }));
+  const { file_url } = (await owner.post('/api/files', form)).body.data;
+  const { headers, body } = await send('GET', `/uploads/${file_url}`);
+  await owner.delete(`/api/files/${file_url}`);
+
+  expect(body).toBe(picture);
+  expect(headers.get('content-type')).toContain('image/svg+xml');
+  expect(headers.get('content-security-policy')).toBe('sandbox');
+  expect(headers.get('x-content-type-options')).toBe('nosniff');
+});

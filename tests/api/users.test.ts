@@ -1,0 +1,208 @@
+import { expect, test, vi } from 'vitest';
+import { db } from '../../server/lib/database.ts';
+import { Location } from '../../server/model/location.ts';
+import { Log } from '../../server/model/log.ts';
+import { Permission } from '../../server/model/permission.ts';
+import { Role } from '../../server/model/role.ts';
+import { User } from '../../server/model/user.ts';
+import { UserRole } from '../../server/model/userRole.ts';
+import { aColleague, anOwner, type Person, signIn } from '../support/server.ts';
+
+const owner = await anOwner();
+const stranger = await anOwner();
+const shop = await aLocation(owner, 'Shop');
+const store = await aLocation(owner, 'Store');
+const elsewhere = await aLocation(stranger, 'Elsewhere');
+
+function aLocation({ user }: Person, name: string) {
+  return Location.create({ company_id: user.company_id, name });
+}
+
+let forms = 0;
+const aForm = (details: object = {}) => {
+  forms += 1;
+  const name = `person${forms}`;
+  return { username: name, email: `${name}@shop.co`, full_name: name, password: 'secret-1', ...details };
+};
+
+test('a colleague is added with a role and a place of work, and can sign in', async () => {
+  const form = aForm({ role: 'CASHIER', location_id: shop.location_id });
+  const { status, body } = await owner.post('/api/users', form);
+  expect(status).toBe(201);
+  expect(body).toMatchObject({
+    message: 'User created successfully',
+    data: {
+      username: form.username,
+      company_id: owner.user.company_id,
+      role: 'cashier',
+      roles: [{ name: 'cashier', description: expect.any(String) }],
+      assigned_location_id: shop.location_id,
+      assigned_location: { location_id: shop.location_id, name: 'Shop' },
+    },
+  });
+  expect(JSON.stringify(body)).not.toContain('password');
+  const { body: read } = await owner.get(`/api/users/${body.data.user_id}`);
+  expect(read.data).toEqual(body.data);
+  await signIn(form.email, form.password);
+});
+
+test.each([
+  { form: { password: '' }, message: 'All fields are required: username, email, full_name, password' },
+  { form: { location_id: 0, email: 'x' }, message: 'Invalid location_id' },
+  { form: { location_id: 1.5 }, message: 'Invalid location_id' },
+  { form: { location_id: elsewhere.location_id }, message: 'Assigned location not found' },
+  { form: { email: 'a@b' }, message: 'Invalid email format' },
+  { form: { password: '12345' }, message: 'Password must be at least 6 characters long' },
+  { form: { email: stranger.email }, message: 'User with this email already exists' },
+  { form: { username: stranger.user.username }, message: 'Username already exists' },
+])('a colleague with $form is refused: $message', async ({ form, message }) => {
+  const before = await User.count();
+  const { status, body } = await owner.post('/api/users', aForm(form));
+  expect({ status, body }).toEqual({ status: 400, body: { success: false, message } });
+  expect(await User.count()).toBe(before);
+});
+
+test('of several users who are added at once with one e-mail, one remains', async () => {
+  const email = 'wanted@shop.co';
+  const forms = Array.from({ length: 6 }, () => aForm({ email }));
+  const replies = await Promise.all(forms.map(form => owner.post('/api/users', form)));
+  expect(replies.map(({ status }) => status).sort()).toEqual([201, 400, 400, 400, 400, 400]);
+  expect(await User.count({ email })).toBe(1);
+});
+
+const SHOP = shop.location_id;
+const STORE = store.location_id;
+
+test.each([
+  { had: 'cashier', change: {}, role: 'cashier', place: SHOP },
+  { had: 'cashier', change: { location_id: STORE }, role: 'cashier', place: STORE },
+  { had: 'cashier', change: { location_id: 'none' }, role: 'cashier', place: null },
+  { had: 'cashier', change: { role: 'Manager' }, role: 'manager', place: SHOP },
+  { had: 'cashier', change: { role: 'manager', location_id: STORE }, role: 'manager', place: STORE },
+  { had: 'cashier', change: { role: 'manager', location_id: null }, role: 'manager', place: null },
+  { had: 'cashier', change: { role: '', location_id: STORE }, role: null, place: null },
+  { had: undefined, change: { location_id: STORE }, role: null, place: null },
+  { had: undefined, change: { role: 'cashier' }, role: 'cashier', place: null },
+])('a user with the role $had who is changed to $change works as $role at $place', async row => {
+  const form = aForm({ role: row.had, location_id: SHOP });
+  const { body: created } = await owner.post('/api/users', form);
+  const { status, body } = await owner.put(`/api/users/${created.data.user_id}`, row.change);
+  expect(status).toBe(200);
+  expect(body.data).toMatchObject({ role: row.role, assigned_location_id: row.place });
+  expect(body.data.roles).toHaveLength(row.role ? 1 : 0);
+});
+
+test.each([
+  { change: { role: 'pilot' }, message: "Role 'pilot' not found" },
+  { change: { location_id: elsewhere.location_id }, message: 'Assigned location not found' },
+  { change: { email: stranger.email }, message: 'Email already exists' },
+  { change: { username: stranger.user.username }, message: 'Username already exists' },
+])('a change with $change is refused and changes nothing', async ({ change, message }) => {
+  const { user } = await aColleague(owner, 'cashier', { location_id: SHOP });
+  const before = await owner.get(`/api/users/${user.user_id}`);
+  const changes = { full_name: 'Somebody Else', email: 'else@shop.co', role: 'manager', ...change };
+  const { status, body } = await owner.put(`/api/users/${user.user_id}`, changes);
+  expect({ status, message: body.message }).toEqual({ status: 400, message });
+  expect((await owner.get(`/api/users/${user.user_id}`)).body).toEqual(before.body);
+});
+
+test('an empty name keeps the stored one, and the own e-mail is no clash', async () => {
+  const { user, email } = await aColleague(owner, 'cashier');
+  const change = { username: '', email, full_name: 'New Name', password: 'other-secret' };
+  const { body } = await owner.put(`/api/users/${user.user_id}`, change);
+  expect(body.data).toMatchObject({ username: user.username, email, full_name: 'New Name' });
+  await signIn(email, 'secret-1');
+});
+
+test('a user of another company does not exist', async () => {
+  const path = `/api/users/${stranger.user.user_id}`;
+  for (const reply of [
+    await owner.get(path),
+    await owner.put(path, { role: '' }),
+    await owner.delete(path),
+  ]) {
+    expect(reply).toMatchObject({ status: 404, body: { message: 'User not found' } });
+  }
+  expect((await stranger.get(path)).body.data.role).toBe('admin');
+});
+
+test('only somebody with full access gives full access', async () => {
+  const clerk = await Role.create({ name: 'clerk' });
+  const permissions = await Permission.findAll({ where: { name: ['users.create', 'users.update'] } });
+  await clerk.links('permissions').replace(permissions.map(({ permission_id }) => permission_id));
+  const { user, post, put } = await aColleague(owner, 'clerk');
+
+  expect((await post('/api/users', aForm({ role: 'admin' }))).status).toBe(403);
+  expect((await put(`/api/users/${user.user_id}`, { role: 'Admin' })).status).toBe(403);
+  expect((await post('/api/users', aForm({ role: 'cashier' }))).status).toBe(201);
+  const change = { full_name: 'The Boss', role: 'admin' };
+  expect((await put(`/api/users/${owner.user.user_id}`, change)).body.data).toMatchObject(change);
+});
+
+test('a deleted user takes the role along and leaves the activities', async () => {
+  const { user, get } = await aColleague(owner, 'admin');
+  await get('/api/users');
+  expect((await owner.delete(`/api/users/${user.user_id}`)).body).toEqual({
+    success: true,
+    message: 'User deleted successfully',
+  });
+  expect(await User.findByKey(user.user_id)).toBeUndefined();
+  expect(await UserRole.count({ user_id: user.user_id })).toBe(0);
+  expect(await Log.count({ user_id: user.user_id, action: 'view', entity_type: 'user' })).toBe(1);
+});
+
+test('the log tells what was changed, and never a password', async () => {
+  const form = aForm({ role: 'cashier', location_id: `${SHOP}`, note: 'unread' });
+  const { body } = await owner.post('/api/users', form);
+  const { user_id } = body.data;
+  await owner.put(`/api/users/${user_id}`, { full_name: 'New Name', password: 'secret-2' });
+  await owner.delete(`/api/users/${user_id}`);
+  const rows = await Log.findAll({
+    where: { entity_type: 'user', entity_id: user_id, user_id: owner.user.user_id },
+    order: { log_id: 'asc' },
+  });
+  const { username, email, full_name } = form;
+  expect(rows.map(({ action, description }) => [action, JSON.parse(String(description))])).toEqual([
+    ['create', { username, email, full_name, role: 'cashier', location_id: SHOP }],
+    ['update', { full_name: 'New Name', location_id: null }],
+    ['delete', { username, email }],
+  ]);
+});
+
+test('a page lists the users of one company, at the same price however many they are', async () => {
+  const chief = await anOwner();
+  const statements = vi.spyOn(db, 'lists');
+  const listed = async (query: string) => {
+    statements.mockClear();
+    const { body } = await chief.get(`/api/users?${query}`);
+    const names = body.data.map((user: { username: string }) => user.username);
+    return { names, pagination: body.pagination, price: statements.mock.calls.length };
+  };
+  const alone = await listed('');
+  const team: string[] = [];
+  for (const role of ['cashier', 'cashier', 'manager', 'admin']) {
+    team.push((await aColleague(chief, role)).user.username);
+  }
+  const everybody = [chief.user.username, ...team];
+
+  expect(await listed('limit=200')).toEqual({
+    names: everybody.toReversed(),
+    pagination: { page: 1, limit: 200, total: 5, totalPages: 1 },
+    price: alone.price,
+  });
+  expect(await listed('page=2&limit=2&sort=user_id&order=ASC')).toMatchObject({
+    names: everybody.slice(2, 4),
+    pagination: { page: 2, limit: 2, total: 5, totalPages: 3 },
+  });
+  statements.mockRestore();
+});
+
+test('somebody without a company manages no users', async () => {
+  const { user, email, password } = await aColleague(owner, 'admin');
+  await User.update({ company_id: null }, { user_id: user.user_id });
+  const { get } = await signIn(email, password);
+  expect(await get('/api/users')).toMatchObject({
+    status: 403,
+    body: { message: 'Company context is required to manage users' },
+  });
+});

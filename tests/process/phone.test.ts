@@ -1,0 +1,74 @@
+import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, symlinkSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { freePort } from '../support/freePort.ts';
+import { startServer } from '../support/serverProcess.ts';
+
+/** A phone's runtime directory: the entry with what it needs, and nothing else yet. */
+let home: string;
+beforeEach(() => {
+  home = mkdtempSync(join(tmpdir(), 'vantiro-phone-'));
+  cpSync('server', join(home, 'server'), { recursive: true });
+  cpSync('package.json', join(home, 'package.json'));
+  symlinkSync(resolve('node_modules'), join(home, 'node_modules'));
+});
+afterEach(() => rmSync(home, { recursive: true, force: true }));
+
+const inHome = (...path: string[]) => join(home, 'server', ...path);
+const log = () => readFileSync(inHome('data', 'mobile-startup.log'), 'utf8');
+
+async function startPhone(environment: Record<string, string> = {}) {
+  return startServer({ PORT: String(await freePort()), JWT_SECRET: '', ...environment }, inHome('main.ts'));
+}
+
+test('a new phone makes its secrets and its database, and serves the shop', async () => {
+  const phone = await startPhone({ LUMIDORA_MOBILE_DATA_DIR: '/elsewhere' });
+  const workspace = await fetch(`${phone.address}/api/network/workspace`).then(response => response.json());
+  await phone.kill();
+
+  expect(workspace.data.port).toBe(Number(new URL(phone.address).port));
+  expect(statSync(inHome('.env')).mode & 0o777).toBe(0o600);
+  expect(statSync(inHome('data', 'lumidora.sqlite')).size).toBeGreaterThan(0);
+  expect(log()).toMatch(/^\d{4}-\d\d-\d\dT[\d:.]+Z boot runtimeRoot=/);
+  expect(log()).toContain(`server listening host=0.0.0.0 port=${workspace.data.port}`);
+});
+
+test('a phone that cannot start says why in its log and stays alive without listening', async () => {
+  const phone = await startPhone({ RUN_MODE: 'staging' });
+  await expect(fetch(`${phone.address}/health`)).rejects.toThrow();
+  expect(phone.process.exitCode).toBeNull();
+  await phone.kill();
+  expect(log()).toMatch(/startup failed Error: RUN_MODE/);
+});
+
+test.for([
+  { others: 0, left: [], said: 'legacy mobile seed removed' },
+  { others: 1, left: ['seed', 'ana'], said: 'retained because company has other users' },
+])('the old seed records of a company with $others other users: $said', async ({ others, left, said }) => {
+  makeOldDatabase(others);
+  const phone = await startPhone();
+  await phone.kill();
+  const database = new DatabaseSync(inHome('data', 'lumidora.sqlite'));
+  const users = database.prepare('SELECT username FROM users ORDER BY user_id').all();
+  expect(users.map(({ username }) => username)).toEqual(left);
+  expect(log()).toContain(said);
+});
+
+/** An early phone's database, whose tables lack most of today's columns. */
+function makeOldDatabase(otherUsers: number) {
+  mkdirSync(inHome('data'));
+  const database = new DatabaseSync(inHome('data', 'lumidora.sqlite'));
+  database.exec(`
+    CREATE TABLE companies (company_id INTEGER PRIMARY KEY AUTOINCREMENT, name VARCHAR(255) NOT NULL, email VARCHAR(255));
+    CREATE TABLE users (user_id INTEGER PRIMARY KEY AUTOINCREMENT, username VARCHAR(50) NOT NULL UNIQUE,
+      password_hash VARCHAR(255) NOT NULL, email VARCHAR(255), company_id INTEGER REFERENCES companies (company_id));
+    INSERT INTO companies (name, email) VALUES ('Lumidora Local', 'admin@lumidora.local');
+    INSERT INTO users (username, password_hash, email, company_id) VALUES ('seed', 'x', 'admin@lumidora.local', 1)`);
+  if (otherUsers)
+    database.exec(
+      "INSERT INTO users (username, password_hash, email, company_id) VALUES ('ana', 'x', 'ana@shop.co', 1)",
+    );
+  database.close();
+}

@@ -1,0 +1,98 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { freePort } from '../support/freePort.ts';
+import { startServer } from '../support/serverProcess.ts';
+
+let file: string;
+let directory: string;
+beforeEach(() => {
+  directory = mkdtempSync(join(tmpdir(), 'vantiro-upgrade-'));
+  file = join(directory, 'shop.sqlite');
+});
+afterEach(() => rmSync(directory, { recursive: true, force: true }));
+
+/** What an earlier version left: fewer columns, sales that demand a payment method, and references. */
+const OLD_TABLES = `
+  CREATE TABLE companies (company_id INTEGER PRIMARY KEY AUTOINCREMENT, name VARCHAR(255) NOT NULL, email VARCHAR(255));
+  CREATE TABLE users (user_id INTEGER PRIMARY KEY AUTOINCREMENT, username VARCHAR(50) NOT NULL UNIQUE,
+    password_hash VARCHAR(255) NOT NULL, email VARCHAR(255), company_id INTEGER REFERENCES companies (company_id));
+  CREATE TABLE logs (log_id INTEGER PRIMARY KEY AUTOINCREMENT, user_id INTEGER REFERENCES users (user_id) ON DELETE RESTRICT,
+    action VARCHAR(255), entity_type VARCHAR(50), entity_id INTEGER, description TEXT, created_at DATETIME NOT NULL);
+  CREATE TABLE \`pos_sales\` (\`sale_id\` INTEGER PRIMARY KEY AUTOINCREMENT, \`company_id\` INTEGER NOT NULL,
+    \`location_id\` INTEGER NOT NULL, \`invoice_number\` VARCHAR(50) NOT NULL UNIQUE, \`cashier_id\` INTEGER NOT NULL,
+    \`payment_method_id\` INTEGER NOT NULL REFERENCES \`payment_methods\` (\`payment_method_id\`) ON DELETE NO ACTION,
+    \`total_amount\` DECIMAL(15, 2) NOT NULL DEFAULT 0, \`sale_date\` DATETIME NOT NULL, own_note TEXT);
+  CREATE INDEX own_index ON pos_sales (own_note);
+  CREATE TABLE pos_sale_items (item_id INTEGER PRIMARY KEY AUTOINCREMENT, sale_id INTEGER NOT NULL REFERENCES pos_sales (sale_id),
+    product_id INTEGER NOT NULL, quantity DECIMAL(18, 6) NOT NULL, presentation_id INTEGER);
+  CREATE TABLE product_presentations (presentation_id INTEGER PRIMARY KEY AUTOINCREMENT, company_id INTEGER NOT NULL,
+    product_id INTEGER NOT NULL, name VARCHAR(100) NOT NULL, equivalence_units DECIMAL(18, 6), sale_price DECIMAL(12, 2));`;
+
+const OLD_ROWS = `
+  INSERT INTO companies (name) VALUES ('First'), ('Second');
+  INSERT INTO users (username, password_hash, company_id) VALUES ('ana', 'x', 2);
+  INSERT INTO logs (user_id, action, created_at) VALUES (1, 'view', '2024-01-01T10:00:00.000Z'), (NULL, 'view', '2024-01-01');
+  INSERT INTO pos_sales VALUES (7, 2, 1, 'POS-1', 1, 3, 12.5, '2024-01-01 10:00:00', 'kept'), (9, 2, 1, 'POS-2', 1, 3, 1, '', '');
+  DELETE FROM pos_sales WHERE sale_id = 9;
+  INSERT INTO product_presentations VALUES (1, 2, 1, 'Box', 0.125, 900);
+  INSERT INTO pos_sale_items VALUES (1, 7, 1, 2, 1), (2, 7, 1, 2, NULL);`;
+
+test.for([
+  { kind: 'file', phone: false },
+  { kind: 'phone', phone: true },
+])(
+  'a $kind of an earlier version is brought up to date at the start, and keeps all that it has',
+  async ({ phone }) => {
+    const old = new DatabaseSync(file, { enableForeignKeyConstraints: false });
+    old.exec(OLD_TABLES + OLD_ROWS);
+    old.close();
+
+    const environment = {
+      DB_DIALECT: 'sqlite',
+      DB_STORAGE: file,
+      PORT: String(await freePort()),
+      ...(phone && { LUMIDORA_MOBILE_DATA_DIR: directory }),
+    };
+    await (await startServer(environment)).kill();
+    const afterFirst = read("SELECT name || sql AS text FROM sqlite_schema WHERE name NOT LIKE 'sqlite_%'");
+    await (await startServer(environment)).kill();
+    expect(read("SELECT name || sql AS text FROM sqlite_schema WHERE name NOT LIKE 'sqlite_%'")).toEqual(
+      afterFirst,
+    );
+
+    expect(read('SELECT is_active FROM companies')).toEqual([{ is_active: 1 }, { is_active: 1 }]);
+    expect(read('SELECT company_id FROM logs ORDER BY log_id')).toEqual([{ company_id: 2 }, { company_id: null }]);
+    expect(
+      read('SELECT sale_id, total_amount, payment_method_id, own_note, register_session_id FROM pos_sales'),
+    ).toEqual([
+      { sale_id: 7, total_amount: 12.5, payment_method_id: 3, own_note: 'kept', register_session_id: null },
+    ]);
+    expect(read("SELECT COUNT(*) AS count FROM sqlite_schema WHERE name = 'own_index'")).toEqual([
+      { count: 1 },
+    ]);
+    expect(
+      read('SELECT presentation_name, presentation_equivalence_units AS units FROM pos_sale_items'),
+    ).toEqual([
+      { presentation_name: 'Box', units: 0.125 },
+      { presentation_name: null, units: null },
+    ]);
+
+    const database = new DatabaseSync(file, { enableForeignKeyConstraints: false });
+    const insert = database.prepare(
+      "INSERT INTO pos_sales (company_id, location_id, invoice_number, cashier_id, sale_date) VALUES (2, 1, 'POS-3', 1, '')",
+    );
+    // On credit, without a payment method; and the key of a deleted sale is not given again.
+    expect(insert.run().lastInsertRowid).toBe(10);
+    database.close();
+  },
+);
+
+function read(sql: string) {
+  const database = new DatabaseSync(file);
+  const rows = database.prepare(sql).all();
+  database.close();
+  return rows.map(row => ({ ...row }));
+}
