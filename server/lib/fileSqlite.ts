@@ -32,13 +32,8 @@ export class FileSqliteDatabase implements Driver {
     return this.#reader.lists(sql, values);
   }
 
-  async run(sql: string, values: SqlValue[]) {
-    await this.#turnstile.enter();
-    try {
-      return await patiently(() => this.#writer.run(sql, values));
-    } finally {
-      this.#turnstile.leave();
-    }
+  run(sql: string, values: SqlValue[]) {
+    return this.#turnstile.pass(() => patiently(() => this.#writer.run(sql, values)));
   }
 
   async begin(): Promise<OpenTransaction> {

@@ -52,14 +52,9 @@ export class MemorySqliteDatabase implements Driver {
     this.#state.engine.database.close();
   }
 
-  async #inTurn<Result>(work: (engine: SqliteEngine) => Result): Promise<Result> {
+  #inTurn<Result>(work: (engine: SqliteEngine) => Result): Promise<Result> {
     const { queue, engine } = this.#state;
-    await queue.enter();
-    try {
-      return work(engine);
-    } finally {
-      queue.leave();
-    }
+    return queue.pass(() => work(engine));
   }
 }
 
@@ -99,10 +94,10 @@ class SqliteFileState {
 
   async #writeImage() {
     // The image must not hold half a transaction, however long that one takes.
-    await this.queue.enter(Number.POSITIVE_INFINITY);
-    this.#nextWrite = undefined;
-    const image = this.engine.database.serialize();
-    this.queue.leave();
+    const image = await this.queue.pass(() => {
+      this.#nextWrite = undefined;
+      return this.engine.database.serialize();
+    }, Number.POSITIVE_INFINITY);
     await replaceFile(this.filename, image).catch((error: unknown) => {
       throw mapError(error);
     });

@@ -3,14 +3,18 @@ import { DatabaseError } from './errors.ts';
 /** How long a change waits for those before it, in milliseconds. */
 export const PATIENCE = 10_000;
 
-/** Lets one in at a time, in the order of arrival. Who waits too long fails as busy instead of hanging. */
+/** Lets one in at a time, or a few, in the order of arrival. Who waits too long fails as busy instead of hanging. */
 export class Turnstile {
-  #taken = false;
+  #places: number;
   readonly #waiting = new Set<() => void>();
 
+  constructor(places = 1) {
+    this.#places = places;
+  }
+
   async enter(patience = PATIENCE): Promise<void> {
-    if (!this.#taken) {
-      this.#taken = true;
+    if (this.#places > 0) {
+      this.#places -= 1;
       return;
     }
     await new Promise<void>((resolve, reject) => {
@@ -30,10 +34,20 @@ export class Turnstile {
   leave(): void {
     const [next] = this.#waiting;
     if (!next) {
-      this.#taken = false;
+      this.#places += 1;
       return;
     }
     this.#waiting.delete(next);
     next();
+  }
+
+  /** Does the work inside. */
+  async pass<Result>(work: () => Result | Promise<Result>, patience?: number): Promise<Result> {
+    await this.enter(patience);
+    try {
+      return await work();
+    } finally {
+      this.leave();
+    }
   }
 }

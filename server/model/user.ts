@@ -3,9 +3,14 @@ import { integer, sized, text } from '../lib/model/columns.ts';
 import { defineModel } from '../lib/model/model.ts';
 import { belongsTo, hasMany, manyToMany } from '../lib/model/relations.ts';
 import { Prepared } from '../lib/model/types.ts';
+import { Turnstile } from '../lib/turnstile.ts';
 import { BCRYPT, VALIDATION } from '../utils/constants.ts';
 
-const hashPassword = (password: string) => hash(password, BCRYPT.SALT_ROUNDS);
+/** Node.js has four threads for slow work. Many people who sign in at once must leave one to the files. */
+const hashing = new Turnstile(3);
+
+const hashPassword = (password: string) =>
+  hashing.pass(() => hash(password, BCRYPT.SALT_ROUNDS), Number.POSITIVE_INFINITY);
 
 /** A person who signs in. */
 export const User = defineModel('User', {
@@ -41,5 +46,5 @@ export async function preparePassword(password: string): Promise<Prepared<string
 }
 
 export function verifyPassword(user: { password_hash: string }, password: string): Promise<boolean> {
-  return compare(password, user.password_hash);
+  return hashing.pass(() => compare(password, user.password_hash), Number.POSITIVE_INFINITY);
 }
