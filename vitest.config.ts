@@ -5,6 +5,8 @@ const skipped = missingPrograms().map(({ project }) => project);
 
 export default defineConfig({
   test: {
+    // What the server prints matters where a test fails.
+    silent: 'passed-only',
     projects: [
       project('unit', 'unit'),
       project('sqlite', 'api'),

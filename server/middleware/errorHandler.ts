@@ -27,11 +27,18 @@ export const errorHandler: ErrorRequestHandler = (error, _request, response, nex
 
 function replyOfHandler({ cause, failing }: HandlerError): Reply {
   if (cause instanceof HttpError) {
-    return { ...replyTo(cause), status: failing.statuses?.[cause.message] ?? cause.status };
+    const [, status = cause.status] = Object.entries(failing.statuses ?? {}).find(isAbout(cause)) ?? [];
+    return { ...replyTo(cause), status };
   }
   if (isDatabaseConnectionError(cause)) return replyTo(cause);
   return { status: 500, message: failing.message };
 }
+
+/** Many refusals end with the name or key that they are about. */
+const isAbout =
+  ({ message }: HttpError) =>
+  ([text]: [string, number]) =>
+    message.startsWith(text);
 
 function replyTo(error: unknown): Reply {
   if (isDatabaseConnectionError(error)) return { status: 503, message: getDatabaseUnavailableMessage() };

@@ -11,6 +11,8 @@ import { ChecklistSubmission } from './checklistSubmission.ts';
 import { ChecklistTemplate } from './checklistTemplate.ts';
 import { Client } from './client.ts';
 import { Company } from './company.ts';
+import { CompletedRequest } from './completedRequest.ts';
+import { DocumentNumber } from './documentNumber.ts';
 import { File } from './file.ts';
 import { Inventory } from './inventory.ts';
 import { Location } from './location.ts';
@@ -73,6 +75,8 @@ export const modelRegistry = {
   StockoutImpactCache,
   ChecklistTemplate,
   ChecklistSubmission,
+  DocumentNumber,
+  CompletedRequest,
 };
 
 type Registered = typeof modelRegistry;

@@ -33,7 +33,7 @@ type Profile = { [Field in keyof typeof PROFILE]?: string | (typeof PROFILE)[Fie
 export function readProfile(form: { [Field in keyof Profile]?: unknown }): Profile {
   const fields = Object.keys(PROFILE) as (keyof Profile)[];
   const given = fields.filter(field => form[field] !== undefined);
-  return Object.fromEntries(given.map(field => [field, String(form[field] ?? '').trim() || PROFILE[field]]));
+  return Object.fromEntries(given.map(field => [field, String(form[field] ?? '') || PROFILE[field]]));
 }
 
 export async function updateCompany(companyId: number, profile: Profile) {

@@ -87,7 +87,7 @@ export function updateUser(companyId: number, userId: unknown, form: UserForm, e
   return db.transaction(async () => {
     const user = await requireUser(companyId, userId, { lock: true });
     const { user_id } = user;
-    if (email) await requireFreeEmail(email, user_id);
+    if (email && email !== user.email) await requireFreeEmail(email, user_id);
     if (username) await requireFreeUsername(username, user_id);
     const roles = await readRoleChange(companyId, form, user, editor);
     await user.save({ username, email, full_name });
@@ -142,16 +142,16 @@ async function resolveAssignedLocationId(companyId: number, value: unknown) {
 
 /** What the user's roles become, or nothing when they stay as they are. */
 async function readRoleChange(companyId: number, form: UserForm, user: UserWithRoles, editor: RequestUser) {
-  const given = await resolveAssignedLocationId(companyId, form.location_id);
+  const place = await resolveAssignedLocationId(companyId, form.location_id);
   const [current] = user.userRoles;
+  const location_id = place === undefined ? (current?.location_id ?? null) : place;
   if (form.role === undefined) {
-    return current && given !== undefined ? [{ role_id: current.role_id, location_id: given }] : undefined;
+    return current && place !== undefined ? [{ role_id: current.role_id, location_id }] : undefined;
   }
   if (!form.role) return [];
   const role = await findRole(form.role);
   if (!role) throw new HttpError(400, `Role '${form.role}' not found`);
-  const { role_id } = role;
-  const isNew = !user.userRoles.some(held => held.role_id === role_id);
-  if (isNew) await requireMayGiveRole(editor, role.name);
-  return [{ role_id, location_id: given === undefined ? (current?.location_id ?? null) : given }];
+  const { role_id, name } = role;
+  if (!user.userRoles.some(held => held.role_id === role_id)) await requireMayGiveRole(editor, name);
+  return [{ role_id, location_id }];
 }

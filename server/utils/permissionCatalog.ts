@@ -229,8 +229,6 @@ export function splitPermissionName(name?: string | null) {
   return { resource: text.slice(0, dot), action: text.slice(dot + 1) };
 }
 
-export type PermissionDefinition = ReturnType<typeof flattenPermissionDefinitions>[number];
-
 /** One definition for each action of each resource, in the order of the catalog. */
 export function flattenPermissionDefinitions() {
   return PERMISSION_GROUPS.flatMap(group =>
@@ -253,10 +251,6 @@ export function flattenPermissionDefinitions() {
 
 export function getAllPermissionNames(): string[] {
   return flattenPermissionDefinitions().map(({ name }) => name);
-}
-
-export function getPermissionDefinitionMap(): Map<string, PermissionDefinition> {
-  return new Map(flattenPermissionDefinitions().map(definition => [definition.name, definition]));
 }
 
 /** What a role may do while nobody has chosen its permissions. */

@@ -153,7 +153,7 @@ export class Model<Row extends object, New extends object, Links extends Relatio
   }
 
   async destroy(where: Where<Row>): Promise<number> {
-    const { sql, values } = conditionOf(this, where);
+    const { sql, values } = conditionOf(this, complete(where));
     const { changes } = await db.run(`DELETE FROM ${this.table} WHERE ${sql}`, values);
     return changes;
   }
@@ -251,7 +251,7 @@ export class Model<Row extends object, New extends object, Links extends Relatio
     const names = Object.keys(values);
     if (names.length === 0) return { names, stored: [], changes: 0 };
     const stored = names.map(name => toStored(columns[name] as Column, values[name], db.dialect));
-    const condition = conditionOf(this, where);
+    const condition = conditionOf(this, complete(where));
     const assignments = names.map(name => `${this.quoted(name)} = ?`).join(', ');
     const sql = `UPDATE ${this.table} SET ${assignments} WHERE ${condition.sql}`;
     const { changes } = await this.#naming(given, () => db.run(sql, [...stored, ...condition.values]));
@@ -268,4 +268,11 @@ export class Model<Row extends object, New extends object, Links extends Relatio
       throw new UniqueViolationError(fields, error.cause);
     }
   }
+}
+
+/** A list passes over a filter without a value; a change must never reach all rows because one is missing. */
+function complete(where: object): object {
+  const missing = Object.entries(where).find(([, value]) => value === undefined);
+  if (missing) throw new TypeError(`No value was given for "${missing[0]}"`);
+  return where;
 }

@@ -1,0 +1,28 @@
+import { HttpError } from '../lib/errors.ts';
+import type { AnyModel } from '../lib/model/model.ts';
+import type { RecordOf } from '../lib/model/types.ts';
+import { readKey } from '../utils/input.ts';
+
+/**
+ * The record with the key, if it is the company's: a stranger's record is missing like one that does not exist.
+ * Terminals and stock belong to the company of their location.
+ */
+export async function findOwn<M extends AnyModel>(
+  model: M,
+  key: unknown,
+  companyId: number,
+): Promise<RecordOf<M> | undefined> {
+  const owner = model.definition.columns.company_id ? 'company_id' : 'location.company_id';
+  return model.findOne({ where: { [model.key]: readKey(key) ?? 0, [owner]: companyId } });
+}
+
+export async function requireOwn<M extends AnyModel>(
+  model: M,
+  key: unknown,
+  companyId: number,
+  refusal: string,
+): Promise<RecordOf<M>> {
+  const record = await findOwn(model, key, companyId);
+  if (!record) throw new HttpError(400, refusal);
+  return record;
+}

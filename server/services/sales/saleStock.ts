@@ -1,0 +1,94 @@
+import { HttpError } from '../../lib/errors.ts';
+import { Inventory } from '../../model/inventory.ts';
+import { StockMovement } from '../../model/stockMovement.ts';
+import { roundQuantity } from '../../utils/amounts.ts';
+import { formatBusinessDateTime } from '../../utils/businessTime.ts';
+import { addStock, takeStock } from '../catalog/stockService.ts';
+
+/** What the stock must know of a line. */
+interface StockLine {
+  product_id: number;
+  item_type: string;
+  quantity: number;
+  presentation_equivalence_units: number | null;
+  name?: string;
+}
+
+interface StockChange {
+  sale_id: number;
+  location_id: number;
+  userId: number | null;
+  /** When the stock moved; now unless it is given. */
+  movementDate?: string;
+}
+
+/** A sale holds its stock while it is not cancelled, also one on credit. */
+export function saleShouldApplyInventory({ status }: { status: string }): boolean {
+  return status !== 'CANCELLED';
+}
+
+export function getInventoryUnits(line: StockLine): number {
+  return roundQuantity(line.quantity * (line.presentation_equivalence_units || 1));
+}
+
+const withStock = (lines: readonly StockLine[]) => lines.filter(line => line.item_type !== 'service');
+
+/** Tells what is missing by its name; whether it is still there is only certain when the stock is taken. */
+export async function validateStock(lines: readonly StockLine[], location_id: number): Promise<void> {
+  const stocked = withStock(lines);
+  const rows = await Inventory.findAll({
+    where: { location_id, product_id: stocked.map(line => line.product_id) },
+  });
+  for (const line of stocked) {
+    const available = rows.find(row => row.product_id === line.product_id)?.quantity ?? 0;
+    if (available >= getInventoryUnits(line)) continue;
+    const name = line.name ?? `Product ID ${line.product_id}`;
+    throw new HttpError(400, `Insufficient stock for ${name}. Available quantity: ${available}`);
+  }
+}
+
+/** Takes the stock of a sale's lines from its location. */
+export async function applyInventoryForSale(lines: readonly StockLine[], change: StockChange): Promise<void> {
+  const { location_id } = change;
+  // Everybody takes products in the same order, so that no two sales wait for each other.
+  const stocked = withStock(lines).toSorted((a, b) => a.product_id - b.product_id);
+  for (const line of stocked) {
+    const { product_id } = line;
+    if (!(await takeStock({ product_id, location_id }, getInventoryUnits(line)))) {
+      throw new HttpError(400, `Insufficient stock for product ${product_id}`);
+    }
+  }
+  await recordMovements(stocked, change, { movement_type: 'OUT', reference_type: 'POS_SALE' });
+}
+
+/** Gives the stock of a sale's lines back to its location. */
+export async function restoreInventoryForSale(
+  lines: readonly StockLine[],
+  change: StockChange,
+): Promise<void> {
+  const { location_id } = change;
+  const stocked = withStock(lines).toSorted((a, b) => a.product_id - b.product_id);
+  for (const line of stocked) {
+    await addStock({ product_id: line.product_id, location_id }, getInventoryUnits(line));
+  }
+  await recordMovements(stocked, change, { movement_type: 'IN', reference_type: 'POS_RETURN' });
+}
+
+type Direction =
+  | { movement_type: 'OUT'; reference_type: 'POS_SALE' }
+  | { movement_type: 'IN'; reference_type: 'POS_RETURN' };
+
+async function recordMovements(lines: readonly StockLine[], change: StockChange, direction: Direction) {
+  const { sale_id, location_id, userId, movementDate = formatBusinessDateTime() } = change;
+  await StockMovement.createMany(
+    lines.map(line => ({
+      product_id: line.product_id,
+      location_id,
+      quantity: getInventoryUnits(line),
+      reference_id: sale_id,
+      created_by: userId,
+      created_at: movementDate,
+      ...direction,
+    })),
+  );
+}

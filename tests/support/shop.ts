@@ -1,0 +1,94 @@
+import { Client } from '../../server/model/client.ts';
+import { Inventory } from '../../server/model/inventory.ts';
+import { Location } from '../../server/model/location.ts';
+import { PaymentMethod } from '../../server/model/paymentMethod.ts';
+import { Product } from '../../server/model/product.ts';
+import { anOwner, type Person, type Reply } from './server.ts';
+
+interface Goods {
+  name?: string;
+  stock?: number;
+  price?: number;
+  cost?: number;
+}
+
+/** A company with one location, its payment methods and some products on the shelf. */
+export interface Shop {
+  owner: Person;
+  company_id: number;
+  location_id: number;
+  cash: number;
+  card: number;
+  client_id: number;
+  products: number[];
+  stockOf(product: number): Promise<number>;
+}
+
+export async function aShop({ products = [{}] }: { products?: Goods[] } = {}): Promise<Shop> {
+  const owner = await anOwner();
+  const { company_id } = owner.user;
+  const { location_id } = await Location.create({ company_id, name: 'Counter' });
+  const cash = await PaymentMethod.create({ company_id, name: 'Efectivo', type: 'CASH' });
+  const card = await PaymentMethod.create({ company_id, name: 'Tarjeta', type: 'CARD' });
+  const client = await Client.create({ company_id, name: 'Doña Rosa' });
+  const keys: number[] = [];
+  for (const { name = 'Arroz', stock = 10, price = 1000, cost = 600 } of products) {
+    const goods = { company_id, name, selling_price: price, cost_price: cost };
+    const { product_id } = await Product.create(goods);
+    await Inventory.create({ product_id, location_id, quantity: stock });
+    keys.push(product_id);
+  }
+  return {
+    owner,
+    company_id,
+    location_id,
+    cash: cash.payment_method_id,
+    card: card.payment_method_id,
+    client_id: client.client_id,
+    products: keys,
+    async stockOf(product_id) {
+      const row = await Inventory.findOne({ where: { product_id, location_id } });
+      return row?.quantity ?? 0;
+    },
+  };
+}
+
+/** A shop whose terminal has its register open, so that it can sell. */
+export interface OpenShop extends Shop {
+  terminal_id: number;
+  session_id: number;
+  /** Sells over the counter for cash. `more` adds to the request or replaces parts of it. */
+  sell(product: number, quantity: number, more?: object): Promise<Reply>;
+}
+
+export async function anOpenShop(details: { products?: Goods[] } = {}): Promise<OpenShop> {
+  const shop = await aShop(details);
+  const { owner, location_id, cash, card } = shop;
+  const terminal = await owner.post('/api/pos-cash/terminals', {
+    location_id,
+    terminal_name: 'Caja 1',
+    registers: [{ name: 'Cajón', payment_method_ids: [cash, card] }],
+  });
+  const { terminal_id } = terminal.body.data;
+  const opening = await owner.post('/api/pos-cash/sessions/open', {
+    terminal_id,
+    methods: [{ payment_method_id: cash, opening_amount: 50_000 }],
+  });
+  return {
+    ...shop,
+    terminal_id,
+    session_id: opening.body.data.session.session_id,
+    async sell(product_id, quantity, more = {}) {
+      const { selling_price } = (await Product.findByKey(product_id)) ?? {};
+      const unit_price = selling_price ?? 0;
+      return owner.post('/api/pos-cash/sales', {
+        location_id,
+        terminal_id,
+        payment_method_id: cash,
+        total_amount: quantity * unit_price,
+        saleItems: [{ product_id, quantity, unit_price }],
+        ...more,
+      });
+    },
+  };
+}
