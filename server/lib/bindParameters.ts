@@ -5,7 +5,7 @@ export type Parameters = readonly unknown[] | Readonly<Record<string, unknown>>;
 /** A text, a quoted name or a comment, in which nothing is a parameter; or "?", or ":name". */
 const TOKENS = /'(?:[^']|'')*'|"[^"]*"|`[^`]*`|--.*|\?|:([a-z_]\w*)/gi;
 /** An empty list: nothing is IN it, everything is NOT IN it. */
-const NO_VALUES = 'SELECT 1 FROM (SELECT 1) AS nothing WHERE 1 = 0';
+const NO_VALUES = 'SELECT 1 FROM (SELECT 1) AS no_rows WHERE 1 = 0';
 
 /**
  * Turns named (":name") and positional ("?") parameters into placeholders with their values in order.

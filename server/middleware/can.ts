@@ -11,7 +11,9 @@ export function can<R extends Resource>(resource: R, action: ActionOf<R>): Reque
     } catch (error) {
       console.error('Permission middleware error:', error);
       const { message } = error as Error;
-      return response.status(500).json({ success: false, message: 'Error validating permissions', error: message });
+      return response
+        .status(500)
+        .json({ success: false, message: 'Error validating permissions', error: message });
     }
     response.status(403).json({ success: false, message: 'Forbidden' });
   };

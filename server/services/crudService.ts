@@ -127,7 +127,7 @@ function pageInfo(currentPage: number, itemsPerPage: number, totalItems: number)
 }
 
 /** Tells the caller which values cannot be stored, and why. */
-function refuse(error: unknown): never {
+export function refuse(error: unknown): never {
   if (error instanceof ModelValidationError) throw new HttpError(400, `Validation failed: ${error.message}`);
   if (error instanceof UniqueViolationError) throw new HttpError(400, clashText(error));
   throw error;

@@ -43,6 +43,8 @@ export class Model<Row extends object, New extends object, Links extends Relatio
   readonly name: string;
   readonly definition: Table;
   readonly relations: Links;
+  /** The columns that no JSON form of a record shows. */
+  readonly hidden: readonly string[];
   readonly #names: string[];
   readonly #wholeRow: string;
   readonly #readers: Map<string, Reader>;
@@ -53,6 +55,7 @@ export class Model<Row extends object, New extends object, Links extends Relatio
     this.definition = definition;
     this.relations = relations;
     const columns = Object.entries(definition.columns);
+    this.hidden = columns.filter(([, { details }]) => details.isHidden).map(([column]) => column);
     this.#names = [definition.key, ...columns.map(([column]) => column)];
     this.#wholeRow = `SELECT ${this.#quotedList(this.#names)} FROM ${this.table} WHERE ${this.quoted(this.key)} = ?`;
     this.#readers = new Map(columns.flatMap(([column, { reader }]) => (reader ? [[column, reader]] : [])));
@@ -172,10 +175,6 @@ export class Model<Row extends object, New extends object, Links extends Relatio
   /** The same record again, with something more on it. */
   copy(record: object, more: object): object {
     return Object.assign(new this.#Record(), record, more);
-  }
-
-  isHidden(column: string): boolean {
-    return this.definition.columns[column]?.details.isHidden ?? false;
   }
 
   /** The name of a column, fit for SQL. Any other name is refused, so that no input becomes part of a statement. */

@@ -27,8 +27,9 @@ export class ModelRecord<New = object, Links extends Relations = Relations> {
   }
 
   toJSON(): Record<string, unknown> {
-    const fields = Object.entries(this).filter(([name]) => !this.model.isHidden(name));
-    return Object.fromEntries(fields);
+    const fields = { ...this } as Record<string, unknown>;
+    for (const name of this.model.hidden) delete fields[name];
+    return fields;
   }
 
   get #key(): number {

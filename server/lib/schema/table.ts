@@ -25,7 +25,7 @@ export interface TableDefinition<Key extends string, Columns, Stamps extends Sta
   /** Which of `created_at` and `updated_at` the model layer keeps; both unless told otherwise. */
   stamps?: Stamps;
   unique?: readonly IndexColumns<keyof Columns & string>[];
-  indexes?: readonly IndexColumns<(keyof Columns & string) | 'created_at' | 'updated_at'>[];
+  indexes?: readonly IndexColumns<NoInfer<Key> | (keyof Columns & string) | 'created_at' | 'updated_at'>[];
 }
 
 export type Stamped = 'both' | 'created' | 'none';

@@ -1,0 +1,68 @@
+import { expect, test } from 'vitest';
+import {
+  getGrantMap,
+  hasScopedAction,
+  hasScopedConfiguration,
+  replaceGrants,
+} from '../../server/services/resourceAccessGrantService.ts';
+import { aColleague, anOwner } from '../support/server.ts';
+
+const owner = await anOwner();
+const cashier = (await aColleague(owner, 'cashier')).user;
+const company_id = cashier.company_id as number;
+const person = { user_id: cashier.user_id, company_id, roles: ['cashier'] };
+const on = (resource_id: unknown) => ({ company_id, resource_type: ' posTerminal ', resource_id });
+const mayOpen = (terminal: unknown) => hasScopedAction(person, on(terminal), 'session.open');
+
+test('who was never configured may do everything, who was may do what is listed', async () => {
+  expect([await mayOpen(7), await hasScopedConfiguration(person, on(7))]).toEqual([true, false]);
+
+  const grants = [
+    { user_id: cashier.user_id, actions: ['session.open', ' session.close ', '', '__configured'] },
+  ];
+  const map = await replaceGrants(on(7), [...grants, { user_id: 'nobody', actions: ['x'] }], cashier.user_id);
+  expect(map).toMatchObject([
+    {
+      user: { username: cashier.username, roles: [{ name: 'cashier' }] },
+      actions: ['session.close', 'session.open'],
+    },
+  ]);
+  expect([await mayOpen(7), await hasScopedAction(person, on(7), 'sale.credit.create')]).toEqual([
+    true,
+    false,
+  ]);
+  expect(await mayOpen(8)).toBe(true);
+
+  await replaceGrants(on(7), [{ user_id: cashier.user_id }]);
+  expect([await mayOpen(7), await hasScopedConfiguration(person, on(7))]).toEqual([false, true]);
+  expect(await getGrantMap(on(7))).toMatchObject([{ actions: [] }]);
+  await replaceGrants(on(7), []);
+  expect(await mayOpen(7)).toBe(true);
+});
+
+test('a grant for all terminals counts on each of them', async () => {
+  await replaceGrants(on(-3), [{ user_id: cashier.user_id, actions: ['session.open'] }]);
+  expect([await mayOpen(7), await hasScopedAction(person, on(7), 'session.close')]).toEqual([true, false]);
+  expect(await getGrantMap(on(7))).toEqual([]);
+  await replaceGrants(on(0), []);
+});
+
+test('grants that cannot be stored leave the earlier ones as they are', async () => {
+  await replaceGrants(on(9), [{ user_id: cashier.user_id, actions: ['session.open'] }]);
+  const twice = [{ user_id: cashier.user_id, actions: ['a', 'a'] }];
+  await expect(replaceGrants(on(9), twice)).rejects.toThrow();
+  expect(await getGrantMap(on(9))).toMatchObject([{ actions: ['session.open'] }]);
+  await expect(replaceGrants({ resource_type: 'posTerminal' }, [])).rejects.toThrow(
+    'company_id y resource_type son obligatorios',
+  );
+});
+
+test('full access needs no grant, and nobody has any without a company', async () => {
+  await replaceGrants(on(7), [{ user_id: cashier.user_id }]);
+  const admin = { ...person, roles: ['cashier', 'Admin'] };
+  expect(await hasScopedAction(admin, on(7), 'session.open')).toBe(true);
+  const stray = { ...person, company_id: null };
+  expect(await hasScopedAction(stray, { resource_type: 'posTerminal', resource_id: 8 }, 'session.open')).toBe(
+    false,
+  );
+});

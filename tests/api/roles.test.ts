@@ -1,0 +1,132 @@
+import { beforeAll, expect, test } from 'vitest';
+import { Permission } from '../../server/model/permission.ts';
+import { Role } from '../../server/model/role.ts';
+import { bootstrapPermissions } from '../../server/services/permissionService.ts';
+import { aColleague, anOwner, type Person } from '../support/server.ts';
+
+/** The first company that registers runs the server. */
+let serverOwner: Person;
+let owner: Person;
+beforeAll(async () => {
+  serverOwner = await anOwner();
+  owner = await anOwner();
+});
+
+const namesOf = (role: { permissions: { name: string }[] }) => role.permissions.map(({ name }) => name);
+const roleId = async (name: string) => (await Role.findOne({ where: { name } }))?.role_id;
+
+test('a new role allows what was chosen, by key or name, and nothing that does not exist', async () => {
+  const key = (await Permission.findOne({ where: { name: 'products.read' } }))?.permission_id;
+  const { status, body } = await owner.post('/api/roles', {
+    name: '  Bodega ',
+    permission_ids: [String(key), 'clients.read', 'clients.read', 999_999, 'nothing.read'],
+  });
+  expect(status).toBe(201);
+  expect(body.data).toMatchObject({ name: 'bodega', permissions_count: 2, is_full_access: false });
+  expect(namesOf(body.data)).toEqual(['clients.read', 'products.read']);
+
+  const twice = await owner.post('/api/roles', { name: 'BODEGA' });
+  expect([twice.status, twice.body.message]).toEqual([400, 'Role with this name already exists']);
+});
+
+test('a role changes only in what is sent, and an empty list of permissions takes them all away', async () => {
+  const { body } = await owner.post('/api/roles', { name: 'helper', permissions: 'clients.read' });
+  const path = `/api/roles/${body.data.role_id}`;
+  const described = await owner.put(path, { description: '' });
+  expect(described.body.data).toMatchObject({ name: 'helper', description: null, permissions_count: 1 });
+  expect((await owner.put(path, { permission_ids: [] })).body.data.permissions_count).toBe(0);
+  expect((await owner.put(path, {})).body.message).toBe('No valid fields to update');
+  expect((await owner.put('/api/roles/99999', { name: 'nobody' })).status).toBe(400);
+  expect((await owner.get('/api/roles/99999')).status).toBe(404);
+});
+
+test('the roles that all companies share are changed by the owner of the server alone', async () => {
+  const cashier = `/api/roles/${await roleId('cashier')}`;
+  expect((await owner.put(cashier, { description: 'Mine' })).status).toBe(403);
+  expect((await owner.delete(cashier)).status).toBe(403);
+  expect((await serverOwner.put(cashier, { description: 'Ours' })).status).toBe(200);
+
+  const { body } = await owner.post('/api/roles', { name: 'guard' });
+  const guard = `/api/roles/${body.data.role_id}`;
+  await aColleague(serverOwner, 'guard');
+  expect((await owner.put(guard, { permission_ids: [] })).status).toBe(403);
+});
+
+test.for(['maestro', 'Superadmin '])('nobody but the owner of the server makes a role "%s"', async name => {
+  const { body } = await owner.post('/api/roles', { name: `nearly ${name}` });
+  expect((await owner.post('/api/roles', { name })).status).toBe(403);
+  expect((await owner.put(`/api/roles/${body.data.role_id}`, { name })).status).toBe(403);
+  const made = await serverOwner.post('/api/roles', { name, permission_ids: ['clients.read'] });
+  expect(made.body.data).toMatchObject({ is_full_access: true, permissions_count: 116 });
+});
+
+test('somebody who may manage roles cannot become an administrator', async () => {
+  await owner.post('/api/roles', {
+    name: 'keeper',
+    permissions: ['roles.update', 'roles.create', 'roles.read'],
+  });
+  const keeper = await aColleague(owner, 'keeper');
+  const path = `/api/roles/${await roleId('admin')}/users/${keeper.user.user_id}`;
+  expect((await keeper.post(path)).status).toBe(403);
+  expect((await owner.post(path)).status).toBe(200);
+  expect((await owner.post(path)).body.message).toBe('User already has this role');
+  expect((await owner.delete(path)).status).toBe(200);
+  expect((await owner.delete(path)).body.message).toBe('User does not have this role');
+});
+
+test('a role shows the people of the own company, and those of others cannot be reached', async () => {
+  const stranger = await aColleague(serverOwner, 'manager');
+  const colleague = await aColleague(owner, 'manager');
+  const manager = await roleId('manager');
+  const { body } = await owner.get(`/api/roles/${manager}/users`);
+  expect(body.data).toMatchObject([{ username: colleague.user.username, UserRole: { role_id: manager } }]);
+  expect(body.data[0]).not.toHaveProperty('password_hash');
+
+  const { user_id } = stranger.user;
+  expect((await owner.get(`/api/roles/users/${user_id}/roles`)).status).toBe(404);
+  expect((await owner.post(`/api/roles/${manager}/users/${user_id}`)).body.message).toBe('User not found');
+});
+
+test('a role that somebody has cannot be deleted, another one can', async () => {
+  const { body } = await owner.post('/api/roles', { name: 'packer' });
+  const path = `/api/roles/${body.data.role_id}`;
+  const packer = await aColleague(owner, 'packer');
+  expect((await owner.delete(path)).body.message).toBe('Cannot delete role that is assigned to users');
+  await owner.delete(`/api/users/${packer.user.user_id}`);
+  expect((await owner.delete(path)).status).toBe(200);
+});
+
+test('a list of many roles is bounded and can be searched', async () => {
+  const { body } = await owner.get('/api/roles?limit=500&search=cash&sortBy=name&sortOrder=asc');
+  expect(body.pagination).toMatchObject({ itemsPerPage: 100, totalItems: 1 });
+  expect(body.data[0]).toMatchObject({ name: 'cashier', permissions_count: 34 });
+});
+
+test('the start brings the cashier back to the defaults, and takes back what no cashier may do', async () => {
+  const cashier = await roleId('cashier');
+  await serverOwner.put(`/api/roles/${cashier}`, {
+    permission_ids: ['stockMovement.create', 'reports.read'],
+  });
+  await bootstrapPermissions();
+  const { body } = await owner.get(`/api/roles/${cashier}`);
+  expect(namesOf(body.data)).toContain('reports.read');
+  expect(namesOf(body.data)).not.toContain('stockMovement.create');
+  expect(body.data.permissions_count).toBe(35);
+});
+
+test('the role editor gets the whole catalog, and a route only lets those pass who may', async () => {
+  const { body } = await owner.get('/api/permissions');
+  expect(body.data.permissions).toHaveLength(116);
+  expect(body.data.groups.map(({ key }: { key: string }) => key)).toEqual([
+    'operations',
+    'catalog',
+    'inventory',
+    'analytics',
+    'administration',
+  ]);
+  expect(body.data.fullAccessRoles).toEqual(['admin', 'maestro', 'superadmin']);
+  const cashier = await aColleague(owner, 'cashier');
+  expect((await cashier.get('/api/permissions')).body).toEqual({ success: false, message: 'Forbidden' });
+  expect(cashier.user.permissions['settings.organizationSettings']).toBeUndefined();
+  expect(cashier.user.permissions.posOrders).toEqual(expect.arrayContaining(['read', 'create', 'update']));
+});
