@@ -28,10 +28,10 @@ export const UserController = {
   getUsers: answer(
     async request => {
       const page = readPage(request.query);
-      const { sort = 'user_id', order } = request.query;
+      const { sort, order } = request.query;
       const { rows, count } = await listUsers(getCurrentCompanyId(request), {
         ...page,
-        sort: String(sort),
+        sort: String(sort || 'user_id'),
         direction: String(order).toLowerCase() === 'asc' ? 'asc' : 'desc',
       });
       return { message: 'Users retrieved successfully', data: rows, pagination: pageInfo(page, count) };

@@ -16,6 +16,7 @@ import {
   requireFreeUsername,
   requirePasswordLength,
 } from './accountRules.ts';
+import { requireOwn } from './ownRecords.ts';
 import { requireMayGiveRole } from './roleService.ts';
 
 export interface UserForm extends AccountForm {
@@ -135,8 +136,7 @@ async function resolveAssignedLocationId(companyId: number, value: unknown) {
   if (value === null || value === '' || value === 'none') return null;
   const location_id = readKey(value);
   if (!location_id) throw new HttpError(400, 'Invalid location_id');
-  const isOwn = await Location.count({ location_id, company_id: companyId });
-  if (!isOwn) throw new HttpError(400, 'Assigned location not found');
+  await requireOwn(Location, location_id, companyId, 'Assigned location not found');
   return location_id;
 }
 

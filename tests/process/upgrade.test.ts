@@ -64,7 +64,10 @@ test.for([
     );
 
     expect(read('SELECT is_active FROM companies')).toEqual([{ is_active: 1 }, { is_active: 1 }]);
-    expect(read('SELECT company_id FROM logs ORDER BY log_id')).toEqual([{ company_id: 2 }, { company_id: null }]);
+    expect(read('SELECT company_id FROM logs ORDER BY log_id')).toEqual([
+      { company_id: 2 },
+      { company_id: null },
+    ]);
     expect(
       read('SELECT sale_id, total_amount, payment_method_id, own_note, register_session_id FROM pos_sales'),
     ).toEqual([
