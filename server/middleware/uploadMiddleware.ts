@@ -21,12 +21,19 @@ const EXTENSIONS = new Map([
 /** The company's logo, as `request.file`. */
 export const uploadMiddleware = imageUpload({ field: 'logo' });
 
+interface ImageField {
+  field: string;
+  folder?: string;
+  /** What the names of the stored images begin with. */
+  prefix?: string;
+}
+
 /** Takes one image out of a form and stores it in a folder of the uploads directory. */
-export function imageUpload({ field, folder }: { field: string; folder?: string }): RequestHandler {
+export function imageUpload({ field, folder, prefix = '' }: ImageField): RequestHandler {
   const readForm = multer({
     storage: diskStorage({
       destination: ensureUploadsDir(folder),
-      filename: (_request, file, done) => done(null, storedName(file)),
+      filename: (_request, file, done) => done(null, prefix + storedName(file)),
     }),
     limits: { fileSize: LARGEST_IMAGE },
     fileFilter: (_request, { mimetype }, done) => {

@@ -26,7 +26,7 @@ export const Product = defineModel('Product', {
     image: sized(0, 500).nullable(),
   },
   unique: [['sku']],
-  indexes: [['company_id'], ['category_id'], ['name']],
+  indexes: [['company_id'], ['category_id'], ['name'], ['image']],
   relations: {
     company: belongsTo('Company', 'company_id'),
     category: belongsTo('Category', 'category_id'),

@@ -1,4 +1,4 @@
-import { boolean, decimal, integer, quantity, text } from '../lib/model/columns.ts';
+import { boolean, decimal, integer, quantity, sized, text } from '../lib/model/columns.ts';
 import { defineModel } from '../lib/model/model.ts';
 import { belongsTo, hasMany } from '../lib/model/relations.ts';
 
@@ -10,11 +10,11 @@ export const ProductPresentation = defineModel('ProductPresentation', {
     company_id: integer(),
     product_id: integer(),
     presentation_unit_id: integer().nullable(),
-    name: text(100),
+    name: sized(1, 100),
     /** How many inventory units of the product one presentation holds. */
     equivalence_units: quantity().default(1),
     sale_price: decimal(12, 2).default(0),
-    barcode: text(100).nullable(),
+    barcode: sized(0, 100).nullable(),
     is_default: boolean().default(false),
     is_active: boolean().default(true),
     /** Where these two have no value, those of the unit hold. */

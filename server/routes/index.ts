@@ -1,6 +1,9 @@
 import { Router } from 'express';
 import { activityRoutes } from './activityRoutes.ts';
 import { authRoutes } from './authRoutes.ts';
+import { measurementUnitRoutes } from './catalog/measurementUnitRoutes.ts';
+import { productPresentationsRoutes } from './catalog/productPresentationsRoutes.ts';
+import { productRoutes } from './catalog/productRoutes.ts';
 import { companyRoutes } from './companyRoutes.ts';
 import {
   appVersionRoutes,
@@ -18,7 +21,6 @@ import {
   forecastRoutes,
   invoiceOcrRoutes,
   locationRoutes,
-  measurementUnitRoutes,
   nequiPaymentRoutes,
   paymentMethodRoutes,
   pdfRoutes,
@@ -27,8 +29,6 @@ import {
   posTerminalRoutes,
   priceOptimizationRoutes,
   productPerformanceRoutes,
-  productPresentationsRoutes,
-  productRoutes,
   quotationRoutes,
   reportRoutes,
   reservedQuantityRoutes,

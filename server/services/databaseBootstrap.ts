@@ -5,6 +5,7 @@ import { createMissingTables, syncSchema } from '../lib/schema/syncSchema.ts';
 import { cashTables, saleCashColumns } from '../model/cashTables.ts';
 import { modelRegistry } from '../model/index.ts';
 import { Role } from '../model/role.ts';
+import { ensureCompanyUnitsForAllExistingProducts } from './catalog/companyUnits.ts';
 import { bootstrapPermissions } from './permissionService.ts';
 
 /**
@@ -15,6 +16,7 @@ import { bootstrapPermissions } from './permissionService.ts';
 export async function bootstrapDatabase(): Promise<void> {
   await db.transaction(async () => {
     const added = await syncSchema(allTables());
+    await ensureCompanyUnitsForAllExistingProducts();
     if (db.dialect === 'sqlite') {
       await ensurePosSalePaymentMethodNullable();
       await fillPresentationSnapshots();

@@ -5,12 +5,35 @@ export function readText(value: unknown): string | undefined {
 
 /** The key of a record that a request names, as a number or as a text; none when it cannot be one. */
 export function readKey(value: unknown): number | undefined {
-  const key = typeof value === 'string' ? Number(value) : value;
-  return typeof key === 'number' && Number.isInteger(key) && key > 0 ? key : undefined;
+  const key = readNumber(value) ?? 0;
+  return Number.isInteger(key) && key > 0 ? key : undefined;
 }
 
 /** The amount or quantity at the beginning of what a request sent, as in "2.5 kg"; none when there is none. */
 export function readDecimal(value: unknown): number | undefined {
   const number = typeof value === 'string' ? Number.parseFloat(value) : value;
   return typeof number === 'number' && Number.isFinite(number) ? number : undefined;
+}
+
+/** The number that a request sent, as a number or as a text of nothing else; none when it is neither. */
+export function readNumber(value: unknown): number | undefined {
+  const number = typeof value === 'string' && value.trim() !== '' ? Number(value) : value;
+  return typeof number === 'number' && Number.isFinite(number) ? number : undefined;
+}
+
+/** Whether a request said yes, in one of the words that count; the fallback when it said nothing. */
+export function readFlag<Fallback>(
+  value: unknown,
+  fallback: Fallback,
+  yes = /^(true|1|yes|si)$/i,
+): boolean | Fallback {
+  return (value ?? '') === '' ? fallback : yes.test(String(value));
+}
+
+/** A name as a code: "Caja Menor" becomes "caja_menor". */
+export function normalizeCode(value: unknown): string {
+  const words = readText(value)
+    ?.toLowerCase()
+    .match(/[a-z0-9]+/g);
+  return words?.join('_') ?? '';
 }

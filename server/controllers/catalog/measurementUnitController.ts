@@ -1,0 +1,36 @@
+import type { Request } from 'express';
+import { createUnit, listUnits, updateUnit } from '../../services/catalog/measurementUnitService.ts';
+import { readKey } from '../../utils/input.ts';
+import { answer, requireCompany } from '../answer.ts';
+
+const FAILING = { log: 'MeasurementUnitController error:', message: 'Internal server error' };
+
+const requireUnitCompany = (request: Request) =>
+  requireCompany(request, 'Company context is required to manage measurement units');
+
+export const measurementUnitController = {
+  list: answer(async ({ query, user }) => {
+    const includeInactive = query.includeInactive === '1' || query.includeInactive === 'true';
+    return {
+      message: 'Measurement units retrieved successfully',
+      data: await listUnits(readKey(user.company_id), { includeInactive }),
+    };
+  }, FAILING),
+
+  create: answer(
+    async request => ({
+      status: 201,
+      message: 'Measurement unit created successfully',
+      data: await createUnit(requireUnitCompany(request), request.body),
+    }),
+    FAILING,
+  ),
+
+  update: answer(
+    async request => ({
+      message: 'Measurement unit updated successfully',
+      data: await updateUnit(requireUnitCompany(request), request.params.id, request.body),
+    }),
+    FAILING,
+  ),
+};

@@ -1,0 +1,64 @@
+import type { Request } from 'express';
+import {
+  bulkSave,
+  createPresentation,
+  getByProduct,
+  getPresentation,
+  removePresentation,
+  updatePresentation,
+} from '../../services/catalog/productPresentationService.ts';
+import { readKey } from '../../utils/input.ts';
+import { answer } from '../answer.ts';
+
+const FAILING = { log: 'ProductPresentationController error:', message: 'Internal server error' };
+
+/** Nothing belongs to somebody without a company. */
+const companyOf = ({ user }: Request) => readKey(user.company_id) ?? 0;
+
+export const productPresentationController = {
+  getByProduct: answer(
+    async request => ({
+      message: 'Presentations fetched successfully',
+      data: await getByProduct(companyOf(request), request.params.productId),
+    }),
+    FAILING,
+  ),
+
+  getById: answer(
+    async request => ({
+      message: 'Presentation fetched successfully',
+      data: await getPresentation(companyOf(request), request.params.id),
+    }),
+    FAILING,
+  ),
+
+  create: answer(
+    async request => ({
+      status: 201,
+      message: 'Presentation created successfully',
+      data: await createPresentation(companyOf(request), request.body),
+    }),
+    FAILING,
+  ),
+
+  bulkSave: answer(async request => {
+    const { product_id, presentations } = request.body;
+    return {
+      message: 'Presentations saved successfully',
+      data: await bulkSave(companyOf(request), product_id, presentations),
+    };
+  }, FAILING),
+
+  update: answer(
+    async request => ({
+      message: 'Presentation updated successfully',
+      data: await updatePresentation(companyOf(request), request.params.id, request.body),
+    }),
+    FAILING,
+  ),
+
+  remove: answer(async request => {
+    await removePresentation(companyOf(request), request.params.id);
+    return { message: 'Presentation deleted successfully' };
+  }, FAILING),
+};

@@ -1,0 +1,10 @@
+import { Router } from 'express';
+import { measurementUnitController } from '../../controllers/catalog/measurementUnitController.ts';
+import { authenticate } from '../../middleware/authenticate.ts';
+import { can } from '../../middleware/can.ts';
+
+export const measurementUnitRoutes = Router()
+  .use(authenticate)
+  .get('/', can('products', 'read'), measurementUnitController.list)
+  .post('/', can('products', 'create'), measurementUnitController.create)
+  .put('/:id', can('products', 'update'), measurementUnitController.update);

@@ -1,0 +1,28 @@
+import { Router } from 'express';
+import { ProductController } from '../../controllers/catalog/productController.ts';
+import { authenticate } from '../../middleware/authenticate.ts';
+import { can } from '../../middleware/can.ts';
+import { discardUpload, imageUpload } from '../../middleware/uploadMiddleware.ts';
+
+const productImageUploadMiddleware = imageUpload({ field: 'image', folder: 'products', prefix: 'product-' });
+
+export const productRoutes = Router()
+  .use(authenticate)
+  .get('/dropdown/all', can('products', 'read'), ProductController.getProductsForDropdown)
+  .get('/', can('products', 'read'), ProductController.getProducts)
+  .get('/:id', can('products', 'read'), ProductController.getProductById)
+  .post(
+    '/',
+    can('products', 'create'),
+    productImageUploadMiddleware,
+    ProductController.createProduct,
+    discardUpload,
+  )
+  .put(
+    '/:id',
+    can('products', 'update'),
+    productImageUploadMiddleware,
+    ProductController.updateProduct,
+    discardUpload,
+  )
+  .delete('/:id', can('products', 'delete'), ProductController.deleteProduct);

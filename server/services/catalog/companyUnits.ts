@@ -1,0 +1,57 @@
+import { MeasurementUnit } from '../../model/measurementUnit.ts';
+import { Product } from '../../model/product.ts';
+import { normalizeName } from '../../utils/permissionCatalog.ts';
+import { DEFAULT_UNITS, matchDefaultUnit, SEEDED_DEFAULT_UNIT_CODES } from './defaultUnits.ts';
+
+type UnitFields = Omit<Parameters<typeof MeasurementUnit.create>[0], 'company_id'>;
+
+/** Older products have only a text that names their unit. */
+const WITHOUT_OWN_UNIT = { or: [{ inventory_unit_id: null }, { 'inventoryUnit.company_id': null }] };
+
+/** Runs at every start, and then mostly finds nothing to do. */
+export async function ensureCompanyUnitsForAllExistingProducts(): Promise<void> {
+  const products = await Product.findAll({ where: WITHOUT_OWN_UNIT, columns: ['company_id'] });
+  for (const companyId of new Set(products.map(({ company_id }) => company_id))) {
+    await ensureCompanyUnitsFromExistingProducts(companyId);
+  }
+}
+
+/** Makes units of the texts that products still have instead of one, and counts these products in them. */
+export async function ensureCompanyUnitsFromExistingProducts(company_id: number): Promise<void> {
+  await ensureDefaultUnits(company_id);
+  const where = { ...WITHOUT_OWN_UNIT, company_id };
+  const products = await Product.findAll({ where, columns: ['unit'] });
+  for (const text of new Set(products.map(({ unit }) => unit ?? ''))) {
+    const fields = matchDefaultUnit(text) ?? unitNamed(text);
+    if (!fields) continue;
+    const { unit_id } = await findOrCreateCompanyUnit(company_id, fields);
+    await Product.update({ inventory_unit_id: unit_id }, { ...where, unit: text });
+  }
+}
+
+/** Gives the company the units that each one has. */
+export async function ensureDefaultUnits(companyId: number): Promise<void> {
+  const units = DEFAULT_UNITS.filter(({ code }) => SEEDED_DEFAULT_UNIT_CODES.includes(code));
+  for (const unit of units) await findOrCreateCompanyUnit(companyId, unit);
+}
+
+/** The company's unit of that code, as it is, or a new one. */
+export async function findOrCreateCompanyUnit(company_id: number, unit: UnitFields) {
+  const where = { company_id, code: unit.code as string };
+  const present = await MeasurementUnit.findOne({ where });
+  if (present) return present;
+  // Somebody else may make the same one at this moment.
+  await MeasurementUnit.createMany([{ ...unit, company_id }], { skipExisting: true });
+  return (await MeasurementUnit.findOne({ where })) as NonNullable<typeof present>;
+}
+
+const LONGEST_SYMBOL = 20;
+
+/** A unit of which only a text is known, if that can be a symbol. */
+function unitNamed(text: string): UnitFields | undefined {
+  const name = text.trim();
+  if (!name || name.length > LONGEST_SYMBOL) return undefined;
+  return { code: codeOf(name), name, symbol: name, family: 'other' };
+}
+
+export const codeOf = (text: string) => normalizeName(text).replace(/\s+/g, '_');

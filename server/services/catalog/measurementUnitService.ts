@@ -1,0 +1,111 @@
+import { HttpError, UniqueViolationError } from '../../lib/errors.ts';
+import { MeasurementUnit } from '../../model/measurementUnit.ts';
+import { roundQuantity } from '../../utils/amounts.ts';
+import { readFlag, readKey, readNumber, readText } from '../../utils/input.ts';
+import { refuse } from '../crudService.ts';
+import {
+  codeOf,
+  ensureCompanyUnitsFromExistingProducts,
+  ensureDefaultUnits,
+  findOrCreateCompanyUnit,
+} from './companyUnits.ts';
+import { matchDefaultUnit, PIECES } from './defaultUnits.ts';
+
+/** What other records show of their unit. */
+export const UNIT_SUMMARY = {
+  columns: ['unit_id', 'name', 'symbol', 'family', 'allows_decimals', 'precision', 'quantity_step'],
+} as const;
+
+/** The units of a company; without one, those that are there for all. */
+export async function listUnits(companyId: number | undefined, { includeInactive = false } = {}) {
+  if (companyId) await ensureCompanyUnitsFromExistingProducts(companyId);
+  return MeasurementUnit.findAll({
+    where: { company_id: companyId ?? null, is_active: includeInactive ? undefined : true },
+    order: { family: 'asc', sort_order: 'asc', name: 'asc' },
+  });
+}
+
+export function createUnit(companyId: number, form: UnitForm) {
+  return MeasurementUnit.create({ ...normalizePayload(form), company_id: companyId }).catch(refuseUnit);
+}
+
+export async function updateUnit(companyId: number, id: unknown, form: UnitForm) {
+  const unit = await getAccessibleById(id, companyId);
+  if (!unit) throw new HttpError(404, 'Unit not found');
+  if (!unit.company_id) throw new HttpError(403, 'Global units cannot be edited here');
+  await unit.save(normalizePayload({ ...unit, ...form })).catch(refuseUnit);
+  return unit;
+}
+
+/** The unit that a product means by a key or a text; pieces when it means none. */
+export async function resolveUnit(companyId: number, key: unknown, name: unknown) {
+  await ensureDefaultUnits(companyId);
+  const text = readText(name)?.trim() ?? '';
+  return (
+    (await getAccessibleById(key, companyId)) ??
+    (await findBySymbolOrCode(text, companyId)) ??
+    (await findOrCreateCompanyUnit(companyId, matchDefaultUnit(text) ?? PIECES))
+  );
+}
+
+/** A company uses its own units and those that are there for all. */
+const usedBy = (companyId: number) => ({ or: [{ company_id: companyId }, { company_id: null }] });
+
+export function getAccessibleById(id: unknown, companyId: number) {
+  return MeasurementUnit.findOne({ where: { unit_id: readKey(id) ?? 0, ...usedBy(companyId) } });
+}
+
+/** The company's own units come first. */
+function findBySymbolOrCode(text: string, companyId: number) {
+  const named = { or: [{ code: text.toLowerCase() }, { symbol: text }, { name: text }] };
+  return MeasurementUnit.findOne({
+    where: { and: [usedBy(companyId), named] },
+    order: { company_id: 'desc', sort_order: 'asc', unit_id: 'asc' },
+  });
+}
+
+/** What a request says of a unit. */
+type UnitForm = Record<string, unknown>;
+
+const FAMILIES = ['count', 'weight', 'volume', 'length', 'surface', 'package', 'other'];
+const MOST_PLACES = 6;
+
+function normalizePayload(form: UnitForm) {
+  const name = readText(form.name) ?? '';
+  const symbol = readText(form.symbol) ?? '';
+  const code = codeOf(readText(form.code) || symbol || name);
+  const family = (readText(form.family) || 'count').toLowerCase();
+  const allows_decimals = readFlag(form.allows_decimals, false);
+  const precision = Math.trunc(readNumber(form.precision) ?? (allows_decimals ? 3 : 0));
+  const quantity_step = roundQuantity(readNumber(form.quantity_step) ?? (allows_decimals ? 0.001 : 1));
+
+  requireLength('code', code, 60);
+  requireLength('name', name, 120);
+  requireLength('symbol', symbol, 20);
+  if (!FAMILIES.includes(family)) {
+    throw new HttpError(400, `Invalid unit family. Allowed: ${FAMILIES.join(', ')}`);
+  }
+  if (quantity_step <= 0) throw new HttpError(400, 'Quantity step must be greater than 0');
+  return {
+    code,
+    name,
+    symbol,
+    family,
+    allows_decimals,
+    precision: Math.min(Math.max(precision, 0), MOST_PLACES),
+    quantity_step,
+    is_base: readFlag(form.is_base, false),
+    is_active: readFlag(form.is_active, true),
+    sort_order: Math.trunc(readNumber(form.sort_order) ?? 1000),
+  };
+}
+
+function requireLength(field: string, text: string, most: number) {
+  if (text && text.length <= most) return;
+  throw new HttpError(400, `Unit ${field} is required and must be ${most} characters or less`);
+}
+
+function refuseUnit(error: unknown): never {
+  if (error instanceof UniqueViolationError) throw new HttpError(409, 'A unit with this code already exists');
+  refuse(error);
+}

@@ -1,0 +1,64 @@
+import { HttpError } from '../../lib/errors.ts';
+import type { RecordOf } from '../../lib/model/types.ts';
+import type { ProductPresentation } from '../../model/productPresentation.ts';
+import { roundQuantity } from '../../utils/amounts.ts';
+import { readFlag, readNumber, readText } from '../../utils/input.ts';
+import { normalizeName } from '../../utils/permissionCatalog.ts';
+import { getAccessibleById } from './measurementUnitService.ts';
+
+/** What a request says of a presentation. */
+export type PresentationForm = Record<string, unknown>;
+export type Presentation = RecordOf<typeof ProductPresentation>;
+export type PresentationItem = ReturnType<typeof normalizePresentationPayload>;
+
+const YES = /^(true|1|yes)$/i;
+
+export function normalizePresentationPayload(form: PresentationForm) {
+  const name = readText(form.name) ?? '';
+  if (!name) throw new HttpError(400, 'Presentation name is required');
+  const equivalence_units = roundQuantity(readNumber(form.equivalence_units) ?? 0);
+  if (equivalence_units <= 0) {
+    throw new HttpError(400, `Invalid equivalence_units for presentation "${name}"`);
+  }
+  const sale_price = readNumber(form.sale_price) ?? -1;
+  if (sale_price < 0) throw new HttpError(400, `Invalid sale_price for presentation "${name}"`);
+  const quantity_step = roundQuantity(readNumber(form.quantity_step) ?? 0);
+  return {
+    presentation_id: readNumber(form.presentation_id),
+    presentation_unit_id: readNumber(form.presentation_unit_id) ?? null,
+    name,
+    equivalence_units,
+    sale_price,
+    barcode: form.barcode ? String(form.barcode) : null,
+    is_default: readFlag(form.is_default, false, YES),
+    is_active: readFlag(form.is_active, true, YES),
+    allows_decimal_quantity: readFlag(form.allows_decimal_quantity, null, YES),
+    quantity_step: quantity_step > 0 ? quantity_step : null,
+  };
+}
+
+/** The item with its unit, if the company may use it, and what the unit says of quantities where the item is silent. */
+export async function withUnit(companyId: number, item: PresentationItem): Promise<PresentationItem> {
+  const unit = await getAccessibleById(item.presentation_unit_id, companyId);
+  return {
+    ...item,
+    presentation_unit_id: unit?.unit_id ?? null,
+    allows_decimal_quantity: item.allows_decimal_quantity ?? unit?.allows_decimals ?? null,
+    quantity_step: item.quantity_step ?? unit?.quantity_step ?? null,
+  };
+}
+
+/** Names differ in more than capitals, among the items and from the other presentations of the product. */
+export function ensureNoDuplicateNames(items: PresentationItem[], stored: Presentation[]) {
+  const names = new Set(items.map(({ name }) => normalizeName(name)));
+  if (names.size < items.length) {
+    throw new HttpError(400, 'There are duplicate presentation names in the request');
+  }
+  const holders = new Map(stored.map(({ name, presentation_id }) => [normalizeName(name), presentation_id]));
+  for (const { name, presentation_id } of items) {
+    const holder = holders.get(normalizeName(name));
+    if (holder && holder !== presentation_id) {
+      throw new HttpError(409, `A presentation with name "${name}" already exists for this product`);
+    }
+  }
+}

@@ -1,0 +1,54 @@
+import { HttpError } from '../../lib/errors.ts';
+import type { RecordOf } from '../../lib/model/types.ts';
+import { Category } from '../../model/category.ts';
+import type { Product } from '../../model/product.ts';
+import { findOwn } from '../ownRecords.ts';
+import { resolveUnit } from './measurementUnitService.ts';
+
+type Row = RecordOf<typeof Product>;
+type PlainField = 'category_id' | 'sku' | 'name' | 'description' | 'cost_price' | 'selling_price' | 'image';
+
+/** What a request says of a product. */
+export interface ProductForm extends Partial<Pick<Row, PlainField>> {
+  item_type?: unknown;
+  inventory_unit_id?: unknown;
+  unit?: unknown;
+}
+
+/** The fields that the form sets, tested and complete. What it leaves out is undefined. */
+export async function readFields(companyId: number, form: ProductForm) {
+  const { category_id, sku, name, description, cost_price, selling_price, image } = form;
+  requirePrice('Cost', cost_price);
+  requirePrice('Selling', selling_price);
+  if ((category_id ?? null) !== null && !(await findOwn(Category, category_id, companyId))) {
+    throw new HttpError(404, 'Category not found');
+  }
+  return {
+    category_id,
+    sku,
+    name,
+    description,
+    cost_price,
+    selling_price,
+    item_type: readItemType(form.item_type),
+    ...(await readUnit(companyId, form)),
+    image: image === undefined || String(image).trim() ? image : null,
+  };
+}
+
+export function readItemType(value: unknown): Row['item_type'] | undefined {
+  return value === 'product' || value === 'service' ? value : undefined;
+}
+
+function requirePrice(kind: string, price: unknown) {
+  if (Number(price) < 0) throw new HttpError(400, `${kind} price must be greater than or equal to 0`);
+}
+
+/** The unit that the form names. A service that names none is counted in nothing. */
+async function readUnit(companyId: number, { inventory_unit_id, unit, item_type }: ProductForm) {
+  if (inventory_unit_id !== undefined || unit !== undefined) {
+    const { unit_id, symbol } = await resolveUnit(companyId, inventory_unit_id, unit);
+    return { inventory_unit_id: unit_id, unit: symbol };
+  }
+  return item_type === 'service' ? { inventory_unit_id: null, unit: 'servicio' } : undefined;
+}

@@ -1,0 +1,128 @@
+import { db } from '../../lib/database.ts';
+import { HttpError } from '../../lib/errors.ts';
+import { not } from '../../lib/model/conditions.ts';
+import { ProductPresentation } from '../../model/productPresentation.ts';
+import { readNumber } from '../../utils/input.ts';
+import { refuse } from '../crudService.ts';
+import { findOwn } from '../ownRecords.ts';
+import { UNIT_SUMMARY } from './measurementUnitService.ts';
+import {
+  ensureNoDuplicateNames,
+  normalizePresentationPayload,
+  type Presentation,
+  type PresentationForm,
+  type PresentationItem,
+  withUnit,
+} from './presentationItems.ts';
+import { requireProduct } from './productService.ts';
+
+/** All presentations of a product, the default one first. */
+export async function getByProduct(company_id: number, productId: unknown) {
+  const { product_id } = await requireProduct(company_id, productId);
+  return ProductPresentation.findAll({
+    where: { company_id, product_id },
+    include: { presentationUnit: UNIT_SUMMARY },
+    order: { is_default: 'desc', presentation_id: 'asc' },
+  });
+}
+
+export async function getPresentation(companyId: number, id: unknown) {
+  const presentation = await findOwn(ProductPresentation, id, companyId);
+  if (!presentation) throw new HttpError(404, 'Presentation not found');
+  return presentation;
+}
+
+export async function createPresentation(companyId: number, form: PresentationForm) {
+  requireTarget(companyId, form.product_id);
+  return saveOne(companyId, form.product_id, form);
+}
+
+/** Changes what the form names. A presentation stays with its product. */
+export async function updatePresentation(companyId: number, id: unknown, form: PresentationForm) {
+  const { presentation_id, product_id } = await getPresentation(companyId, id);
+  return saveOne(companyId, product_id, form, presentation_id);
+}
+
+export async function removePresentation(companyId: number, id: unknown) {
+  const presentation = await getPresentation(companyId, id);
+  await presentation.destroy();
+}
+
+/** Makes the given presentations the only ones of the product. */
+export async function bulkSave(companyId: number, productId: unknown, forms: unknown) {
+  requireTarget(companyId, productId);
+  if (!Array.isArray(forms) || forms.length === 0) {
+    throw new HttpError(400, 'At least one presentation is required');
+  }
+  return db.transaction(async () => {
+    const { owner, stored } = await lockPresentations(companyId, productId);
+    const payloads = forms.map(form => normalizePresentationPayload(form ?? {}));
+    const items = await withUnits(companyId, payloads);
+    if (items.filter(item => item.is_default).length > 1) {
+      throw new HttpError(400, 'Only one presentation can be default');
+    }
+    ensureNoDuplicateNames(items, stored);
+    const kept = items.flatMap(item => item.presentation_id ?? []);
+    await ProductPresentation.destroy({ ...owner, presentation_id: not(kept) });
+    for (const item of items) await store(item, stored, owner);
+    return getByProduct(companyId, productId);
+  });
+}
+
+/** Adds a presentation, or changes the one with the key. */
+function saveOne(companyId: number, productId: unknown, form: PresentationForm, presentation_id?: number) {
+  return db.transaction(async () => {
+    const { owner, stored } = await lockPresentations(companyId, productId);
+    const present = stored.find(each => each.presentation_id === presentation_id);
+    const payload = normalizePresentationPayload({ ...present, ...form, presentation_id });
+    const item = await withUnit(companyId, payload);
+    ensureNoDuplicateNames([item], stored);
+    const presentation = await store(item, stored, owner);
+    if (presentation.is_default) {
+      const others = { ...owner, is_default: true, presentation_id: not(presentation.presentation_id) };
+      await ProductPresentation.update({ is_default: false }, others);
+    }
+    return presentation;
+  });
+}
+
+function requireTarget(companyId: number, productId: unknown) {
+  if (!readNumber(productId)) throw new HttpError(400, 'product_id is required');
+  if (!companyId) throw new HttpError(400, 'company_id is required');
+}
+
+/** What the product has. Nobody else changes it before the transaction ends. */
+async function lockPresentations(company_id: number, productId: unknown) {
+  const { product_id } = await requireProduct(company_id, productId, { lock: true });
+  const owner = { company_id, product_id };
+  return { owner, stored: await ProductPresentation.findAll({ where: owner }) };
+}
+
+async function withUnits(companyId: number, payloads: PresentationItem[]) {
+  const items: PresentationItem[] = [];
+  for (const payload of payloads) {
+    const item = await withUnit(companyId, payload);
+    const wanted = payload.presentation_unit_id ?? 0;
+    if (wanted > 0 && !item.presentation_unit_id) {
+      throw new HttpError(400, `Presentation unit ${wanted} not found`);
+    }
+    items.push(item);
+  }
+  return items;
+}
+
+/** Changes the stored presentation that the item names, or adds a new one. */
+async function store(
+  item: PresentationItem,
+  stored: Presentation[],
+  owner: { company_id: number; product_id: number },
+) {
+  const { presentation_id } = item;
+  if (!presentation_id) return ProductPresentation.create({ ...item, ...owner }).catch(refuse);
+  const presentation = stored.find(each => each.presentation_id === presentation_id);
+  if (!presentation) {
+    throw new HttpError(404, `Presentation ${presentation_id} not found for this product`);
+  }
+  await presentation.save(item).catch(refuse);
+  return presentation;
+}

@@ -1,0 +1,115 @@
+import { db } from '../../lib/database.ts';
+import { HttpError } from '../../lib/errors.ts';
+import { above, like } from '../../lib/model/conditions.ts';
+import { Inventory } from '../../model/inventory.ts';
+import { Product } from '../../model/product.ts';
+import { readKey } from '../../utils/input.ts';
+import { leadingInteger } from '../../utils/pagination.ts';
+import { type ListQuery, refuse } from '../crudService.ts';
+import { createProductCrudService } from '../crudServiceFactory.ts';
+import { UNIT_SUMMARY } from './measurementUnitService.ts';
+import { type ProductForm, readFields, readItemType } from './productFields.ts';
+import { deleteProductImageFile } from './productImages.ts';
+
+const products = createProductCrudService();
+
+const GROUPED = { category: { columns: ['category_id', 'name'] }, inventoryUnit: UNIT_SUMMARY } as const;
+const RELATED = { company: { columns: ['company_id', 'name'] }, ...GROUPED } as const;
+
+export function listProducts(companyId: number, query: ListQuery) {
+  const { page, limit, search, sortBy, sortOrder, category_id } = query;
+  const filters = { company_id: companyId, category_id, item_type: readItemType(query.item_type) };
+  return products.list({ page, limit, search, sortBy, sortOrder, ...filters }, { include: RELATED });
+}
+
+/** All that can be chosen, by name; with a location, only what is there and how much of it. */
+export async function getAllForDropdown(companyId: number, query: ListQuery) {
+  const text = like(`%${query.search}%`);
+  const choices = await Product.findAll({
+    where: {
+      company_id: companyId,
+      category_id: (query.category_id || undefined) as number | undefined,
+      item_type: readItemType(query.item_type),
+      or: query.search ? [{ name: text }, { sku: text }] : undefined,
+    },
+    columns: [
+      'product_id',
+      'name',
+      'sku',
+      'unit',
+      'inventory_unit_id',
+      'item_type',
+      'cost_price',
+      'selling_price',
+      'category_id',
+      'image',
+    ],
+    include: GROUPED,
+    order: { name: 'asc', product_id: 'asc' },
+  });
+  const locationId = leadingInteger(query.location_id);
+  if (locationId === undefined) return choices;
+
+  const stock = await findStockAt(locationId);
+  return choices.flatMap(choice => {
+    if (choice.item_type === 'service') return choice;
+    const available_quantity = stock.get(choice.product_id);
+    return available_quantity ? Object.assign(choice, { available_quantity }) : [];
+  });
+}
+
+/** How much there is of each product that is at the location at all. */
+async function findStockAt(location_id: number) {
+  const where = { location_id, quantity: above(0) };
+  const rows = await Inventory.findAll({ where, columns: ['product_id', 'quantity'] });
+  return new Map(rows.map(({ product_id, quantity }) => [product_id, quantity]));
+}
+
+export async function getProduct(companyId: number, id: unknown) {
+  return found(await Product.findOne({ where: ownProduct(companyId, id), include: RELATED }));
+}
+
+/** The bare product. With a lock, nobody else changes it or its presentations before the transaction ends. */
+export async function requireProduct(companyId: number, id: unknown, { lock = false } = {}) {
+  return found(await Product.findOne({ where: ownProduct(companyId, id), lock }));
+}
+
+const ownProduct = (companyId: number, id: unknown) => ({
+  company_id: companyId,
+  product_id: readKey(id) ?? 0,
+});
+
+function found<Found>(product: Found | undefined): Found {
+  if (!product) throw new HttpError(404, 'Product not found');
+  return product;
+}
+
+export async function createProduct(companyId: number, form: ProductForm) {
+  const { name, item_type, unit = null } = form;
+  if (!name) throw new HttpError(400, 'Company ID and product name are required');
+  // Goods are always counted in something.
+  const fields = await readFields(companyId, item_type === 'service' ? form : { ...form, unit });
+  return Product.create({ ...fields, name, company_id: companyId }).catch(refuse);
+}
+
+export async function updateProduct(companyId: number, id: unknown, form: ProductForm) {
+  const { product, changes, oldImage } = await db.transaction(async () => {
+    const product = await requireProduct(companyId, id, { lock: true });
+    const { image: oldImage } = product;
+    const changes = await readFields(companyId, form);
+    await product.save(changes).catch(refuse);
+    return { product, changes, oldImage };
+  });
+  if (product.image !== oldImage) await deleteProductImageFile(oldImage);
+  return { product, changes };
+}
+
+export async function deleteProduct(companyId: number, id: unknown) {
+  const product = await db.transaction(async () => {
+    const product = await requireProduct(companyId, id, { lock: true });
+    await product.destroy();
+    return product;
+  });
+  await deleteProductImageFile(product.image);
+  return product;
+}

@@ -1,0 +1,220 @@
+import { beforeAll, expect, test } from 'vitest';
+import { MeasurementUnit } from '../../server/model/measurementUnit.ts';
+import { Product } from '../../server/model/product.ts';
+import { ProductPresentation } from '../../server/model/productPresentation.ts';
+import { User } from '../../server/model/user.ts';
+import { anOwner, type Person, signIn } from '../support/server.ts';
+
+const PATH = '/api/product-presentations';
+
+let owner: Person;
+let stranger: Person;
+beforeAll(async () => {
+  owner = await anOwner();
+  stranger = await anOwner();
+});
+
+const aProduct = async ({ user }: Person = owner) => {
+  const { product_id } = await Product.create({ company_id: user.company_id, name: 'Arroz' });
+  return product_id;
+};
+
+const aUnit = async ({ user }: Person = owner) => {
+  const { company_id } = user;
+  const code = crypto.randomUUID();
+  const fields = { allows_decimals: true, precision: 3, quantity_step: 0.5 };
+  const { unit_id } = await MeasurementUnit.create({
+    company_id,
+    code,
+    name: 'Kilo',
+    symbol: 'kg',
+    ...fields,
+  });
+  return unit_id;
+};
+
+const box = { name: 'Caja', equivalence_units: 12, sale_price: 24_000 };
+
+const add = async (product_id: number, form: object = {}, person = owner) => {
+  const { status, body } = await person.post(PATH, { ...box, product_id, ...form });
+  if (status !== 201) throw new Error(`The presentation was refused: ${body.message}`);
+  return body.data;
+};
+
+const save = (product_id: unknown, ...presentations: unknown[]) =>
+  owner.put(`${PATH}/bulk`, { product_id, presentations });
+
+/** The names of a product's presentations in their order, the default one with a star. */
+const listed = async (product_id: number, person = owner) => {
+  const { body } = await person.get(`${PATH}/by-product/${product_id}`);
+  return body.data.map(({ name, is_default }: typeof body.data) => name + (is_default ? '*' : '')).join();
+};
+
+test('a presentation takes from its unit what it does not say itself', async () => {
+  const [presentation_unit_id, theirs] = [await aUnit(), await aUnit(stranger)];
+  const ofUnit = { presentation_unit_id, allows_decimal_quantity: true, quantity_step: 0.5 };
+  const cases = [
+    [{ presentation_unit_id }, ofUnit],
+    [
+      { presentation_unit_id, allows_decimal_quantity: false, quantity_step: '2' },
+      { ...ofUnit, allows_decimal_quantity: false, quantity_step: 2 },
+    ],
+    [
+      { presentation_unit_id: theirs, quantity_step: -1, barcode: 7701234567890 },
+      {
+        presentation_unit_id: null,
+        allows_decimal_quantity: null,
+        quantity_step: null,
+        barcode: '7701234567890',
+      },
+    ],
+  ] as const;
+  for (const [form, stored] of cases) {
+    const product_id = await aProduct();
+    const { presentation_id } = await add(product_id, { ...form, sale_price: 0 });
+    const { body } = await owner.get(`${PATH}/${presentation_id}`);
+    expect(body.data).toMatchObject({ ...box, ...stored, sale_price: 0, is_active: true, product_id });
+  }
+});
+
+test('a product has one default presentation at most', async () => {
+  const product_id = await aProduct();
+  await add(product_id, { name: 'Libra', is_default: 'yes' });
+  const { presentation_id } = await add(product_id, { name: 'Caja', is_default: 'si' });
+  expect(await listed(product_id)).toBe('Libra*,Caja');
+  await owner.put(`${PATH}/${presentation_id}`, { is_default: 1 });
+  expect(await listed(product_id)).toBe('Caja*,Libra');
+
+  const names = ['Bulto', 'Bolsa', 'Bolsa', 'Arroba'];
+  const replies = await Promise.all(
+    names.map(name => owner.post(PATH, { ...box, product_id, name, is_default: true })),
+  );
+  expect(replies.map(({ status }) => status).toSorted()).toEqual([201, 201, 201, 409]);
+  expect((await listed(product_id)).match(/\*/g)).toHaveLength(1);
+});
+
+test('a change keeps what it does not name, and two at once are both stored', async () => {
+  const product_id = await aProduct();
+  const { presentation_id } = await add(product_id, { barcode: '1', is_active: false });
+  const path = `${PATH}/${presentation_id}`;
+  await Promise.all([
+    owner.put(path, { sale_price: 25_000 }),
+    owner.put(path, { name: 'CAJA', product_id: 1, company_id: 1 }),
+    owner.put(path, { barcode: '' }),
+  ]);
+  const stored = { ...box, name: 'CAJA', sale_price: 25_000, barcode: null, is_active: false, product_id };
+  expect((await owner.get(path)).body.data).toMatchObject(stored);
+});
+
+test('a saved set replaces the one that the product had', async () => {
+  const product_id = await aProduct();
+  const kept = await add(product_id, { name: 'Libra', is_default: true });
+  await add(product_id, { name: 'Bulto', is_active: false });
+  const presentation_unit_id = await aUnit();
+  const { body } = await save(
+    product_id,
+    { ...box, presentation_unit_id },
+    { ...box, presentation_id: kept.presentation_id, name: ' libra ', sale_price: '3000' },
+  );
+  expect(body).toMatchObject({
+    message: 'Presentations saved successfully',
+    data: [
+      { presentation_id: kept.presentation_id, name: 'libra', sale_price: 3000, is_default: false },
+      { name: 'Caja', presentationUnit: { unit_id: presentation_unit_id, symbol: 'kg' } },
+    ],
+  });
+  expect(await listed(product_id)).toBe('libra,Caja');
+});
+
+test('a set that cannot be is refused, and the product keeps what it had', async () => {
+  const product_id = await aProduct();
+  const { presentation_id } = await add(product_id, { name: 'Libra', is_default: true });
+  const other = await add(await aProduct(), { name: 'Other' });
+  const theirUnit = await aUnit(stranger);
+  const refusals: [unknown[], number, string][] = [
+    [[], 400, 'At least one presentation is required'],
+    [[null], 400, 'Presentation name is required'],
+    [[{ ...box, equivalence_units: 0 }], 400, 'Invalid equivalence_units for presentation "Caja"'],
+    [
+      [box, { ...box, name: 'Sin precio', sale_price: '' }],
+      400,
+      'Invalid sale_price for presentation "Sin precio"',
+    ],
+    [[{ ...box, sale_price: -0.001 }], 400, 'Invalid sale_price for presentation "Caja"'],
+    [[{ ...box, sale_price: 1e10 }], 400, 'Validation failed: sale_price is too large'],
+    [
+      [{ ...box, name: 'x'.repeat(101) }],
+      400,
+      'Validation failed: name must have between 1 and 100 characters',
+    ],
+    [[{ ...box, presentation_unit_id: theirUnit }], 400, `Presentation unit ${theirUnit} not found`],
+    [
+      [
+        { ...box, is_default: true },
+        { ...box, name: 'Bulto', is_default: true },
+      ],
+      400,
+      'Only one presentation can be default',
+    ],
+    [[box, { ...box, name: 'CAJA ' }], 400, 'There are duplicate presentation names in the request'],
+    [[{ ...box, name: 'LIBRA' }], 409, 'A presentation with name "LIBRA" already exists for this product'],
+    [
+      [box, { ...box, name: 'Bulto', presentation_id: other.presentation_id }],
+      404,
+      `Presentation ${other.presentation_id} not found for this product`,
+    ],
+  ];
+  const before = await ProductPresentation.findAll();
+  for (const [presentations, status, message] of refusals) {
+    expect(await save(product_id, ...presentations)).toMatchObject({
+      status,
+      body: { success: false, message },
+    });
+  }
+  expect(await ProductPresentation.findAll()).toEqual(before);
+
+  const { status, body } = await save(product_id, { ...box, presentation_id, name: 'Libra' });
+  expect([status, body.data.length]).toEqual([200, 1]);
+});
+
+test('products and presentations of another company are missing', async () => {
+  const product_id = await aProduct(stranger);
+  const { presentation_id } = await add(product_id, {}, stranger);
+  const path = `${PATH}/${presentation_id}`;
+  const replies = [
+    await owner.get(`${PATH}/by-product/${product_id}`),
+    await owner.post(PATH, { ...box, product_id }),
+    await save(product_id, box),
+    await owner.get(path),
+    await owner.put(path, { name: 'Mine' }),
+    await owner.delete(path),
+  ];
+  const [product, presentation] = ['Product not found', 'Presentation not found'];
+  expect(replies.map(({ status, body }) => [status, body.message])).toEqual(
+    [product, product, product, presentation, presentation, presentation].map(message => [404, message]),
+  );
+  expect(await listed(product_id, stranger)).toBe('Caja');
+  expect((await stranger.delete(path)).body).toEqual({
+    success: true,
+    message: 'Presentation deleted successfully',
+  });
+  expect(await listed(product_id, stranger)).toBe('');
+});
+
+test('a presentation needs a product and a company', async () => {
+  const product_id = await aProduct();
+  for (const missing of [undefined, 0, 'x']) {
+    expect((await save(missing, box)).body.message).toBe('product_id is required');
+  }
+  const { email, password, user } = await anOwner();
+  await User.update({ company_id: null }, { user_id: user.user_id });
+  const person = await signIn(email, password);
+  const replies = [
+    await person.post(PATH, { ...box, product_id }),
+    await person.get(`${PATH}/by-product/${product_id}`),
+  ];
+  expect(replies.map(({ status, body }) => [status, body.message])).toEqual([
+    [400, 'company_id is required'],
+    [404, 'Product not found'],
+  ]);
+});

@@ -1,0 +1,265 @@
+import { existsSync, readdirSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { Category } from '../../server/model/category.ts';
+import { Inventory } from '../../server/model/inventory.ts';
+import { Location } from '../../server/model/location.ts';
+import { MeasurementUnit } from '../../server/model/measurementUnit.ts';
+import { Product } from '../../server/model/product.ts';
+import { User } from '../../server/model/user.ts';
+import { ensureUploadsDir, getUploadsDir } from '../../server/utils/pathUtils.ts';
+import { anOwner, type Person, signIn } from '../support/server.ts';
+
+const PATH = '/api/products';
+
+let owner: Person;
+let stranger: Person;
+beforeAll(async () => {
+  owner = await anOwner();
+  stranger = await anOwner();
+});
+
+const add = async (form: object, person = owner) => {
+  const { status, body } = await person.post(PATH, form);
+  if (status !== 201) throw new Error(`The product was refused: ${body.message}`);
+  return body.data;
+};
+
+test.each([
+  { form: {}, unit: 'und', code: 'unit', item_type: 'product' },
+  { form: { unit: 'KG', item_type: 'gift' }, unit: 'kg', code: 'kilogram', item_type: 'product' },
+  { form: { unit: 'a heap' }, unit: 'und', code: 'unit', item_type: 'product' },
+  { form: { item_type: 'service' }, unit: 'servicio', code: undefined, item_type: 'service' },
+  { form: { item_type: 'service', unit: 'm2' }, unit: 'm2', code: 'square_meter', item_type: 'service' },
+])('a product of $form is a $item_type counted in "$unit"', async ({ form, code, ...stored }) => {
+  const shop = await anOwner();
+  const { company_id } = shop.user;
+  const product = await add({ name: 'Arroz', selling_price: '2500.5', ...form }, shop);
+  expect(product).toMatchObject({ ...stored, company_id, selling_price: 2500.5, sku: null });
+  const unit = await MeasurementUnit.findByKey(product.inventory_unit_id);
+  expect([unit?.code, unit?.company_id]).toEqual(code ? [code, company_id] : [undefined, undefined]);
+});
+
+test.each([
+  { change: { item_type: 'service' }, unit: 'servicio', item_type: 'service' },
+  { change: { item_type: 'service', unit: 'hora' }, unit: 'und', item_type: 'service' },
+  { change: { item_type: 'gift', name: 'Azúcar' }, unit: 'kg', item_type: 'product' },
+  { change: { unit: 'Libra' }, unit: 'lb', item_type: 'product' },
+])('$change makes of goods in kilograms a $item_type in "$unit"', async ({ change, ...stored }) => {
+  const { product_id, ...product } = await add({ name: 'Panela', unit: 'kg', cost_price: 900 });
+  const { body } = await owner.put(`${PATH}/${product_id}`, change);
+  const name = 'name' in change ? change.name : 'Panela';
+  expect(body.data).toMatchObject({ ...stored, name, cost_price: 900 });
+  expect(body.data.inventory_unit_id === product.inventory_unit_id).toBe(stored.unit === 'kg');
+});
+
+test('what a product cannot be is refused and changes nothing', async () => {
+  const theirs = await Category.create({ company_id: stranger.user.company_id, name: 'Granos' });
+  await add({ name: 'Theirs', sku: 'ARR-1' }, stranger);
+  const { product_id } = await add({ name: 'Arroz', sku: 'ARR-2' });
+  const before = await Product.findAll();
+  const refusals: [object, number, string][] = [
+    [{ cost_price: '-1' }, 400, 'Cost price must be greater than or equal to 0'],
+    [{ selling_price: -0.01 }, 400, 'Selling price must be greater than or equal to 0'],
+    [{ selling_price: 1e15 }, 400, 'Validation failed: selling_price is too large'],
+    [{ selling_price: 'cheap' }, 400, 'Validation failed: selling_price must be a number'],
+    [{ category_id: theirs.category_id }, 404, 'Category not found'],
+    [{ sku: 'ARR-1' }, 400, "A record with this sku already exists (sku: 'ARR-1')"],
+  ];
+  for (const [form, status, message] of refusals) {
+    const replies = [
+      await owner.post(PATH, { name: 'Arroz', ...form }),
+      await owner.put(`${PATH}/${product_id}`, form),
+    ];
+    for (const reply of replies) {
+      expect(reply).toMatchObject({ status, body: { success: false, message } });
+    }
+  }
+  expect((await owner.post(PATH, { sku: 'ARR-3' })).body.message).toBe(
+    'Company ID and product name are required',
+  );
+  expect(await Product.findAll()).toEqual(before);
+});
+
+test('nobody sees, changes or deletes the product of another company', async () => {
+  const { product_id } = await add({ name: 'Theirs' }, stranger);
+  const path = `${PATH}/${product_id}`;
+  for (const reply of [
+    await owner.get(path),
+    await owner.put(path, { name: 'Mine' }),
+    await owner.delete(path),
+  ]) {
+    expect(reply).toMatchObject({ status: 404, body: { message: 'Product not found' } });
+  }
+  expect((await stranger.get(path)).body.data.name).toBe('Theirs');
+});
+
+test('a list holds the products of the company that fit the search and the filters', async () => {
+  const shop = await anOwner();
+  const { company_id } = shop.user;
+  const { category_id } = await Category.create({ company_id, name: 'Granos' });
+  await add({ name: 'Arroz', category_id }, shop);
+  await add({ name: 'Frijol', description: 'mejor que el arroz', category_id }, shop);
+  await add({ name: 'Domicilio', item_type: 'service', sku: 'DOM-ARROZ' }, shop);
+  const listed = async (query: string) => {
+    const { body } = await shop.get(PATH + query);
+    return body.data.map(({ name }: { name: string }) => name).join();
+  };
+  expect(await listed('')).toBe('Domicilio,Frijol,Arroz');
+  expect(await listed('?search=ARROZ&sortBy=name&sortOrder=asc')).toBe('Arroz,Domicilio,Frijol');
+  expect(await listed(`/dropdown/all?search=ARROZ`)).toBe('Arroz,Domicilio');
+  expect(await listed(`?category_id=${category_id}&item_type=gift&sortBy=password`)).toBe('Frijol,Arroz');
+  expect(await listed('?item_type=service')).toBe('Domicilio');
+  const { body } = await shop.get(`${PATH}?limit=1&page=3&company_id=${stranger.user.company_id}`);
+  expect(body).toMatchObject({
+    data: [{ company: { company_id }, category: { name: 'Granos' }, inventoryUnit: { symbol: 'und' } }],
+    pagination: { currentPage: 3, totalItems: 3, hasNextPage: false },
+  });
+});
+
+test('a sale is offered what the location has, and every service', async () => {
+  const shop = await anOwner();
+  const { company_id } = shop.user;
+  const { location_id } = await Location.create({ company_id, name: 'Counter' });
+  const elsewhere = await Location.create({ company_id, name: 'Store' });
+  const goods = { Arroz: 2.5, Frijol: 0, Panela: undefined };
+  for (const [name, quantity] of Object.entries(goods)) {
+    const { product_id } = await add({ name, unit: 'kg' }, shop);
+    await Inventory.create({ product_id, location_id: elsewhere.location_id, quantity: 7 });
+    if (quantity !== undefined) {
+      await Inventory.create({ product_id, location_id, quantity, reserved_quantity: 2 });
+    }
+  }
+  const { product_id } = await add({ name: 'Domicilio', item_type: 'service' }, shop);
+  await Inventory.create({ product_id, location_id, quantity: 3 });
+
+  const offered = async (location: string | number) => {
+    const { body } = await shop.get(`${PATH}/dropdown/all?location_id=${location}`);
+    return body.data.map(({ name, available_quantity }: Record<string, unknown>) => [
+      name,
+      available_quantity,
+    ]);
+  };
+  expect(await offered(location_id)).toEqual([
+    ['Arroz', 2.5],
+    ['Domicilio', undefined],
+  ]);
+  expect(await offered(0)).toEqual([['Domicilio', undefined]]);
+  expect(await offered('all')).toEqual(
+    ['Arroz', 'Domicilio', 'Frijol', 'Panela'].map(name => [name, undefined]),
+  );
+});
+
+/** Other tests use the same directory: the images of this file have a mark in their names. */
+const mark = crypto.randomUUID();
+const folder = ensureUploadsDir('products');
+const storedImages = () => readdirSync(folder).filter(name => name.includes(mark));
+afterAll(() => {
+  for (const name of storedImages()) rmSync(join(folder, name));
+});
+
+function aForm(fields: Record<string, string>, type = 'image/png') {
+  const form = new FormData();
+  for (const [name, value] of Object.entries(fields)) form.append(name, value);
+  form.append('image', new File([new Uint8Array(4)], `${mark}.html`, { type }));
+  return form;
+}
+
+const isStored = (image: string) => existsSync(join(getUploadsDir(), image.replace('/uploads', '')));
+
+test('a form with an image stores it, and its empty texts mean nothing', async () => {
+  const form = aForm({
+    name: 'Arroz',
+    sku: '',
+    category_id: '',
+    unit: '',
+    cost_price: '',
+    selling_price: '1200',
+  });
+  const { image, ...product } = await add(form);
+  expect(product).toMatchObject({
+    sku: null,
+    category_id: null,
+    unit: 'und',
+    cost_price: null,
+    selling_price: 1200,
+  });
+  expect(image).toMatch(new RegExp(`^/uploads/products/product-${mark}-\\d{13}-\\d{1,10}\\.png$`));
+  expect(isStored(image)).toBe(true);
+});
+
+test('an image stays as long as a product shows it', async () => {
+  const { product_id, image } = await add(aForm({ name: 'Arroz' }));
+  const copy = await add({ name: 'Arroz 2', image }, stranger);
+  const path = `${PATH}/${product_id}`;
+
+  await owner.put(path, { image });
+  const replaced = await owner.put(path, aForm({}));
+  expect([image, replaced.body.data.image].map(isStored)).toEqual([true, true]);
+  await stranger.delete(`${PATH}/${copy.product_id}`);
+  expect(isStored(image)).toBe(false);
+
+  const emptied = await owner.put(path, { image: ' ' });
+  expect(emptied.body.data.image).toBeNull();
+  expect(isStored(replaced.body.data.image)).toBe(false);
+});
+
+test('an address that leads out of the folder of images removes nothing', async () => {
+  const { image } = await add(aForm({ name: 'Arroz' }));
+  const name = image.split('/').at(-1);
+  for (const trick of [`../products/${name}`, `./${name}`, `..\\products\\${name}`, '..', '']) {
+    const { product_id } = await add({ name: 'Trick', image: `/uploads/products/${trick}` });
+    expect((await owner.delete(`${PATH}/${product_id}`)).status).toBe(200);
+  }
+  expect(isStored(image)).toBe(true);
+});
+
+test('a refused request leaves no image and keeps the old one', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { product_id, image } = await add(aForm({ name: 'Arroz' }));
+  const before = storedImages();
+  const path = `${PATH}/${product_id}`;
+  const replies = [
+    await owner.post(PATH, aForm({ name: '' })),
+    await owner.put(path, aForm({ category_id: '999' })),
+    await owner.put(path, aForm({}, 'application/pdf')),
+  ];
+  expect(replies.map(({ body }) => body.message)).toEqual([
+    'Company ID and product name are required',
+    'Category not found',
+    'Invalid file type. Only JPG, PNG, GIF, WEBP, and SVG images are allowed.',
+  ]);
+  expect(storedImages()).toEqual(before);
+  expect(isStored(image)).toBe(true);
+});
+
+test('the activity log tells who did what to a product', async () => {
+  const shop = await anOwner();
+  const { company_id, user_id } = shop.user;
+  const { product_id } = await add({ name: 'Arroz', sku: `LOG-${mark}` }, shop);
+  const path = `${PATH}/${product_id}`;
+  await shop.get(path);
+  await shop.put(path, { name: 'Arroz 500 g', password: 'x' });
+  await shop.delete(path);
+  const { body } = await shop.get('/api/activities?entity_type=product');
+  const entry = { entity_id: product_id, user_id };
+  const sku = `LOG-${mark}`;
+  expect(body.data).toMatchObject([
+    { ...entry, action: 'delete', description: JSON.stringify({ name: 'Arroz 500 g', sku }) },
+    { ...entry, action: 'update', description: JSON.stringify({ name: 'Arroz 500 g' }) },
+    { ...entry, action: 'view' },
+    { ...entry, action: 'create', description: JSON.stringify({ company_id, name: 'Arroz', sku }) },
+  ]);
+});
+
+test('somebody without a company manages no products', async () => {
+  const { email, password, user } = await anOwner();
+  await User.update({ company_id: null }, { user_id: user.user_id });
+  const { get, post } = await signIn(email, password);
+  for (const reply of [await get(PATH), await get(`${PATH}/dropdown/all`), await post(PATH, { name: 'x' })]) {
+    expect(reply).toMatchObject({
+      status: 403,
+      body: { message: 'Company context is required to manage products' },
+    });
+  }
+});
