@@ -1,3 +1,4 @@
+import compression from 'compression';
 import express from 'express';
 import { NetworkController } from './controllers/networkController.ts';
 import { db } from './lib/database.ts';
@@ -24,6 +25,7 @@ app.set('query parser', 'extended');
 
 app.use(protectiveHeaders);
 app.use(crossOrigin);
+app.use(compression());
 app.use(express.json({ limit: LARGEST_BODY }));
 app.use(express.urlencoded({ limit: LARGEST_BODY, extended: true }));
 app.use(trimRequestData);
