@@ -1,13 +1,17 @@
-import type { RequestHandler } from 'express';
+import type { Request, RequestHandler } from 'express';
 import { hasPermission } from '../services/permissionService.ts';
 import type { ActionOf, Resource } from '../utils/permissionCatalog.ts';
 
 /** Lets only those pass whose roles allow the action. */
-export function can<R extends Resource>(resource: R, action: ActionOf<R>): RequestHandler {
-  return async ({ user }, response, next) => {
-    if (!user?.roles) return response.status(401).json({ success: false, message: 'Unauthorized' });
+export const can = <R extends Resource>(resource: R, action: ActionOf<R>) =>
+  allow(({ user }) => hasPermission(user.roles, resource, action));
+
+/** Lets only those pass who meet the test. */
+export function allow(test: (request: Request) => Promise<boolean>): RequestHandler {
+  return async (request, response, next) => {
+    if (!request.user?.roles) return response.status(401).json({ success: false, message: 'Unauthorized' });
     try {
-      if (await hasPermission(user.roles, resource, action)) return next();
+      if (await test(request)) return next();
     } catch (error) {
       console.error('Permission middleware error:', error);
       const { message } = error as Error;

@@ -1,7 +1,9 @@
-import { date, integer, longText, oneOf, quantity, text } from '../lib/model/columns.ts';
+import { date, integer, longText, oneOf, quantity, sized } from '../lib/model/columns.ts';
 import { defineModel } from '../lib/model/model.ts';
 import { belongsTo } from '../lib/model/relations.ts';
 import { ENUMS } from '../utils/constants.ts';
+
+const isDay = (text: string) => new Date(text).toJSON()?.slice(0, 10) === text;
 
 /** Stock of a product that came to a location or left it. Rows are only added. */
 export const StockMovement = defineModel('StockMovement', {
@@ -16,15 +18,16 @@ export const StockMovement = defineModel('StockMovement', {
     reference_id: integer().nullable(),
     reference_type: oneOf(...ENUMS.REFERENCE_TYPE).nullable(),
     description: longText().nullable(),
-    lot_number: text(100).nullable(),
-    expiration_date: date().nullable(),
+    lot_number: sized(0, 100).nullable(),
+    expiration_date: date().nullable().rule(isDay, 'expiration_date must be a day such as 2026-05-01'),
     created_by: integer().nullable().references('users'),
   },
   stamps: 'created',
   indexes: [
-    ['product_id'],
-    ['location_id'],
-    ['movement_type'],
+    // To count a company's movements, to find the newest of them, and to find the lots that expire.
+    ['product_id', 'location_id'],
+    ['location_id', 'created_at'],
+    ['movement_type', 'expiration_date'],
     ['reference_id'],
     ['created_by'],
     ['created_at'],

@@ -3,14 +3,8 @@ import { authenticate } from '../middleware/authenticate.ts';
 
 /** The subjects that have no routes yet. With its first route, each moves to a file of its own. */
 
-export const locationRoutes = Router().use(authenticate);
-export const supplierRoutes = Router().use(authenticate);
-export const clientRoutes = Router().use(authenticate);
-export const categoryRoutes = Router().use(authenticate);
 export const weightDeviceConnectionRoutes = Router().use(authenticate);
-export const stockMovementRoutes = Router().use(authenticate);
 export const paymentMethodRoutes = Router().use(authenticate);
-export const reservedQuantityRoutes = Router().use(authenticate);
 export const forecastRoutes = Router().use(authenticate);
 export const priceOptimizationRoutes = Router().use(authenticate);
 export const crossSellRoutes = Router().use(authenticate);

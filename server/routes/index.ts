@@ -1,16 +1,22 @@
 import { Router } from 'express';
 import { activityRoutes } from './activityRoutes.ts';
 import { authRoutes } from './authRoutes.ts';
+import {
+  categoryRoutes,
+  clientRoutes,
+  locationRoutes,
+  supplierRoutes,
+} from './catalog/catalogRecordRoutes.ts';
 import { measurementUnitRoutes } from './catalog/measurementUnitRoutes.ts';
 import { productPresentationsRoutes } from './catalog/productPresentationsRoutes.ts';
 import { productRoutes } from './catalog/productRoutes.ts';
+import { reservedQuantityRoutes } from './catalog/reservedQuantityRoutes.ts';
+import { stockMovementRoutes } from './catalog/stockMovementRoutes.ts';
 import { companyRoutes } from './companyRoutes.ts';
 import {
   appVersionRoutes,
-  categoryRoutes,
   checklistSubmissionRoutes,
   checklistTemplateRoutes,
-  clientRoutes,
   companyDocumentAutofillRoutes,
   crossSellRoutes,
   dashboardRoutes,
@@ -20,7 +26,6 @@ import {
   downloadLinkRoutes,
   forecastRoutes,
   invoiceOcrRoutes,
-  locationRoutes,
   nequiPaymentRoutes,
   paymentMethodRoutes,
   pdfRoutes,
@@ -31,11 +36,8 @@ import {
   productPerformanceRoutes,
   quotationRoutes,
   reportRoutes,
-  reservedQuantityRoutes,
   slowMovingRoutes,
-  stockMovementRoutes,
   stockoutImpactRoutes,
-  supplierRoutes,
   weightDeviceConnectionRoutes,
 } from './emptyRoutes.ts';
 import { fileRoutes } from './fileRoutes.ts';

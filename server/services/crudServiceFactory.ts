@@ -15,13 +15,16 @@ export const createRoleCrudService = () =>
   });
 
 const CONTACT_FIELDS = ['name', 'contact_name', 'email', 'phone', 'address'] as const;
+export const WITH_COMPANY = { company: { columns: ['company_id', 'name'] } } as const;
 
-export const createClientCrudService = () => new CrudService(Client, { searchFields: CONTACT_FIELDS });
-export const createSupplierCrudService = () => new CrudService(Supplier, { searchFields: CONTACT_FIELDS });
+export const createClientCrudService = () =>
+  new CrudService(Client, { searchFields: CONTACT_FIELDS, defaultIncludes: WITH_COMPANY });
+export const createSupplierCrudService = () =>
+  new CrudService(Supplier, { searchFields: CONTACT_FIELDS, defaultIncludes: WITH_COMPANY });
 export const createCategoryCrudService = () =>
-  new CrudService(Category, { searchFields: ['name', 'description'] });
+  new CrudService(Category, { searchFields: ['name', 'description'], defaultIncludes: WITH_COMPANY });
 export const createLocationCrudService = () =>
-  new CrudService(Location, { searchFields: ['name', 'address', 'phone'] });
+  new CrudService(Location, { searchFields: ['name', 'address', 'phone'], defaultIncludes: WITH_COMPANY });
 export const createProductCrudService = () =>
   new CrudService(Product, { searchFields: ['name', 'description', 'sku'] });
 export const createPaymentMethodCrudService = () =>

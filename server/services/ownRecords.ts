@@ -1,6 +1,6 @@
 import { HttpError } from '../lib/errors.ts';
 import type { AnyModel } from '../lib/model/model.ts';
-import type { RecordOf } from '../lib/model/types.ts';
+import type { AnyQuery, RecordOf } from '../lib/model/types.ts';
 import { readKey } from '../utils/input.ts';
 
 /**
@@ -11,9 +11,10 @@ export async function findOwn<M extends AnyModel>(
   model: M,
   key: unknown,
   companyId: number,
+  query: Pick<AnyQuery, 'include' | 'lock'> = {},
 ): Promise<RecordOf<M> | undefined> {
   const owner = model.definition.columns.company_id ? 'company_id' : 'location.company_id';
-  return model.findOne({ where: { [model.key]: readKey(key) ?? 0, [owner]: companyId } });
+  return model.findOne({ ...query, where: { [model.key]: readKey(key) ?? 0, [owner]: companyId } });
 }
 
 export async function requireOwn<M extends AnyModel>(

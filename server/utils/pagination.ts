@@ -22,3 +22,9 @@ export function readPage({ page, limit }: { page?: unknown; limit?: unknown }): 
 export function pageInfo({ page, limit }: Page, total: number) {
   return { total, page, limit, totalPages: Math.ceil(total / limit) };
 }
+
+/** The pagination of the lists that tell it under the newer names, too. */
+export function doublePageInfo(page: Page, total: number) {
+  const info = pageInfo(page, total);
+  return { ...info, currentPage: page.page, itemsPerPage: page.limit, totalItems: total };
+}

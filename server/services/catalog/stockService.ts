@@ -1,14 +1,18 @@
 import { db } from '../../lib/database.ts';
 import { Inventory } from '../../model/inventory.ts';
+import { Location } from '../../model/location.ts';
+import { Product } from '../../model/product.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
+import { requireOwn } from '../ownRecords.ts';
 
-export interface StockPlace {
+export type StockPlace = {
   product_id: number;
   location_id: number;
-}
+};
 
-const TAKE = `UPDATE inventory SET quantity = ROUND(quantity - :quantity, 6), last_updated = :now
-  WHERE product_id = :product_id AND location_id = :location_id AND ROUND(quantity - :quantity, 6) >= 0`;
+const LEFT = 'ROUND(COALESCE(quantity, 0) - :quantity, 6)';
+const TAKE = `UPDATE inventory SET quantity = ${LEFT}, last_updated = :now
+  WHERE product_id = :product_id AND location_id = :location_id AND ${LEFT} >= 0`;
 
 /** Takes a quantity from the stock of a place, and tells whether there was enough. Reserved stock counts. */
 export async function takeStock(place: StockPlace, quantity: number): Promise<boolean> {
@@ -27,4 +31,20 @@ export async function addStock(place: StockPlace, quantity: number): Promise<voi
 export async function findStock({ product_id, location_id }: StockPlace): Promise<number | undefined> {
   const row = await Inventory.findOne({ where: { product_id, location_id }, columns: ['quantity'] });
   return row && (row.quantity ?? 0);
+}
+
+/** The place that a request names, if both its product and its location are the company's. */
+export async function requirePlace(
+  { product_id, location_id }: { [Key in keyof StockPlace]?: unknown },
+  companyId: number,
+): Promise<StockPlace> {
+  const product = await requireOwn(Product, product_id, companyId, 'Product not found for this company');
+  const location = await requireOwn(Location, location_id, companyId, 'Location not found for this company');
+  return { product_id: product.product_id, location_id: location.location_id };
+}
+
+/** Few keys, with which a database finds the stock of a company without a look at that of others. */
+export async function findLocationKeys(companyId: number): Promise<number[]> {
+  const rows = await Location.findAll({ where: { company_id: companyId }, columns: ['location_id'] });
+  return rows.map(({ location_id }) => location_id);
 }

@@ -1,0 +1,27 @@
+import {
+  getReservedQuantities,
+  updateReservedQuantities,
+} from '../../services/catalog/reservedQuantityService.ts';
+import { answer, requireCompany } from '../answer.ts';
+
+export const ReservedQuantityController = {
+  getReservedQuantities: answer(
+    async request => ({
+      message: 'Reserved quantities retrieved successfully',
+      data: await getReservedQuantities(requireCompany(request), request.query),
+    }),
+    { log: 'Get reserved quantities error:', message: 'Failed to fetch reserved quantities' },
+  ),
+
+  storeReservedQuantities: answer(
+    async request => ({
+      message: 'Reserved quantities stored successfully',
+      data: await updateReservedQuantities(requireCompany(request), request.body.reserved_quantities),
+    }),
+    {
+      log: 'Store reserved quantities error:',
+      message: 'Failed to store reserved quantities',
+      statuses: { 'Product not found': 404, 'Location not found': 404 },
+    },
+  ),
+};

@@ -1,0 +1,50 @@
+import type { Request } from 'express';
+import { listExpiringLots } from '../../services/catalog/expiringLots.ts';
+import {
+  createMovement,
+  getInventoryQuantity,
+  listMovements,
+} from '../../services/catalog/stockMovementService.ts';
+import { answer, requireCompany } from '../answer.ts';
+
+const getCurrentCompanyId = (request: Request) =>
+  requireCompany(request, 'Company context is required to manage stock movements');
+
+export const StockMovementController = {
+  getAllStockMovements: answer(
+    async request => ({
+      message: 'Stock movements retrieved successfully',
+      ...(await listMovements(getCurrentCompanyId(request), request.query)),
+    }),
+    { log: 'Get stock movements error:', message: 'Error fetching stock movements' },
+  ),
+
+  getExpiringLots: answer(
+    async request => ({
+      message: 'Expiring stock lots retrieved successfully',
+      data: await listExpiringLots(getCurrentCompanyId(request), request.query),
+    }),
+    { log: 'Get expiring stock lots error:', message: 'Error fetching expiring stock lots' },
+  ),
+
+  getInventoryQuantity: answer(
+    async request => ({
+      message: 'Inventory quantity retrieved successfully',
+      data: { quantity: await getInventoryQuantity(request.params, getCurrentCompanyId(request)) },
+    }),
+    {
+      log: 'Get inventory quantity error:',
+      message: 'Error fetching inventory',
+      statuses: { 'Error fetching inventory: ': 500 },
+    },
+  ),
+
+  createStockMovement: answer(
+    async ({ body, user }) => ({
+      status: 201,
+      message: 'Stock movement created successfully',
+      data: await createMovement(body, user),
+    }),
+    { log: 'Create stock movement error:', message: 'Error creating stock movement' },
+  ),
+};

@@ -1,0 +1,21 @@
+import { Router } from 'express';
+import { StockMovementController } from '../../controllers/catalog/stockMovementController.ts';
+import { authenticate } from '../../middleware/authenticate.ts';
+import { allow, can } from '../../middleware/can.ts';
+import { hasPermission } from '../../services/permissionService.ts';
+
+const canRead = can('stockMovement', 'read');
+
+/** Somebody who may book no other movements may still be allowed to book adjustments. */
+const stockMovementCreatePermission = allow(async ({ user, body }) => {
+  if (await hasPermission(user.roles, 'stockMovement', 'create')) return true;
+  const isAdjustment = String(body.reference_type).toUpperCase() === 'ADJUSTMENT';
+  return isAdjustment && hasPermission(user.roles, 'stockMovementAdjustment', 'create');
+});
+
+export const stockMovementRoutes = Router()
+  .use(authenticate)
+  .get('/', canRead, StockMovementController.getAllStockMovements)
+  .get('/expiring', canRead, StockMovementController.getExpiringLots)
+  .get('/inventory/:product_id/:location_id', canRead, StockMovementController.getInventoryQuantity)
+  .post('/', stockMovementCreatePermission, StockMovementController.createStockMovement);

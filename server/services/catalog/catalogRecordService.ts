@@ -1,0 +1,108 @@
+import { db } from '../../lib/database.ts';
+import { HttpError } from '../../lib/errors.ts';
+import type { AnyModel } from '../../lib/model/model.ts';
+import type { ModelRecord } from '../../lib/model/record.ts';
+import type { AnyQuery } from '../../lib/model/types.ts';
+import { requireEmailFormat } from '../accountRules.ts';
+import { type ListQuery, refuse } from '../crudService.ts';
+import { WITH_COMPANY } from '../crudServiceFactory.ts';
+import { findOwn } from '../ownRecords.ts';
+
+/** What a request says of a record, by the names of the columns. */
+type Form = Record<string, unknown>;
+
+export interface CatalogRecord extends ModelRecord {
+  company_id: number;
+  name: string;
+  [field: string]: unknown;
+}
+
+interface Kind {
+  /** What messages call one record, and many. */
+  one: string;
+  many: string;
+  model: AnyModel;
+  crud: { list(query: ListQuery): Promise<{ data: object[]; pagination: object }> };
+  /** What a request can set. */
+  fields: readonly string[];
+  /** What the select lists show. */
+  choiceFields: readonly string[];
+  nameMissing: string;
+  /** Whether an empty text means that there is none. */
+  emptyMeansNone?: boolean;
+  /** Refuses to delete a record without which others would make no sense. */
+  requireUnused?(key: number, companyId: number): Promise<void>;
+}
+
+/** The records of one kind that a company keeps beside its products: a name with a few texts. */
+export class CatalogRecordService {
+  readonly kind: Kind;
+
+  constructor(kind: Kind) {
+    this.kind = kind;
+  }
+
+  list(companyId: number, { page, limit, search, sortBy, sortOrder }: ListQuery) {
+    return this.kind.crud.list({ page, limit, search, sortBy, sortOrder, company_id: existing(companyId) });
+  }
+
+  async getAllForDropdown(companyId: number): Promise<object[]> {
+    const { model, choiceFields } = this.kind;
+    return model.findAll({
+      where: { company_id: existing(companyId) },
+      columns: choiceFields,
+      order: { name: 'asc', [model.key]: 'asc' },
+    });
+  }
+
+  getById(companyId: number, id: unknown): Promise<CatalogRecord> {
+    return this.#require(companyId, id, { include: WITH_COMPANY });
+  }
+
+  async create(companyId: number, form: Form): Promise<CatalogRecord> {
+    const { model, nameMissing } = this.kind;
+    if (!companyId || !form.name) throw new HttpError(400, nameMissing);
+    return model.create({ ...this.#read(form), company_id: companyId }).catch(refuse);
+  }
+
+  /** The changed record, and what was to change. */
+  async update(companyId: number, id: unknown, form: Form) {
+    const record = await this.#require(companyId, id);
+    const changes = this.#read(form);
+    await record.save(changes).catch(refuse);
+    return { record, changes };
+  }
+
+  delete(companyId: number, id: unknown): Promise<CatalogRecord> {
+    const { model, requireUnused } = this.kind;
+    return db.transaction(async () => {
+      const record = await this.#require(companyId, id, { lock: true });
+      await requireUnused?.(Number(record[model.key]), companyId);
+      await record.destroy();
+      return record;
+    });
+  }
+
+  async #require(companyId: number, id: unknown, query?: Pick<AnyQuery, 'include' | 'lock'>) {
+    const record: CatalogRecord | undefined = await findOwn(this.kind.model, id, companyId, query);
+    if (!record) throw new HttpError(404, `${capitalized(this.kind.one)} not found`);
+    return record;
+  }
+
+  /** The fields that the form sets, as they are stored. */
+  #read(form: Form): Form {
+    const { fields, emptyMeansNone } = this.kind;
+    if (fields.includes('email') && form.email) requireEmailFormat(String(form.email));
+    const isNone = (value: unknown) => emptyMeansNone && value === '';
+    const given = fields.filter(field => form[field] !== undefined);
+    return Object.fromEntries(given.map(field => [field, isNone(form[field]) ? null : form[field]]));
+  }
+}
+
+/** Nothing belongs to somebody without a company. */
+function existing(companyId: number): number {
+  if (!companyId) throw new HttpError(400, 'Company ID is required');
+  return companyId;
+}
+
+export const capitalized = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);

@@ -1,0 +1,78 @@
+import { HttpError } from '../../lib/errors.ts';
+import { above } from '../../lib/model/conditions.ts';
+import { Category } from '../../model/category.ts';
+import { Client } from '../../model/client.ts';
+import { Inventory } from '../../model/inventory.ts';
+import { Location } from '../../model/location.ts';
+import { PosSale } from '../../model/posSale.ts';
+import { PosTerminal } from '../../model/posTerminal.ts';
+import { Supplier } from '../../model/supplier.ts';
+import { doublePageInfo } from '../../utils/pagination.ts';
+import type { ListQuery } from '../crudService.ts';
+import {
+  createCategoryCrudService,
+  createClientCrudService,
+  createLocationCrudService,
+  createSupplierCrudService,
+} from '../crudServiceFactory.ts';
+import { CatalogRecordService } from './catalogRecordService.ts';
+
+const CONTACT_FIELDS = ['name', 'contact_name', 'email', 'phone', 'address'];
+
+export const categoryService = new CatalogRecordService({
+  one: 'category',
+  many: 'categories',
+  model: Category,
+  crud: createCategoryCrudService(),
+  fields: ['name', 'description'],
+  choiceFields: ['category_id', 'name', 'description'],
+  nameMissing: 'Company ID and category name are required',
+});
+
+export const clientService = new CatalogRecordService({
+  one: 'client',
+  many: 'clients',
+  model: Client,
+  crud: createClientCrudService(),
+  fields: CONTACT_FIELDS,
+  choiceFields: ['client_id', 'name', 'email', 'phone'],
+  nameMissing: 'Company ID and client name are required',
+});
+
+export const supplierService = new CatalogRecordService({
+  one: 'supplier',
+  many: 'suppliers',
+  model: Supplier,
+  crud: createSupplierCrudService(),
+  fields: CONTACT_FIELDS,
+  choiceFields: ['supplier_id', 'name', 'email', 'phone'],
+  nameMissing: 'Supplier name is required',
+  emptyMeansNone: true,
+});
+
+const locations = createLocationCrudService();
+
+export const locationService = new CatalogRecordService({
+  one: 'location',
+  many: 'locations',
+  model: Location,
+  crud: { list: listLocations },
+  fields: ['name', 'address', 'phone'],
+  choiceFields: ['location_id', 'name', 'address'],
+  nameMissing: 'Location name is required',
+  requireUnused: requireEmptyLocation,
+});
+
+async function listLocations(query: ListQuery) {
+  const { data, pagination } = await locations.list(query);
+  const page = { page: pagination.currentPage, limit: pagination.itemsPerPage };
+  return { data, pagination: doublePageInfo(page, pagination.totalItems) };
+}
+
+async function requireEmptyLocation(location_id: number, company_id: number) {
+  const isUsed =
+    (await PosTerminal.count({ location_id })) > 0 ||
+    (await Inventory.count({ location_id, quantity: above(0) })) > 0 ||
+    (await PosSale.count({ company_id, location_id })) > 0;
+  if (isUsed) throw new HttpError(409, 'A location that has terminals, stock or sales cannot be deleted');
+}

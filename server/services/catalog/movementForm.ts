@@ -1,0 +1,54 @@
+import { HttpError } from '../../lib/errors.ts';
+import type { RecordOf } from '../../lib/model/types.ts';
+import type { StockMovement } from '../../model/stockMovement.ts';
+import { roundQuantity } from '../../utils/amounts.ts';
+import { readNumber, readText } from '../../utils/input.ts';
+
+type Row = RecordOf<typeof StockMovement>;
+
+/** What people write down by hand; sales record their own movements. */
+const MANUAL_TYPES = ['OPENING_STOCK', 'ADJUSTMENT', 'TRANSFER', 'ORDER_PURCHASE'];
+const ENTRY_TYPES = ['OPENING_STOCK', 'ORDER_PURCHASE'];
+
+/** What a request says of a movement, all but its place. */
+export function readMovement(form: Record<string, unknown>) {
+  const quantity = roundQuantity(readNumber(form.quantity) ?? 0);
+  const movement_type = readText(form.movement_type)?.toUpperCase() ?? '';
+  const reference_type = readText(form.reference_type)?.toUpperCase() ?? '';
+  const description = readText(form.description) || null;
+  refuseFirst([
+    [!form.product_id, 'Product ID is required'],
+    [!form.location_id, 'Location ID is required'],
+    [quantity <= 0, 'Quantity must be greater than 0'],
+    [!movement_type, 'Movement type is required (IN or OUT)'],
+    [!reference_type, 'Reference type is required (OPENING_STOCK, ADJUSTMENT, TRANSFER, or ORDER_PURCHASE)'],
+    [
+      !MANUAL_TYPES.includes(reference_type),
+      `Invalid reference_type. Allowed values: ${MANUAL_TYPES.join(', ')}`,
+    ],
+    [
+      ENTRY_TYPES.includes(reference_type) && movement_type !== 'IN',
+      `${reference_type} can only have movement_type IN`,
+    ],
+    [
+      movement_type === 'OUT' && !description,
+      'La descripción es obligatoria para registrar una salida de stock',
+    ],
+  ]);
+  const isEntry = movement_type === 'IN';
+  return {
+    quantity,
+    // The model refuses what is neither an entry nor an exit.
+    movement_type: movement_type as Row['movement_type'],
+    reference_type: reference_type as Row['reference_type'],
+    reference_id: (form.reference_id || null) as Row['reference_id'],
+    description,
+    lot_number: (isEntry && readText(form.lot_number)) || null,
+    expiration_date: (isEntry && readText(form.expiration_date)) || null,
+  };
+}
+
+function refuseFirst(faults: [isFaulty: boolean, message: string][]) {
+  const fault = faults.find(([isFaulty]) => isFaulty);
+  if (fault) throw new HttpError(400, fault[1]);
+}

@@ -1,0 +1,63 @@
+import { db } from '../../lib/database.ts';
+import { HttpError } from '../../lib/errors.ts';
+import { above } from '../../lib/model/conditions.ts';
+import { Inventory } from '../../model/inventory.ts';
+import { roundQuantity } from '../../utils/amounts.ts';
+import { readNumber } from '../../utils/input.ts';
+import { leadingInteger } from '../../utils/pagination.ts';
+import { refuse } from '../crudService.ts';
+import { findLocationKeys, requirePlace, type StockPlace } from './stockService.ts';
+
+/** What is reserved of a company's stock, and what that leaves. With `include_all` also where nothing is. */
+export async function getReservedQuantities(companyId: number, query: Record<string, unknown>) {
+  const rows = await Inventory.findAll({
+    where: {
+      product_id: leadingInteger(query.product_id) || undefined,
+      location_id: leadingInteger(query.location_id) || undefined,
+      reserved_quantity: query.include_all === 'true' ? undefined : above(0),
+      'product.company_id': companyId,
+      and: [{ location_id: await findLocationKeys(companyId) }],
+    },
+    include: { product: { columns: ['name', 'sku'] }, location: { columns: ['name'] } },
+    order: { product_id: 'asc', location_id: 'asc' },
+  });
+  return rows.map(row => {
+    const quantity = row.quantity ?? 0;
+    const reserved_quantity = row.reserved_quantity ?? 0;
+    const available_quantity = Math.max(roundQuantity(quantity - reserved_quantity), 0);
+    return { ...row, quantity, reserved_quantity, available_quantity };
+  });
+}
+
+/** Sets what is reserved of each product at each location, for all of them or for none. */
+export function updateReservedQuantities(companyId: number, items: unknown) {
+  if (!Array.isArray(items)) throw new HttpError(400, 'reserved_quantities array is required');
+  const reservations = items.map(readReservation);
+  return db
+    .transaction(async () => {
+      const stored = [];
+      for (const { quantity, ...place } of reservations) {
+        stored.push(await reserve(await requirePlace(place, companyId), quantity));
+      }
+      return stored;
+    })
+    .catch(refuse);
+}
+
+function readReservation(item: Record<string, unknown> | null) {
+  const { product_id, location_id, quantity } = item ?? {};
+  if (!product_id || !location_id || (quantity ?? null) === null) {
+    throw new HttpError(400, 'Each item must have product_id, location_id, and quantity');
+  }
+  const reserved = readNumber(quantity);
+  if (reserved === undefined) throw new HttpError(400, 'Reserved quantity must be a number');
+  if (reserved < 0) throw new HttpError(400, 'Reserved quantity cannot be negative');
+  return { product_id, location_id, quantity: roundQuantity(reserved) };
+}
+
+/** The location may not have had the product yet. */
+async function reserve(place: StockPlace, reserved_quantity: number) {
+  const created = (await Inventory.update({ reserved_quantity }, place)) === 0;
+  if (created) await Inventory.upsert({ ...place, reserved_quantity });
+  return { ...place, reserved_quantity, created };
+}

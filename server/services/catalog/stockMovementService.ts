@@ -1,0 +1,122 @@
+import { db } from '../../lib/database.ts';
+import { HttpError, ModelValidationError } from '../../lib/errors.ts';
+import type { RequestUser } from '../../middleware/authenticate.ts';
+import { StockMovement } from '../../model/stockMovement.ts';
+import { formatBusinessDateTime, formatBusinessDateTimeForApi } from '../../utils/businessTime.ts';
+import { readKey } from '../../utils/input.ts';
+import { pageInfo, readPage } from '../../utils/pagination.ts';
+import { readMovement } from './movementForm.ts';
+import {
+  addStock,
+  findLocationKeys,
+  findStock,
+  requirePlace,
+  type StockPlace,
+  takeStock,
+} from './stockService.ts';
+
+/** What a movement shows of its product and location. */
+export const PLACE = {
+  product: { columns: ['product_id', 'name', 'sku'] },
+  location: { columns: ['location_id', 'name'] },
+} as const;
+
+interface Served {
+  reference_type: string | null;
+  created_at: string;
+}
+
+/** Early sales called their exits "ORDER_SELL". */
+export const serializeMovementForApi = <Movement extends Served>(movement: Movement) => ({
+  ...movement,
+  reference_type: movement.reference_type === 'ORDER_SELL' ? 'POS_SALE' : movement.reference_type,
+  created_at: formatBusinessDateTimeForApi(movement.created_at),
+});
+
+/** A page of a company's movements, the newest first. */
+export async function listMovements(companyId: number, query: Record<string, unknown>) {
+  const page = readPage(query);
+  const filters = readFilters(query);
+  const ownLocations = { location_id: await findLocationKeys(companyId) };
+  const movements = await StockMovement.findAll({
+    where: { ...filters, 'product.company_id': companyId, and: [ownLocations] },
+    include: PLACE,
+    order: { created_at: 'desc', movement_id: 'desc' },
+    limit: page.limit,
+    offset: (page.page - 1) * page.limit,
+  });
+  const total = await countMovements(companyId, filters);
+  return { data: movements.map(serializeMovementForApi), pagination: pageInfo(page, total) };
+}
+
+const readId = (value: unknown) => readKey(value) ?? 0;
+const FILTERS = { product_id: readId, location_id: readId, movement_type: String, reference_type: String };
+
+/** The filters that the query does not leave empty. */
+function readFilters(query: Record<string, unknown>) {
+  const given = Object.entries(FILTERS).filter(([name]) => query[name]);
+  return Object.fromEntries(given.map(([name, read]) => [name, read(query[name])]));
+}
+
+/** In other words than the page: these let an index answer, without a visit to each movement. */
+async function countMovements(companyId: number, filters: object): Promise<number> {
+  const conditions = Object.keys(filters).map(name => `AND ${name} = :${name}`);
+  const [row] = await db.select<{ total: number }>(
+    `SELECT COUNT(*) AS total FROM stock_movements
+     WHERE location_id IN (SELECT location_id FROM locations WHERE company_id = :companyId)
+       AND product_id IN (SELECT product_id FROM products WHERE company_id = :companyId)
+       ${conditions.join(' ')}`,
+    { ...filters, companyId },
+  );
+  return row?.total ?? 0;
+}
+
+/** Stores a movement that somebody writes down by hand, together with what it does to the stock. */
+export function createMovement(form: Record<string, unknown>, { user_id, company_id }: RequestUser) {
+  const movement = readMovement(form);
+  return db
+    .transaction(async () => {
+      if (!company_id) throw new HttpError(400, 'Company ID is required');
+      const place = await requirePlace(form, company_id);
+      const { movement_id } = await StockMovement.create({
+        ...place,
+        ...movement,
+        created_by: user_id,
+        created_at: formatBusinessDateTime(),
+      });
+      await moveStock(place, movement);
+      const stored = await StockMovement.findByKey(movement_id, { include: PLACE });
+      return stored && serializeMovementForApi(stored);
+    })
+    .catch(reportAs('Error creating stock movement'));
+}
+
+async function moveStock(place: StockPlace, movement: { quantity: number; movement_type: string }) {
+  const { quantity, movement_type } = movement;
+  if (movement_type === 'IN') return addStock(place, quantity);
+  if (await takeStock(place, quantity)) return;
+  const available = await findStock(place);
+  const reason =
+    available === undefined
+      ? 'Cannot perform OUT movement: No inventory record exists for this product at this location'
+      : `Quantity is not available. Available quantity: ${available}`;
+  throw new HttpError(400, reason);
+}
+
+/** What lies at a place, reserved or not. */
+export async function getInventoryQuantity(
+  place: { product_id?: unknown; location_id?: unknown },
+  companyId: number,
+): Promise<number> {
+  const ownPlace = await requirePlace(place, companyId).catch(reportAs('Error fetching inventory'));
+  return (await findStock(ownPlace)) ?? 0;
+}
+
+/** Puts what was tried in front of why it was refused. */
+function reportAs(failure: string) {
+  return (error: unknown): never => {
+    if (error instanceof HttpError) throw new HttpError(error.status, `${failure}: ${error.message}`);
+    if (error instanceof ModelValidationError) throw new HttpError(500, `${failure}: ${error.message}`);
+    throw error;
+  };
+}

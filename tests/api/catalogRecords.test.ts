@@ -1,0 +1,245 @@
+import { beforeAll, describe, expect, test } from 'vitest';
+import { Inventory } from '../../server/model/inventory.ts';
+import { Location } from '../../server/model/location.ts';
+import { Log } from '../../server/model/log.ts';
+import { PosSale } from '../../server/model/posSale.ts';
+import { PosTerminal } from '../../server/model/posTerminal.ts';
+import { User } from '../../server/model/user.ts';
+import { anOwner, type Person, signIn } from '../support/server.ts';
+
+const contact = { contact_name: 'Ana', email: 'ana@finca.co', phone: '300', address: 'Calle 1' };
+const KINDS = [
+  {
+    one: 'category',
+    many: 'categories',
+    dropdown: 'dropdown',
+    more: { description: 'Para el desayuno' },
+    logged: ['description'],
+    choice: ['description'],
+    nameMissing: 'Company ID and category name are required',
+  },
+  {
+    one: 'client',
+    many: 'clients',
+    more: contact,
+    logged: ['contact_name', 'email'],
+    choice: ['email', 'phone'],
+    nameMissing: 'Company ID and client name are required',
+  },
+  {
+    one: 'supplier',
+    many: 'suppliers',
+    more: contact,
+    logged: ['contact_name', 'email'],
+    choice: ['email', 'phone'],
+    nameMissing: 'Supplier name is required',
+  },
+  {
+    one: 'location',
+    many: 'locations',
+    more: { address: 'Calle 1', phone: '300' },
+    logged: ['address', 'phone'],
+    choice: ['address'],
+    nameMissing: 'Location name is required',
+  },
+];
+
+let owner: Person;
+let stranger: Person;
+beforeAll(async () => {
+  owner = await anOwner({ company_name: 'Tienda Rosa' });
+  stranger = await anOwner();
+});
+
+const capitalized = (word: string) => word.charAt(0).toUpperCase() + word.slice(1);
+const pick = (record: Record<string, unknown>, names: string[]) =>
+  Object.fromEntries(names.map(name => [name, record[name]]));
+
+async function logOf(entity_type: string, entity_id: number) {
+  const rows = await Log.findAll({ where: { entity_type, entity_id }, order: { log_id: 'asc' } });
+  return rows.map(({ action, description }) => [action, description && JSON.parse(description)]);
+}
+
+describe.each(KINDS)('$many', ({ one, many, dropdown = 'dropdown/all', more, ...kind }) => {
+  const path = `/api/${many}`;
+  const key = `${one}_id`;
+  const [firstField = ''] = Object.keys(more);
+
+  const add = async (person: Person, name: string): Promise<number> => {
+    const { body } = await person.post(path, { name });
+    return body.data[key];
+  };
+
+  test('one is written down, read, changed and deleted, and the log tells of it', async () => {
+    const { company_id } = owner.user;
+    const form = { name: 'La Espiga', ...more };
+    const made = await owner.post(path, { ...form, company_id: stranger.user.company_id });
+    expect([made.status, made.body]).toEqual([
+      201,
+      {
+        success: true,
+        message: `${capitalized(one)} created successfully`,
+        data: {
+          ...form,
+          [key]: expect.any(Number),
+          company_id,
+          created_at: expect.any(String),
+          updated_at: expect.any(String),
+        },
+      },
+    ]);
+    const id = made.body.data[key];
+    const company = { company_id, name: 'Tienda Rosa' };
+    expect((await owner.get(`${path}/${id}`)).body.data).toEqual({ ...made.body.data, company });
+    const changed = { ...form, [firstField]: null, company_id };
+    expect((await owner.put(`${path}/${id}`, { [firstField]: null, company_id: 0 })).body.data).toMatchObject(
+      changed,
+    );
+    expect((await owner.put(`${path}/${id}`, {})).body.data).toMatchObject(changed);
+    expect((await owner.delete(`${path}/${id}`)).body).toEqual({
+      success: true,
+      message: `${capitalized(one)} deleted successfully`,
+    });
+    expect(await logOf(one, id)).toEqual([
+      ['create', { company_id, ...pick(form, ['name', ...kind.logged]) }],
+      ['view', null],
+      ['update', { [firstField]: null }],
+      ['update', {}],
+      ['delete', { name: 'La Espiga' }],
+    ]);
+  });
+
+  test('the list can be searched, sorted and paged, and the select list has them all by name', async () => {
+    const shop = await anOwner();
+    expect((await shop.get(`${path}/${dropdown}`)).body.data).toEqual([]);
+    for (const name of ['Beta', 'Alfa', 'Gama']) await add(shop, name);
+    await add(stranger, 'Alfa');
+
+    const namesOf = async (query: string) => {
+      const { body } = await shop.get(`${path}?${query}`);
+      return body.data.map(({ name }: { name: string }) => name);
+    };
+    expect(await namesOf('')).toEqual(['Gama', 'Alfa', 'Beta']);
+    expect(await namesOf('sortBy=name&sortOrder=asc&limit=2')).toEqual(['Alfa', 'Beta']);
+    expect(await namesOf('sortBy=password&sortOrder=up')).toEqual(['Gama', 'Alfa', 'Beta']);
+    expect(await namesOf(`search=ALF&company_id=${stranger.user.company_id}`)).toEqual(['Alfa']);
+
+    const { body } = await shop.get(`${path}/${dropdown}`);
+    expect(body.message).toBe(`${capitalized(many)} retrieved successfully`);
+    expect(body.data.map(({ name }: { name: string }) => name)).toEqual(['Alfa', 'Beta', 'Gama']);
+    expect(Object.keys(body.data[0])).toEqual([key, 'name', ...kind.choice]);
+  });
+
+  test('one of another company is missing, and stays as it is', async () => {
+    const id = await add(stranger, 'Ajeno');
+    const replies = [
+      await owner.get(`${path}/${id}`),
+      await owner.put(`${path}/${id}`, { name: 'Mío' }),
+      await owner.delete(`${path}/${id}`),
+    ];
+    const missing = [404, { success: false, message: `${capitalized(one)} not found` }];
+    expect(replies.map(({ status, body }) => [status, body])).toEqual([missing, missing, missing]);
+    expect((await stranger.get(`${path}/${id}`)).body.data.name).toBe('Ajeno');
+    expect(await logOf(one, id)).toHaveLength(2);
+  });
+
+  test('none goes without a name', async () => {
+    const { status, body } = await owner.post(path, { ...more, name: ' ' });
+    expect([status, body.message]).toEqual([400, kind.nameMissing]);
+    const id = await add(owner, 'Completo');
+    for (const name of ['', null, 'x'.repeat(256)]) {
+      const reply = await owner.put(`${path}/${id}`, { name });
+      expect([reply.status, reply.body.message]).toEqual([
+        400,
+        expect.stringMatching(/^Validation failed: name/),
+      ]);
+    }
+    expect((await owner.get(`${path}/${id}`)).body.data.name).toBe('Completo');
+  });
+});
+
+test('the list of locations tells its pages in both forms', async () => {
+  const { body } = await stranger.get('/api/locations?limit=500');
+  const total = body.data.length;
+  expect(body.pagination).toEqual({
+    currentPage: 1,
+    itemsPerPage: 100,
+    totalItems: total,
+    totalPages: 1,
+    page: 1,
+    limit: 100,
+    total,
+  });
+});
+
+test('a supplier without an e-mail has none, a client needs a good one or none', async () => {
+  const form = { name: 'Finca', email: '', contact_name: '' };
+  expect((await owner.post('/api/suppliers', form)).body.data).toMatchObject({
+    email: null,
+    contact_name: null,
+  });
+  const client = await owner.post('/api/clients', form);
+  expect([client.status, client.body.message]).toEqual([400, expect.stringMatching(/^Validation failed: /)]);
+  for (const path of ['/api/clients', '/api/suppliers']) {
+    const { status, body } = await owner.post(path, { name: 'Finca', email: 'ana@finca' });
+    expect([status, body.message]).toEqual([400, 'Invalid email format']);
+  }
+});
+
+test('somebody without a company finds nothing and makes nothing', async () => {
+  const { email, password, user } = await anOwner();
+  await User.update({ company_id: null }, { user_id: user.user_id });
+  const person = await signIn(email, password);
+  const replies = [
+    await person.get('/api/categories'),
+    await person.get('/api/categories/dropdown'),
+    await person.post('/api/categories', { name: 'Panes' }),
+    await person.delete('/api/categories/1'),
+    await person.get('/api/clients/dropdown/all'),
+    await person.post('/api/suppliers', { name: 'Finca' }),
+    await person.delete('/api/locations/1'),
+  ];
+  expect(replies.map(({ status, body }) => [status, body.message])).toEqual([
+    [400, 'Company ID is required'],
+    [400, 'Company ID is required'],
+    [400, 'Company ID and category name are required'],
+    [404, 'Category not found'],
+    [403, 'Company context is required to manage clients'],
+    [403, 'Company context is required to manage suppliers'],
+    [403, 'Company context is required to manage locations'],
+  ]);
+});
+
+interface Place {
+  company_id: number;
+  location_id: number;
+}
+
+test.each([
+  {
+    what: 'a terminal',
+    fill: ({ location_id }: Place) => PosTerminal.create({ location_id, terminal_name: 'Caja' }),
+  },
+  {
+    what: 'stock',
+    fill: ({ location_id }: Place) => Inventory.create({ location_id, product_id: 1, quantity: 0.5 }),
+  },
+  {
+    what: 'a sale',
+    fill: (place: Place) => PosSale.create({ ...place, invoice_number: 'POS-1', cashier_id: 1 }),
+  },
+])('a location that has $what stays', async ({ fill }) => {
+  const { company_id } = owner.user;
+  const { location_id } = await Location.create({ company_id, name: 'Bodega' });
+  await fill({ company_id, location_id });
+  const { status, body } = await owner.delete(`/api/locations/${location_id}`);
+  const message = 'A location that has terminals, stock or sales cannot be deleted';
+  expect([status, body]).toEqual([409, { success: false, message }]);
+  expect(await Location.findByKey(location_id)).toBeDefined();
+});
+
+test('a location whose stock has left can go', async () => {
+  const { location_id } = await Location.create({ company_id: owner.user.company_id, name: 'Bodega' });
+  await Inventory.create({ location_id, product_id: 1, quantity: 0 });
+  expect((await owner.delete(`/api/locations/${location_id}`)).status).toBe(200);
+});

@@ -1,0 +1,217 @@
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { Inventory } from '../../server/model/inventory.ts';
+import { Location } from '../../server/model/location.ts';
+import { StockMovement } from '../../server/model/stockMovement.ts';
+import { User } from '../../server/model/user.ts';
+import { aColleague, signIn } from '../support/server.ts';
+import { aShop, type Shop } from '../support/shop.ts';
+
+const PATH = '/api/stockMovements';
+const FAILED = 'Error creating stock movement: ';
+
+let shop: Shop;
+let other: Shop;
+beforeAll(async () => {
+  shop = await aShop();
+  other = await aShop();
+});
+
+const exit = { movement_type: 'OUT', reference_type: 'ADJUSTMENT', description: 'Roto' };
+const entry = { movement_type: 'IN', reference_type: 'ORDER_PURCHASE' };
+
+/** Books a movement of the shop's first product at its counter. */
+const book = ({ owner, products, location_id }: Shop, movement: object) =>
+  owner.post(PATH, { product_id: products[0], location_id, ...movement });
+
+test.each([
+  { stock: 10, taken: 10, left: 0 },
+  { stock: 10, taken: 10.000001, left: 10 },
+  { stock: 0.3, taken: 0.1, left: 0.2 },
+  { stock: 2.5, taken: 3, left: 2.5 },
+])('taking $taken of $stock leaves $left, whatever is reserved', async ({ stock, taken, left }) => {
+  const { products, ...place } = await aShop({ products: [{ stock }] });
+  const [product_id = 0] = products;
+  await Inventory.update({ reserved_quantity: 8 }, { product_id });
+  const { status, body } = await book({ products, ...place }, { ...exit, quantity: taken });
+  const reply = { status, message: body.message };
+  expect(reply).toEqual(
+    left === stock
+      ? { status: 400, message: `${FAILED}Quantity is not available. Available quantity: ${stock}` }
+      : { status: 201, message: 'Stock movement created successfully' },
+  );
+  expect(await place.stockOf(product_id)).toBe(left);
+  expect(await StockMovement.count({ product_id })).toBe(left === stock ? 0 : 1);
+});
+
+test('goods that come to a new place are on hand there, with their lot', async () => {
+  const { location_id } = await Location.create({ company_id: shop.company_id, name: 'Bodega' });
+  const missing = await book(shop, { ...exit, location_id, quantity: 1 });
+  expect([missing.status, missing.body.message]).toEqual([
+    400,
+    `${FAILED}Cannot perform OUT movement: No inventory record exists for this product at this location`,
+  ]);
+
+  const lot = { lot_number: 'L-7', expiration_date: '2031-05-01' };
+  const opening = { movement_type: ' in ', reference_type: 'opening_stock', quantity: '12.5', ...lot };
+  const { status, body } = await book(shop, { location_id, ...opening });
+  expect({ status, movement: body.data }).toMatchObject({
+    status: 201,
+    movement: {
+      quantity: 12.5,
+      movement_type: 'IN',
+      reference_type: 'OPENING_STOCK',
+      reference_id: null,
+      description: null,
+      created_by: shop.owner.user.user_id,
+      created_at: expect.stringMatching(/^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/),
+      product: { product_id: shop.products[0], name: 'Arroz', sku: null },
+      location: { location_id, name: 'Bodega' },
+      ...lot,
+    },
+  });
+  const sent = await book(shop, { ...exit, location_id, reference_type: 'TRANSFER', quantity: 2.5, ...lot });
+  expect(sent.body.data).toMatchObject({ lot_number: null, expiration_date: null });
+
+  const onHand = await shop.owner.get(`${PATH}/inventory/${shop.products[0]}/${location_id}`);
+  expect(onHand.body.data).toEqual({ quantity: 10 });
+  expect(await shop.stockOf(shop.products[0] as number)).toBe(10);
+});
+
+test('goods are counted on from nothing where an old record tells no quantity', async () => {
+  const [product_id = 0] = shop.products;
+  const { location_id } = await Location.create({ company_id: shop.company_id, name: 'Patio' });
+  await Inventory.create({ product_id, location_id, quantity: null });
+  await book(shop, { ...entry, location_id, quantity: 2 });
+  expect((await Inventory.findOne({ where: { location_id } }))?.quantity).toBe(2);
+});
+
+const TYPES = ['OPENING_STOCK', 'ADJUSTMENT', 'TRANSFER', 'ORDER_PURCHASE'];
+test.each([
+  [{ product_id: '' }, 'Product ID is required'],
+  [{ location_id: 0 }, 'Location ID is required'],
+  [{ quantity: '2 kg' }, 'Quantity must be greater than 0'],
+  [{ quantity: -1 }, 'Quantity must be greater than 0'],
+  [{ movement_type: ' ' }, 'Movement type is required (IN or OUT)'],
+  [
+    { reference_type: null },
+    'Reference type is required (OPENING_STOCK, ADJUSTMENT, TRANSFER, or ORDER_PURCHASE)',
+  ],
+  [{ reference_type: 'POS_SALE' }, `Invalid reference_type. Allowed values: ${TYPES.join(', ')}`],
+  [{ movement_type: 'OUT' }, 'ORDER_PURCHASE can only have movement_type IN'],
+  [{ ...exit, description: '  ' }, 'La descripción es obligatoria para registrar una salida de stock'],
+  [{ product_id: 999_999 }, `${FAILED}Product not found for this company`],
+])('a movement with %j is refused: %s', async (wrong, message) => {
+  const { status, body } = await book(shop, { ...entry, quantity: 1, ...wrong });
+  expect({ status, body }).toEqual({ status: 400, body: { success: false, message } });
+});
+
+test.each([
+  { reference_type: 'TRANSFER', movement_type: 'AWAY' },
+  { quantity: 0.001 },
+  { quantity: 1e15 },
+  { expiration_date: '2031-02-30' },
+  { lot_number: 'x'.repeat(101) },
+  { reference_id: 'the red box' },
+])('a movement with %j cannot be stored, and moves nothing', async wrong => {
+  const fresh = await aShop();
+  const { status, body } = await book(fresh, { ...entry, quantity: 1, ...wrong });
+  expect({ status, message: body.message }).toEqual({
+    status: 500,
+    message: expect.stringMatching(/^Error creating stock movement: \w+ must|too large/),
+  });
+  const [product_id = 0] = fresh.products;
+  expect([await StockMovement.count({ product_id }), await fresh.stockOf(product_id)]).toEqual([0, 10]);
+});
+
+test('of many who take from the same shelf at once, only as many succeed as there is stock', async () => {
+  const busy = await aShop({ products: [{ stock: 10 }] });
+  const replies = await Promise.all(Array.from({ length: 12 }, () => book(busy, { ...exit, quantity: 3 })));
+  expect(replies.map(({ status }) => status).toSorted()).toEqual([201, 201, 201, ...Array(9).fill(400)]);
+  expect(await busy.stockOf(busy.products[0] as number)).toBe(1);
+
+  const { location_id } = await Location.create({ company_id: busy.company_id, name: 'Bodega' });
+  await Promise.all(Array.from({ length: 8 }, () => book(busy, { ...entry, location_id, quantity: 0.1 })));
+  expect((await Inventory.findOne({ where: { location_id } }))?.quantity).toBe(0.8);
+});
+
+test('who may only adjust the stock books adjustments and nothing else', async () => {
+  const cashier = await aColleague(shop.owner, 'cashier');
+  const place = { product_id: shop.products[0], location_id: shop.location_id, quantity: 1 };
+  const adjusted = await cashier.post(PATH, { ...place, ...exit, reference_type: ' adjustment ' });
+  expect(adjusted.status).toBe(201);
+  const transferred = await cashier.post(PATH, { ...place, ...exit, reference_type: 'TRANSFER' });
+  expect([transferred.status, transferred.body]).toEqual([403, { success: false, message: 'Forbidden' }]);
+});
+
+test('the list shows the own movements, the newest first', async () => {
+  const { owner, products, location_id } = await aShop();
+  const [product_id = 0] = products;
+  const sale = { product_id, location_id, quantity: 1, movement_type: 'OUT' } as const;
+  const add = (reference_type: 'ORDER_SELL' | 'POS_SALE', created_at: string, place = {}) =>
+    StockMovement.create({ ...sale, reference_type, created_at, ...place });
+  await add('POS_SALE', '2026-03-02 09:00:00');
+  await add('ORDER_SELL', '2026-03-03 09:00:00');
+  await add('POS_SALE', '2026-03-01 09:00:00');
+  await add('POS_SALE', '2026-03-04 09:00:00', { location_id: other.location_id });
+  await add('POS_SALE', '2026-03-04 09:00:00', { product_id: other.products[0] });
+
+  const { body } = await owner.get(`${PATH}?limit=2`);
+  expect(body.pagination).toEqual({ total: 3, page: 1, limit: 2, totalPages: 2 });
+  expect(body.data).toMatchObject([
+    { created_at: '2026-03-03 09:00:00', reference_type: 'POS_SALE' },
+    { created_at: '2026-03-02 09:00:00', reference_type: 'POS_SALE' },
+  ]);
+  const totalOf = async (query: string) => (await owner.get(`${PATH}?${query}`)).body.pagination.total;
+  expect(await totalOf(`reference_type=POS_SALE&product_id=${product_id}&location_id=`)).toBe(2);
+  expect(await totalOf('movement_type=IN')).toBe(0);
+  expect(await totalOf(`product_id=${product_id}x`)).toBe(0);
+});
+
+test('what another company has stays unknown and untouched', async () => {
+  const foreign = { product_id: other.products[0], location_id: other.location_id };
+  const replies = [
+    await shop.owner.get(`${PATH}/inventory/${foreign.product_id}/${foreign.location_id}`),
+    await book(shop, { ...entry, quantity: 1, location_id: other.location_id }),
+    await book(shop, { ...exit, quantity: 1, ...foreign }),
+  ];
+  expect(replies.map(({ status, body }) => [status, body.message])).toEqual([
+    [500, 'Error fetching inventory: Product not found for this company'],
+    [400, `${FAILED}Location not found for this company`],
+    [400, `${FAILED}Product not found for this company`],
+  ]);
+  expect(await other.stockOf(other.products[0] as number)).toBe(10);
+});
+
+test('somebody without a company sees no stock and moves none', async () => {
+  const { email, password, user } = (await aShop()).owner;
+  await User.update({ company_id: null }, { user_id: user.user_id });
+  const person = await signIn(email, password);
+  const { status, body } = await person.get(PATH);
+  expect([status, body.message]).toEqual([403, 'Company context is required to manage stock movements']);
+  const booked = await book({ ...shop, owner: person }, { ...entry, quantity: 1 });
+  expect([booked.status, booked.body.message]).toEqual([400, `${FAILED}Company ID is required`]);
+});
+
+test('lots expire by the day of the shop, also when the host is a day ahead', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2031-03-11T02:00:00Z') });
+  onTestFinished(() => void vi.useRealTimers());
+  const dated = await aShop();
+  const days = ['2031-03-09', '2031-03-10', '2031-03-17', '2031-03-18', '2031-04-09', '2031-04-10'];
+  for (const expiration_date of days) await book(dated, { ...entry, quantity: 1, expiration_date });
+
+  const lots = async (query: string) => {
+    const { body } = await dated.owner.get(`${PATH}/expiring?${query}`);
+    return body.data.map((lot: Lot) => `${lot.status} ${lot.days_until_expiration}`);
+  };
+  const soon = ['critical 0', 'critical 7', 'warning 8', 'warning 30'];
+  expect(await lots('')).toEqual(['expired -1', ...soon]);
+  expect(await lots('days=0&includeExpired=false')).toEqual(soon);
+  expect(await lots('days=-5')).toEqual(['expired -1', 'critical 0']);
+  expect(await lots('days=1e12&includeExpired=no')).toEqual(['expired -1', ...soon, 'ok 31']);
+  expect(await lots('limit=1')).toEqual(['expired -1']);
+});
+
+interface Lot {
+  status: string;
+  days_until_expiration: number;
+}
