@@ -21,6 +21,8 @@ export class FileSqliteDatabase implements Driver {
     this.#writer = new SqliteEngine(filename);
     // With both settings, what was answered survives a power cut.
     this.#writer.database.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL');
+    // Lets the engine look how the shop has grown, so that it chooses the right indexes.
+    this.#writer.database.exec('PRAGMA optimize = 0x10002');
     this.#reader = new SqliteEngine(filename, { readOnly: true, timeout: 1000 });
   }
 

@@ -28,16 +28,18 @@ export const PosSale = defineModel('PosSale', {
   },
   stamps: 'none',
   unique: [['invoice_number']],
+  // Whoever asks for sales asks for those of one company.
   indexes: [
-    ['company_id'],
-    ['location_id'],
-    ['terminal_id'],
-    ['client_id'],
-    ['cashier_id'],
+    // In the order of the list, with what its search compares.
+    ['company_id', 'sale_id', 'invoice_number'],
+    ['company_id', 'sale_date'],
+    ['company_id', 'location_id'],
+    ['company_id', 'terminal_id', 'sale_date'],
+    ['company_id', 'client_id'],
+    ['company_id', 'cashier_id'],
+    ['company_id', 'payment_status'],
+    ['company_id', 'status'],
     ['payment_method_id'],
-    ['sale_date'],
-    ['payment_status'],
-    ['status'],
   ],
   relations: {
     company: belongsTo('Company', 'company_id'),

@@ -12,7 +12,6 @@ export const stockoutImpactRoutes = Router().use(authenticate);
 export const productPerformanceRoutes = Router().use(authenticate);
 export const slowMovingRoutes = Router().use(authenticate);
 export const posTerminalRoutes = Router().use(authenticate);
-export const posSaleRoutes = Router().use(authenticate);
 export const quotationRoutes = Router().use(authenticate);
 export const domainEventTraceRoutes = Router().use(authenticate);
 export const checklistTemplateRoutes = Router().use(authenticate);

@@ -30,7 +30,6 @@ import {
   paymentMethodRoutes,
   pdfRoutes,
   posCashRoutes,
-  posSaleRoutes,
   posTerminalRoutes,
   priceOptimizationRoutes,
   productPerformanceRoutes,
@@ -43,6 +42,7 @@ import {
 import { fileRoutes } from './fileRoutes.ts';
 import { permissionRoutes } from './permissionRoutes.ts';
 import { roleRoutes } from './roleRoutes.ts';
+import { posSaleRoutes } from './sales/posSaleRoutes.ts';
 import { settingsRoutes } from './settingsRoutes.ts';
 import { userRoutes } from './userRoutes.ts';
 

@@ -18,7 +18,7 @@ export function readAs(type: ColumnType, value: unknown): unknown {
       return value;
     case 'dateTime':
     case 'date':
-      return value instanceof Date || typeof value === 'string' ? value : undefined;
+      return value instanceof Date || /^\d{4}-\d\d-\d\d/.test(String(value)) ? value : undefined;
     default:
       return typeof value === 'object' ? undefined : String(value);
   }

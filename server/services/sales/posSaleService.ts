@@ -1,5 +1,6 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
+import type { AnyModel } from '../../lib/model/model.ts';
 import { Client } from '../../model/client.ts';
 import { Location } from '../../model/location.ts';
 import { PosSale } from '../../model/posSale.ts';
@@ -8,16 +9,12 @@ import { PosTerminal } from '../../model/posTerminal.ts';
 import { User } from '../../model/user.ts';
 import { roundMoney } from '../../utils/amounts.ts';
 import { normalizeBusinessDateTime } from '../../utils/businessTime.ts';
-import { readText } from '../../utils/input.ts';
+import { readKey, readText } from '../../utils/input.ts';
 import { requireOwn } from '../ownRecords.ts';
 import { buildSaleItemsData, readAmount, type SaleLine } from './saleLines.ts';
 import { generateInvoiceNumber } from './saleNumber.ts';
-import {
-  insertPayments,
-  normalizePayments,
-  type SalePayment,
-  validatePaymentMethods,
-} from './salePayments.ts';
+import { collectPayments, insertPayments, type SalePayment } from './salePayments.ts';
+import { getSaleById } from './saleReading.ts';
 import { applyInventoryForSale, saleShouldApplyInventory, validateStock } from './saleStock.ts';
 
 export type SaleStatus = 'COMPLETED' | 'CANCELLED' | 'PENDING';
@@ -50,8 +47,11 @@ export interface Seller {
 type Cashier = (total: number) => Promise<SalePayment[]>;
 
 /** Stores a sale with its lines and payments, and takes its stock. */
-export function createSale(form: SaleForm, seller: Seller, collect: Cashier = collectFrom(form, seller)) {
-  const { companyId, userId } = seller;
+export function createSale(
+  form: SaleForm,
+  { companyId, userId }: Seller,
+  collect: Cashier = total => collectPayments(form, total, companyId),
+) {
   const { status = 'COMPLETED', payment_status = 'PAID' } = form;
   return db.transaction(async () => {
     const place = await requireSalePlace(form, companyId);
@@ -60,20 +60,19 @@ export function createSale(form: SaleForm, seller: Seller, collect: Cashier = co
     const totals = calculateSaleTotals(lines, form);
     const payments = payment_status === 'PENDING' ? [] : await collect(totals.total_amount);
 
-    const sale_date = normalizeBusinessDateTime(readText(form.sale_date));
     const sale = await PosSale.create({
       ...place,
       ...totals,
       company_id: companyId,
       invoice_number: await generateInvoiceNumber(),
-      sale_date,
+      sale_date: normalizeBusinessDateTime(readText(form.sale_date)),
       payment_method_id: payments[0]?.payment_method_id ?? null,
       payment_status,
       status,
       notes: readText(form.notes) || null,
     });
-    const { sale_id, location_id } = sale;
-    await PosSaleItem.createMany(lines.map(line => ({ ...line, sale_id })));
+    const { sale_id, location_id, sale_date } = sale;
+    await insertLines(sale_id, lines);
     await insertPayments(sale_id, payments);
     if (saleShouldApplyInventory(sale)) {
       await applyInventoryForSale(lines, { sale_id, location_id, userId, movementDate: sale_date });
@@ -82,31 +81,48 @@ export function createSale(form: SaleForm, seller: Seller, collect: Cashier = co
   });
 }
 
-/** The payments that the request itself lists. */
-function collectFrom(form: SaleForm, { companyId }: Seller): Cashier {
-  return async total => {
-    const payments = normalizePayments(form.payments, form.payment_method_id, total);
-    await validatePaymentMethods(companyId, payments);
-    return payments;
-  };
+/** Stores a sale and tells it as it is served. One that cannot be read is not stored either. */
+export function createAndReadSale(form: SaleForm, seller: Seller) {
+  return db.transaction(async () => {
+    const { sale_id } = await createSale(form, seller);
+    return getSaleById(sale_id, seller.companyId);
+  });
 }
 
-/** Where, by whom and to whom is sold: all of it the company's own. */
-async function requireSalePlace(form: SaleForm, companyId: number) {
+export function insertLines(sale_id: number, lines: readonly SaleLine[]): Promise<void> {
+  return PosSaleItem.createMany(lines.map(line => ({ ...line, sale_id })));
+}
+
+interface SalePlace {
+  location_id: number;
+  cashier_id: number;
+  terminal_id: number | null;
+  client_id: number | null;
+}
+
+/**
+ * Where, by whom and to whom is sold: all of it the company's own. What a stored sale names already is not tested
+ * again, for it may have been deleted since.
+ */
+export async function requireSalePlace(
+  form: SaleForm,
+  companyId: number,
+  stored?: SalePlace,
+): Promise<SalePlace> {
   if (!form.location_id) throw new HttpError(400, 'Location ID is required');
   if (!form.cashier_id) throw new HttpError(400, 'Cashier ID is required');
-  const { location_id } = await requireOwn(Location, form.location_id, companyId, 'Location not found');
-  const { user_id } = await requireOwn(User, form.cashier_id, companyId, 'Cashier not found');
-  return { location_id, cashier_id: user_id, ...(await requireSaleParties(form, companyId)) };
-}
-
-/** The terminal and the client, neither of which a sale needs. */
-export async function requireSaleParties({ terminal_id, client_id }: SaleForm, companyId: number) {
-  const terminal = terminal_id
-    ? await requireOwn(PosTerminal, terminal_id, companyId, 'POS terminal not found')
-    : undefined;
-  const client = client_id ? await requireOwn(Client, client_id, companyId, 'Client not found') : undefined;
-  return { terminal_id: terminal?.terminal_id ?? null, client_id: client?.client_id ?? null };
+  if (!readKey(form.location_id)) throw new HttpError(400, 'Invalid location provided for sale');
+  const own = async (name: keyof SalePlace, model: AnyModel, refusal: string) => {
+    const key = readKey(form[name]);
+    if (!key || key !== stored?.[name]) await requireOwn(model, key, companyId, refusal);
+    return key as number;
+  };
+  return {
+    location_id: await own('location_id', Location, 'Location not found'),
+    cashier_id: await own('cashier_id', User, 'Cashier not found'),
+    terminal_id: form.terminal_id ? await own('terminal_id', PosTerminal, 'POS terminal not found') : null,
+    client_id: form.client_id ? await own('client_id', Client, 'Client not found') : null,
+  };
 }
 
 type Amounts = Pick<SaleLine, 'quantity' | 'unit_price' | 'discount' | 'tax'>;

@@ -1,8 +1,11 @@
 import { HttpError } from '../../lib/errors.ts';
+import type { RecordOf } from '../../lib/model/types.ts';
 import { Product } from '../../model/product.ts';
 import { ProductPresentation } from '../../model/productPresentation.ts';
-import { roundQuantity } from '../../utils/amounts.ts';
-import { readDecimal, readKey, readText } from '../../utils/input.ts';
+import { roundMoney, roundQuantity } from '../../utils/amounts.ts';
+import { readDecimal, readKey, readNumber, readText } from '../../utils/input.ts';
+
+type Presentation = RecordOf<typeof ProductPresentation>;
 
 /** A line as a sale keeps it. `name` is for messages alone. */
 export interface SaleLine {
@@ -28,68 +31,72 @@ type LineForm = Record<string, unknown> & { presentation?: Record<string, unknow
 /** Reads the lines of a request and tests them against the catalog of the company. */
 export async function buildSaleItemsData(companyId: number, saleItems: unknown): Promise<SaleLine[]> {
   const lines = normalizeSaleItems(saleItems);
-  const where = { company_id: companyId };
   const products = await Product.findAll({
-    where: { ...where, product_id: lines.map(line => line.product_id) },
+    where: { company_id: companyId, product_id: lines.map(line => line.product_id) },
     columns: ['product_id', 'name', 'cost_price', 'item_type'],
   });
-  const presentations = await findPresentations(
-    companyId,
-    lines.flatMap(line => line.presentation_id ?? []),
-  );
+  const presentations = await findPresentations(companyId, lines);
 
-  return lines.map(({ cost_price, ...line }) => {
-    const product = products.find(({ product_id }) => product_id === line.product_id);
-    if (!product) throw new HttpError(404, `Product not found: ${line.product_id}`);
-    const presentation = presentations.find(
-      ({ presentation_id }) => presentation_id === line.presentation_id,
-    );
-    if (line.presentation_id && presentation?.product_id !== line.product_id) {
-      throw new HttpError(404, `Presentation not found for product: ${line.presentation_id}`);
+  return lines.map(line => {
+    const { product_id, presentation_id } = line;
+    const product = products.find(each => each.product_id === product_id);
+    if (!product) throw new HttpError(404, `Product not found: ${product_id}`);
+    const presentation = presentations.find(each => each.presentation_id === presentation_id);
+    if (presentation_id && presentation?.product_id !== product_id) {
+      throw new HttpError(404, `Presentation not found for product: ${presentation_id}`);
     }
     if (presentation) requireSaleableQuantity(presentation, line.quantity);
     return {
       ...line,
+      ...(presentation && snapshotOf(presentation, line.presentation_name)),
       name: product.name,
       item_type: product.item_type,
-      cost_price: cost_price ?? product.cost_price ?? 0,
-      line_total: line.quantity * line.unit_price - line.discount + line.tax,
-      presentation_name: line.presentation_name ?? presentation?.name ?? null,
-      presentation_equivalence_units:
-        presentation?.equivalence_units ?? line.presentation_equivalence_units ?? null,
-      presentation_sale_price: presentation?.sale_price ?? line.presentation_sale_price ?? null,
+      cost_price: line.cost_price ?? product.cost_price ?? 0,
+      line_total: roundMoney(line.quantity * line.unit_price - line.discount + line.tax),
     };
   });
 }
 
-function findPresentations(companyId: number, keys: number[]) {
+function findPresentations(companyId: number, lines: { presentation_id: number | null }[]) {
+  const keys = lines.flatMap(line => line.presentation_id ?? []);
   if (keys.length === 0) return [];
   return ProductPresentation.findAll({ where: { company_id: companyId, presentation_id: keys } });
+}
+
+/** What the line keeps of its presentation; a name that the request gave stays. */
+function snapshotOf(presentation: Presentation, name: string | null) {
+  return {
+    presentation_name: name ?? presentation.name,
+    presentation_equivalence_units: presentation.equivalence_units || null,
+    presentation_sale_price: presentation.sale_price || null,
+  };
 }
 
 function normalizeSaleItems(saleItems: unknown) {
   if (!Array.isArray(saleItems) || saleItems.length === 0) {
     throw new HttpError(400, 'At least one sale item is required');
   }
-  return saleItems.map((item: LineForm) => {
-    const product_id = readKey(item.product_id);
-    if (!product_id) throw new HttpError(400, 'Product ID is required for all sale items');
-    const quantity = roundQuantity(readDecimal(item.quantity) ?? 0);
-    if (quantity <= 0) throw new HttpError(400, 'Quantity must be greater than 0 for all sale items');
-    const unit_price = readDecimal(item.unit_price) ?? -1;
-    if (unit_price < 0) throw new HttpError(400, 'Unit price must be 0 or greater for all sale items');
-    const cost_price = readDecimal(item.cost_price);
-    return {
-      product_id,
-      quantity,
-      unit_price,
-      cost_price: cost_price !== undefined && cost_price >= 0 ? cost_price : undefined,
-      discount: readAmount(item.discount),
-      tax: readAmount(item.tax),
-      presentation_id: readKey(item.presentation_id) ?? null,
-      ...readSnapshot(item),
-    };
-  });
+  return saleItems.map(item => readLine(item ?? {}));
+}
+
+function readLine(item: LineForm) {
+  const product_id = readKey(item.product_id);
+  if (!product_id) throw new HttpError(400, 'Product ID is required for all sale items');
+  const quantity = roundQuantity(readDecimal(item.quantity) ?? 0);
+  if (quantity <= 0) throw new HttpError(400, 'Quantity must be greater than 0 for all sale items');
+  const unit_price = readDecimal(item.unit_price) ?? -1;
+  if (unit_price < 0) throw new HttpError(400, 'Unit price must be 0 or greater for all sale items');
+  const cost_price = readDecimal(item.cost_price) ?? -1;
+  return {
+    product_id,
+    quantity,
+    unit_price,
+    cost_price: cost_price < 0 ? undefined : cost_price,
+    discount: readAmount(item.discount),
+    tax: readAmount(item.tax),
+    presentation_id: readKey(item.presentation_id) ?? null,
+    ...readSnapshot(item),
+  };
 }
 
 /** An amount that may be left out. One that cannot be read is refused when it is stored. */
@@ -97,34 +104,24 @@ export function readAmount(value: unknown): number {
   return value === undefined || value === null || value === '' ? 0 : (readDecimal(value) ?? Number.NaN);
 }
 
-function readSnapshot(item: LineForm) {
-  const { presentation } = item;
+function readSnapshot({ presentation, ...item }: LineForm) {
+  const name = item.presentation_name ?? item.presentationName ?? presentation?.name;
+  const units =
+    item.presentation_equivalence_units ??
+    item.presentationEquivalenceUnits ??
+    presentation?.equivalence_units;
+  const price = item.presentation_sale_price ?? item.presentationSalePrice ?? presentation?.sale_price;
   return {
-    presentation_name:
-      readText(item.presentation_name ?? item.presentationName ?? presentation?.name)?.trim() || null,
-    presentation_equivalence_units: readFactor(
-      item.presentation_equivalence_units ??
-        item.presentationEquivalenceUnits ??
-        presentation?.equivalence_units,
-    ),
-    presentation_sale_price: readFactor(
-      item.presentation_sale_price ?? item.presentationSalePrice ?? presentation?.sale_price,
-    ),
+    presentation_name: readText(name)?.trim() || null,
+    presentation_equivalence_units: readFactor(units),
+    presentation_sale_price: readFactor(price),
   };
 }
 
-const readFactor = (value: unknown) => Number(value) || null;
+const readFactor = (value: unknown) => roundQuantity(readNumber(value) ?? 0) || null;
 
-interface Saleable {
-  name: string;
-  allows_decimal_quantity: boolean | null;
-  quantity_step: number | null;
-}
-
-function requireSaleableQuantity(
-  { name, allows_decimal_quantity, quantity_step }: Saleable,
-  quantity: number,
-) {
+function requireSaleableQuantity(presentation: Presentation, quantity: number) {
+  const { name, allows_decimal_quantity, quantity_step } = presentation;
   if (allows_decimal_quantity === false && !Number.isInteger(quantity)) {
     throw new HttpError(400, `Presentation "${name}" only allows whole quantities`);
   }

@@ -1,34 +1,48 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { PaymentMethod } from '../../model/paymentMethod.ts';
-import { amountsMatch } from '../../utils/amounts.ts';
+import { amountsMatch, roundMoney } from '../../utils/amounts.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { readDecimal, readKey } from '../../utils/input.ts';
 
 /** Money received for a sale, and the register that took it, where a session was open. */
 export interface SalePayment {
   payment_method_id: number;
+  /** In whole cents. */
   amount: number;
   notes?: string | null;
   session_id?: number | null;
   session_method_id?: number | null;
   register_id?: number | null;
+  /** Now unless it is given. */
+  received_at?: string | undefined;
 }
 
-/** Reads the payments of a request, which must add up to the total. Without any, one of the method pays it all. */
-export function normalizePayments(payments: unknown, methodId: unknown, total: number): SalePayment[] {
+/** What a request says of payments. Without a list, one payment of the method covers it all. */
+interface PaymentForm {
+  payments?: unknown;
+  payment_method_id?: unknown;
+}
+
+/** The payments of a request. They add up to the total, and their methods are the company's. */
+export async function collectPayments(form: PaymentForm, total: number, companyId: number) {
+  const payments = normalizePayments(form, total);
+  requireMatchingTotal(payments, total);
+  await validatePaymentMethods(companyId, payments);
+  return payments;
+}
+
+function normalizePayments({ payments, payment_method_id }: PaymentForm, total: number): SalePayment[] {
   const given = Array.isArray(payments) ? payments.filter(Boolean) : [];
-  const wanted = given.length === 0 && methodId ? [{ payment_method_id: methodId, amount: total }] : given;
+  const wanted = given.length === 0 && payment_method_id ? [{ payment_method_id, amount: total }] : given;
   if (wanted.length === 0) throw new HttpError(400, 'At least one payment is required');
-  const read = wanted.map(({ payment_method_id, amount }) => {
-    const method = readKey(payment_method_id);
+  return wanted.map(payment => {
+    const method = readKey(payment.payment_method_id);
     if (!method) throw new HttpError(400, 'Valid payment method ID is required for all payments');
-    const value = readDecimal(amount) ?? 0;
-    if (value <= 0) throw new HttpError(400, 'Payment amount must be greater than 0');
-    return { payment_method_id: method, amount: value };
+    const amount = roundMoney(readDecimal(payment.amount) ?? 0);
+    if (amount <= 0) throw new HttpError(400, 'Payment amount must be greater than 0');
+    return { payment_method_id: method, amount };
   });
-  requireMatchingTotal(read, total);
-  return read;
 }
 
 export function requireMatchingTotal(payments: readonly SalePayment[], total: number): void {
@@ -50,26 +64,37 @@ export async function validatePaymentMethods(
   if (missing) throw new HttpError(404, `Payment method not found: ${missing}`);
 }
 
+const COLUMNS = [
+  'payment_method_id',
+  'amount',
+  'notes',
+  'session_id',
+  'session_method_id',
+  'register_id',
+] as const;
+
 /** Stores the payments of a sale in their order. */
 export async function insertPayments(saleId: number, payments: readonly SalePayment[]): Promise<void> {
   if (payments.length === 0) return;
   const now = formatBusinessDateTime();
-  const rows = payments.map(payment => [
-    saleId,
-    payment.session_id,
-    payment.session_method_id,
-    payment.register_id,
-    payment.payment_method_id,
-    payment.amount,
-    payment.notes,
-    now,
-    now,
-    now,
-  ]);
-  const row = `(${Array(10).fill('?').join(', ')})`;
+  const rows = payments.map(({ received_at = now, ...payment }) => {
+    return [saleId, now, now, received_at, ...COLUMNS.map(column => payment[column])];
+  });
   await db.run(
-    `INSERT INTO pos_sale_payments (sale_id, session_id, session_method_id, register_id, payment_method_id, amount,
-       notes, received_at, created_at, updated_at) VALUES ${rows.map(() => row).join(', ')}`,
-    rows.flat(),
+    `INSERT INTO pos_sale_payments (sale_id, created_at, updated_at, received_at, ${COLUMNS.join(', ')})
+     VALUES ${rows.map(() => '(?)').join(', ')}`,
+    rows,
   );
+}
+
+/** The payments of a sale as they are stored, the first one first. */
+export function findPayments(saleId: number): Promise<SalePayment[]> {
+  return db.select(
+    `SELECT received_at, ${COLUMNS.join(', ')} FROM pos_sale_payments WHERE sale_id = ? ORDER BY sale_payment_id`,
+    [saleId],
+  );
+}
+
+export async function deletePayments(saleId: number): Promise<void> {
+  await db.run('DELETE FROM pos_sale_payments WHERE sale_id = ?', [saleId]);
 }

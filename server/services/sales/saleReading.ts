@@ -7,38 +7,50 @@ import {
   normalizeBusinessDateEnd,
   normalizeBusinessDateTime,
 } from '../../utils/businessTime.ts';
+import { PAGINATION } from '../../utils/constants.ts';
 import { readText } from '../../utils/input.ts';
-import { type Page, pageInfo } from '../../utils/pagination.ts';
+import { doublePageInfo, type Page } from '../../utils/pagination.ts';
 
 const PRODUCT = ['product_id', 'name', 'sku', 'unit', 'item_type', 'image'] as const;
 
-const JOINED = {
-  company: { columns: ['company_id', 'name'] },
-  location: { columns: ['location_id', 'name', 'address'] },
-  terminal: { columns: ['terminal_id', 'terminal_name'] },
-  client: { columns: ['client_id', 'name', 'contact_name', 'email', 'phone'] },
-  cashier: { columns: ['user_id', 'username', 'full_name', 'email'] },
-  paymentMethod: { columns: ['payment_method_id', 'name', 'type'] },
-  saleItems: {
-    order: { item_id: 'asc' },
-    include: {
-      product: { columns: [...PRODUCT, 'description'] },
-      presentation: {
-        columns: ['presentation_id', 'name', 'equivalence_units', 'sale_price', 'is_default', 'is_active'],
+/** Everything that a sale is served with, but for its payments. */
+const joined = (...moreOfProduct: 'description'[]) =>
+  ({
+    company: { columns: ['company_id', 'name'] },
+    location: { columns: ['location_id', 'name', 'address'] },
+    terminal: { columns: ['terminal_id', 'terminal_name'] },
+    client: { columns: ['client_id', 'name', 'contact_name', 'email', 'phone'] },
+    cashier: { columns: ['user_id', 'username', 'full_name', 'email'] },
+    paymentMethod: { columns: ['payment_method_id', 'name', 'type'] },
+    saleItems: {
+      order: { item_id: 'asc' },
+      include: {
+        product: { columns: [...PRODUCT, ...moreOfProduct] },
+        presentation: {
+          columns: ['presentation_id', 'name', 'equivalence_units', 'sale_price', 'is_default', 'is_active'],
+        },
       },
     },
-  },
-} as const;
+  }) as const;
 
-/** What the list of sales can be limited to. */
-export interface SaleFilters {
-  [name: string]: unknown;
+const findSale = (saleId: number, companyId: number) =>
+  PosSale.findOne({ where: { sale_id: saleId, company_id: companyId }, include: joined('description') });
+
+type JoinedSale = NonNullable<Awaited<ReturnType<typeof findSale>>>;
+
+/** One sale as served. */
+export async function getSaleById(saleId: number, companyId: number) {
+  const sale = await findSale(saleId, companyId);
+  if (!sale) throw new HttpError(404, 'Error fetching POS sale: POS sale not found');
+  const [served] = await serveSales([sale]);
+  return served as ServedSale;
 }
 
 const EQUAL = ['location_id', 'terminal_id', 'client_id', 'cashier_id', 'payment_status', 'status'] as const;
 
-/** A page of a company's sales as served, the newest first. */
-export async function listSales(companyId: number, page: Page, filters: SaleFilters) {
+/** A page of a company's sales as served, the newest first. The filters are those of a query. */
+export async function listSales(companyId: number, wanted: Page, filters: Record<string, unknown>) {
+  const page = { ...wanted, limit: Math.min(wanted.limit, PAGINATION.MAX_LIMIT) };
   const given = (name: string) => readText(filters[name]) || undefined;
   const from = given('from_date');
   const to = given('to_date');
@@ -53,36 +65,14 @@ export async function listSales(companyId: number, page: Page, filters: SaleFilt
         { sale_date: to && atMost(normalizeBusinessDateEnd(to)) },
       ],
     },
-    include: JOINED,
+    include: joined(),
     order: { sale_id: 'desc' },
     limit: page.limit,
     offset: (page.page - 1) * page.limit,
   });
-  const { total, totalPages } = pageInfo(page, count);
-  return {
-    data: await serveSales(rows),
-    pagination: {
-      total,
-      totalItems: total,
-      page: page.page,
-      currentPage: page.page,
-      limit: page.limit,
-      itemsPerPage: page.limit,
-      totalPages,
-    },
-  };
+  return { data: await serveSales(rows), pagination: doublePageInfo(page, count) };
 }
 
-/** One sale as served. */
-export async function getSaleById(saleId: number, companyId: number) {
-  const sale = await PosSale.findOne({ where: { sale_id: saleId, company_id: companyId }, include: JOINED });
-  if (!sale) throw new HttpError(404, 'Error fetching POS sale: POS sale not found');
-  const [served] = await serveSales([sale]);
-  return served as ServedSale;
-}
-
-type JoinedSale = NonNullable<Awaited<ReturnType<typeof findJoined>>>;
-const findJoined = () => PosSale.findOne({ include: JOINED });
 export type ServedSale = Awaited<ReturnType<typeof serveSales>>[number];
 
 async function serveSales(sales: JoinedSale[]) {

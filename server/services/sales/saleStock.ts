@@ -3,7 +3,7 @@ import { Inventory } from '../../model/inventory.ts';
 import { StockMovement } from '../../model/stockMovement.ts';
 import { roundQuantity } from '../../utils/amounts.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
-import { addStock, takeStock } from '../catalog/stockService.ts';
+import { addStock, findStock, takeStock } from '../catalog/stockService.ts';
 
 /** What the stock must know of a line. */
 interface StockLine {
@@ -27,8 +27,9 @@ export function saleShouldApplyInventory({ status }: { status: string }): boolea
   return status !== 'CANCELLED';
 }
 
-export function getInventoryUnits(line: StockLine): number {
-  return roundQuantity(line.quantity * (line.presentation_equivalence_units || 1));
+export function getInventoryUnits({ quantity, presentation_equivalence_units }: StockLine): number {
+  const units = presentation_equivalence_units ?? 0;
+  return roundQuantity(quantity * (units > 0 ? units : 1));
 }
 
 const withStock = (lines: readonly StockLine[]) => lines.filter(line => line.item_type !== 'service');
@@ -50,15 +51,20 @@ export async function validateStock(lines: readonly StockLine[], location_id: nu
 /** Takes the stock of a sale's lines from its location. */
 export async function applyInventoryForSale(lines: readonly StockLine[], change: StockChange): Promise<void> {
   const { location_id } = change;
-  // Everybody takes products in the same order, so that no two sales wait for each other.
-  const stocked = withStock(lines).toSorted((a, b) => a.product_id - b.product_id);
+  const stocked = inLockOrder(lines);
   for (const line of stocked) {
-    const { product_id } = line;
-    if (!(await takeStock({ product_id, location_id }, getInventoryUnits(line)))) {
-      throw new HttpError(400, `Insufficient stock for product ${product_id}`);
-    }
+    const place = { product_id: line.product_id, location_id };
+    if (!(await takeStock(place, getInventoryUnits(line)))) throw await shortage(place);
   }
   await recordMovements(stocked, change, { movement_type: 'OUT', reference_type: 'POS_SALE' });
+}
+
+async function shortage(place: { product_id: number; location_id: number }) {
+  const { product_id, location_id } = place;
+  if ((await findStock(place)) !== undefined) {
+    return new HttpError(400, `Insufficient stock for product ${product_id}`);
+  }
+  return new HttpError(404, `Inventory not found for product ${product_id} at location ${location_id}`);
 }
 
 /** Gives the stock of a sale's lines back to its location. */
@@ -67,12 +73,16 @@ export async function restoreInventoryForSale(
   change: StockChange,
 ): Promise<void> {
   const { location_id } = change;
-  const stocked = withStock(lines).toSorted((a, b) => a.product_id - b.product_id);
+  const stocked = inLockOrder(lines);
   for (const line of stocked) {
     await addStock({ product_id: line.product_id, location_id }, getInventoryUnits(line));
   }
   await recordMovements(stocked, change, { movement_type: 'IN', reference_type: 'POS_RETURN' });
 }
+
+/** Everybody takes products in the same order, so that no two sales wait for each other. */
+const inLockOrder = (lines: readonly StockLine[]) =>
+  withStock(lines).toSorted((a, b) => a.product_id - b.product_id);
 
 type Direction =
   | { movement_type: 'OUT'; reference_type: 'POS_SALE' }

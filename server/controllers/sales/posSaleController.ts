@@ -1,0 +1,166 @@
+import type { Request } from 'express';
+import { HttpError } from '../../lib/errors.ts';
+import { ActivityTrack } from '../../services/activityService.ts';
+import { isFullAccessRole } from '../../services/permissionService.ts';
+import { requestOnce } from '../../services/requestOnceService.ts';
+import { createAndReadSale, type SaleForm } from '../../services/sales/posSaleService.ts';
+import { cancelSale, deleteSale, updateSale } from '../../services/sales/saleChanges.ts';
+import { getSaleById, listSales } from '../../services/sales/saleReading.ts';
+import { ENUMS } from '../../utils/constants.ts';
+import { leadingInteger, readPage } from '../../utils/pagination.ts';
+import { answer, requireCompany } from '../answer.ts';
+
+const sellerOf = (request: Request) => ({
+  companyId: requireCompany(request),
+  userId: request.user.user_id,
+  roles: request.user.roles,
+});
+
+function requireSaleId({ params }: Request): number {
+  const saleId = leadingInteger(params.id);
+  if (saleId === undefined) throw new HttpError(400, 'Valid sale ID is required');
+  return saleId;
+}
+
+function requireMayCancel({ user }: Request) {
+  if (user.roles.some(isFullAccessRole)) return;
+  throw new HttpError(403, 'Only administrators can cancel POS sales');
+}
+
+function readWord<Word>(value: unknown, words: readonly Word[], name: string): Word | undefined {
+  if (!value) return undefined;
+  const word = words.find(each => each === value);
+  if (!word) throw new HttpError(400, `Invalid ${name}. Must be ${words.join(' or ')}`);
+  return word;
+}
+
+const readStatuses = ({ payment_status, status }: Request['body']) => ({
+  payment_status: readWord(payment_status, ENUMS.POS_PAYMENT_STATUS, 'payment status'),
+  status: readWord(status, ENUMS.POS_SALE_STATUS, 'status'),
+});
+
+const isFilled = (list: unknown) => Array.isArray(list) && list.length > 0;
+
+/** The sale that a request describes. One payment without a list is the total that the request names. */
+function readNewSale({ body, user }: Request): SaleForm {
+  const { location_id, cashier_id, payment_method_id, payments, total_amount, saleItems } = body;
+  if (!location_id) throw new HttpError(400, 'Location ID is required');
+  if (!payment_method_id && !isFilled(payments)) {
+    throw new HttpError(400, 'Payment information is required');
+  }
+  if (!isFilled(saleItems)) throw new HttpError(400, 'At least one sale item is required');
+  const { payment_status, status = payment_status === 'PENDING' ? 'PENDING' : 'COMPLETED' } =
+    readStatuses(body);
+  return {
+    ...body,
+    cashier_id: cashier_id || user.user_id,
+    payments: isFilled(payments) ? payments : [{ payment_method_id, amount: total_amount }],
+    payment_status,
+    status,
+  };
+}
+
+const CHANGEABLE = [
+  'location_id',
+  'terminal_id',
+  'client_id',
+  'sale_date',
+  'subtotal',
+  'discount',
+  'tax',
+  'total_amount',
+  'payment_method_id',
+  'payments',
+  'payment_status',
+  'status',
+  'notes',
+  'saleItems',
+];
+
+export const PosSaleController = {
+  getAllPosSales: answer(
+    async request => ({
+      message: 'POS sales retrieved successfully',
+      ...(await listSales(requireCompany(request), readPage(request.query), request.query)),
+    }),
+    { log: 'Get all POS sales error:', message: 'Internal server error while retrieving POS sales' },
+  ),
+
+  getPosSaleById: answer(
+    async request => {
+      const sale = await getSaleById(requireSaleId(request), requireCompany(request));
+      await ActivityTrack.viewed('pos_sale', sale.sale_id, { userId: request.user.user_id });
+      return { message: 'POS sale retrieved successfully', data: sale };
+    },
+    { log: 'Get POS sale by ID error:', message: 'Internal server error while retrieving POS sale' },
+  ),
+
+  createPosSale: answer(
+    request =>
+      requestOnce(request, 'posSale.create', async () => {
+        const seller = sellerOf(request);
+        const sale = await createAndReadSale(readNewSale(request), seller);
+        const { sale_id, invoice_number, total_amount } = sale;
+        const details = { userId: seller.userId, description: { invoice_number, total_amount } };
+        await ActivityTrack.created('pos_sale', sale_id, details);
+        return { status: 201, message: 'POS sale created successfully', data: sale };
+      }),
+    {
+      log: 'Create POS sale error:',
+      message: 'Internal server error while creating POS sale',
+      statuses: {
+        'Product not found': 500,
+        Presentation: 500,
+        'Quantity for "': 500,
+        'Payment method not found': 500,
+      },
+    },
+  ),
+
+  updatePosSale: answer(
+    async request => {
+      const saleId = requireSaleId(request);
+      const { body } = request;
+      if (readStatuses(body).status === 'CANCELLED') requireMayCancel(request);
+      const changes = Object.fromEntries(
+        CHANGEABLE.filter(name => name in body).map(name => [name, body[name]]),
+      );
+      const editor = sellerOf(request);
+      const sale = await updateSale(saleId, changes, editor);
+      const details = { userId: editor.userId, description: { invoice_number: sale.invoice_number } };
+      await ActivityTrack.updated('pos_sale', saleId, details);
+      return { message: 'POS sale updated successfully', data: sale };
+    },
+    {
+      log: 'Update POS sale error:',
+      message: 'Internal server error while updating POS sale',
+      statuses: { 'Presentation "': 500, 'Quantity for "': 500 },
+    },
+  ),
+
+  deletePosSale: answer(
+    async request => {
+      const saleId = requireSaleId(request);
+      const seller = sellerOf(request);
+      const { invoice_number } = await getSaleById(saleId, seller.companyId);
+      await deleteSale(saleId, seller);
+      const details = { userId: seller.userId, description: { invoice_number } };
+      await ActivityTrack.deleted('pos_sale', saleId, details);
+      return { message: 'POS sale deleted successfully' };
+    },
+    { log: 'Delete POS sale error:', message: 'Internal server error while deleting POS sale' },
+  ),
+
+  cancelPosSale: answer(
+    async request => {
+      const saleId = requireSaleId(request);
+      requireMayCancel(request);
+      const seller = sellerOf(request);
+      const sale = await cancelSale(saleId, seller);
+      const description = { action: 'cancelled', invoice_number: sale.invoice_number };
+      await ActivityTrack.updated('pos_sale', saleId, { userId: seller.userId, description });
+      return { message: 'POS sale cancelled successfully', data: sale };
+    },
+    { log: 'Cancel POS sale error:', message: 'Internal server error while cancelling POS sale' },
+  ),
+};

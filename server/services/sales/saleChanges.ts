@@ -1,0 +1,138 @@
+import { db } from '../../lib/database.ts';
+import { HttpError } from '../../lib/errors.ts';
+import { PosSale } from '../../model/posSale.ts';
+import { PosSaleItem } from '../../model/posSaleItem.ts';
+import { reconcileOperationalSaleDistributionForSale } from '../cash/saleDistributionService.ts';
+import { hasScopedAction } from '../resourceAccessGrantService.ts';
+import { findNewPayments, hasCreditPayments, replacePayments } from './paymentChanges.ts';
+import { insertLines, type Seller } from './posSaleService.ts';
+import { changedColumns, type SaleChanges } from './saleColumns.ts';
+import { buildSaleItemsData, type SaleLine } from './saleLines.ts';
+import { deletePayments, findPayments, type SalePayment } from './salePayments.ts';
+import { getSaleById } from './saleReading.ts';
+import {
+  applyInventoryForSale,
+  restoreInventoryForSale,
+  saleShouldApplyInventory,
+  validateStock,
+} from './saleStock.ts';
+
+/** Who changes a sale, with the roles that say how far. */
+export interface Editor extends Seller {
+  roles: string[];
+}
+
+const lockSale = (saleId: number, companyId: number) =>
+  PosSale.findOne({
+    where: { sale_id: saleId, company_id: companyId },
+    include: { saleItems: { order: { item_id: 'asc' } } },
+    lock: true,
+  });
+
+export type StoredSale = NonNullable<Awaited<ReturnType<typeof lockSale>>>;
+
+/** Changes a sale while nobody else does. Afterwards the cash funds follow. */
+function changeSale<Result>(
+  saleId: number,
+  { companyId, userId }: Seller,
+  change: (sale: StoredSale) => Promise<Result>,
+): Promise<Result> {
+  return db.transaction(async () => {
+    const sale = await lockSale(saleId, companyId);
+    if (!sale) throw new HttpError(404, 'POS sale not found');
+    await db.afterCommit(() => reconcileOperationalSaleDistributionForSale(saleId, userId));
+    return change(sale);
+  });
+}
+
+/** Voids a sale. Its lines and payments stay for the record. */
+export function cancelSale(saleId: number, seller: Seller) {
+  return changeSale(saleId, seller, async sale => {
+    if (sale.status === 'CANCELLED') throw new HttpError(400, 'POS sale is already cancelled');
+    await returnStock(sale, seller.userId);
+    await sale.save({ status: 'CANCELLED' });
+    return getSaleById(saleId, seller.companyId);
+  });
+}
+
+export function deleteSale(saleId: number, seller: Seller): Promise<void> {
+  return changeSale(saleId, seller, async sale => {
+    if (sale.status === 'COMPLETED' && sale.payment_status === 'PAID') {
+      throw new HttpError(400, 'Cannot delete a completed and paid sale');
+    }
+    await returnStock(sale, null);
+    await deletePayments(saleId);
+    await PosSaleItem.destroy({ sale_id: saleId });
+    await sale.destroy();
+  });
+}
+
+/** Changes what the request names. Stock and payments follow. */
+export function updateSale(saleId: number, changes: SaleChanges, editor: Editor) {
+  const { companyId, userId } = editor;
+  return changeSale(saleId, editor, async sale => {
+    const received = await findPayments(saleId);
+    requireChangeable(sale, received, changes);
+    const newLines = Array.isArray(changes.saleItems)
+      ? await buildSaleItemsData(companyId, changes.saleItems)
+      : undefined;
+    const next = await changedColumns(sale, changes, newLines);
+    await requireCreditGrant(sale, next, editor);
+    await moveStock(sale, next, newLines, userId);
+    const payments = await findNewPayments({ sale, next, received, changes });
+    await sale.save(payments ? { ...next, payment_method_id: payments[0]?.payment_method_id ?? null } : next);
+    if (newLines) await replaceLines(saleId, newLines);
+    if (payments) await replacePayments(saleId, received, payments);
+    return getSaleById(saleId, companyId);
+  });
+}
+
+function requireChangeable(sale: StoredSale, received: SalePayment[], changes: SaleChanges) {
+  if (sale.status === 'CANCELLED' && changes.status !== 'COMPLETED') {
+    throw new HttpError(400, 'Cannot update a cancelled sale');
+  }
+  const isAboutNotesOnly = Object.keys(changes).every(name => name === 'notes');
+  if (!isAboutNotesOnly && hasCreditPayments(sale, received)) {
+    throw new HttpError(400, SETTLED);
+  }
+}
+
+const SETTLED = 'No se puede editar una cuenta fiada liquidada. Anula la venta o registra un ajuste.';
+
+async function requireCreditGrant(
+  sale: StoredSale,
+  next: { payment_status: string; terminal_id: number | null },
+  { companyId, userId, roles }: Editor,
+) {
+  if (next.payment_status !== 'PENDING' || sale.payment_status === 'PENDING') return;
+  const user = { user_id: userId, company_id: companyId, roles };
+  const terminal = { resource_type: 'posTerminal', resource_id: next.terminal_id };
+  if (await hasScopedAction(user, terminal, 'sale.credit.create')) return;
+  throw new HttpError(403, 'No tienes permiso para realizar esta acción en esta terminal');
+}
+
+async function returnStock(sale: StoredSale, userId: number | null) {
+  const { sale_id, location_id } = sale;
+  if (!saleShouldApplyInventory(sale)) return;
+  await restoreInventoryForSale(sale.saleItems, { sale_id, location_id, userId });
+}
+
+/** Gives back what the sale held and takes what it holds from now on. */
+async function moveStock(
+  sale: StoredSale,
+  next: { status: string; location_id: number },
+  newLines: SaleLine[] | undefined,
+  userId: number,
+) {
+  await returnStock(sale, userId);
+  if (!saleShouldApplyInventory(next)) return;
+  const { location_id } = next;
+  const lines = newLines ?? sale.saleItems;
+  if (newLines || saleShouldApplyInventory(sale)) await validateStock(lines, location_id);
+  await applyInventoryForSale(lines, { sale_id: sale.sale_id, location_id, userId });
+}
+
+async function replaceLines(saleId: number, lines: SaleLine[]) {
+  await PosSaleItem.destroy({ sale_id: saleId });
+  await insertLines(saleId, lines);
+}

@@ -1,0 +1,41 @@
+import { roundMoney } from '../../utils/amounts.ts';
+import { normalizeBusinessDateTime } from '../../utils/businessTime.ts';
+import { readText } from '../../utils/input.ts';
+import { calculateSaleTotals, requireSalePlace, type SaleForm } from './posSaleService.ts';
+import type { StoredSale } from './saleChanges.ts';
+import { readAmount, type SaleLine } from './saleLines.ts';
+
+/** What a request changes of a sale. Whatever it leaves out stays as it is. */
+export interface SaleChanges extends SaleForm {
+  subtotal?: unknown;
+  total_amount?: unknown;
+}
+
+/** The columns of the sale as the changes leave them. */
+export async function changedColumns(sale: StoredSale, changes: SaleChanges, newLines?: SaleLine[]) {
+  const { sale_date, notes } = changes;
+  return {
+    ...(await requireSalePlace({ ...sale, ...changes }, sale.company_id, sale)),
+    ...(newLines
+      ? calculateSaleTotals(newLines, { ...amountsBesideLines(sale), ...changes })
+      : readTotals({ ...sale, ...changes })),
+    sale_date: sale_date === undefined ? sale.sale_date : normalizeBusinessDateTime(readText(sale_date)),
+    status: changes.status ?? sale.status,
+    payment_status: changes.payment_status ?? sale.payment_status,
+    notes: notes === undefined ? sale.notes : readText(notes) || null,
+  };
+}
+
+/** A sale keeps whole amounts alone: what its lines do not explain was given or charged on the sale itself. */
+function amountsBesideLines(sale: StoredSale) {
+  const beside = (name: 'discount' | 'tax') =>
+    roundMoney(sale.saleItems.reduce((left, line) => left - line[name], sale[name]));
+  return { discount: beside('discount'), tax: beside('tax') };
+}
+
+const readTotals = (given: SaleChanges) => ({
+  subtotal: roundMoney(readAmount(given.subtotal)),
+  discount: roundMoney(readAmount(given.discount)),
+  tax: roundMoney(readAmount(given.tax)),
+  total_amount: roundMoney(readAmount(given.total_amount)),
+});
