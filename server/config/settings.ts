@@ -51,6 +51,11 @@ export const settings = {
     };
   },
 
+  /** The outside service that is told of every sale; empty where there is none. */
+  get billingConnectorUrl() {
+    return text('BILLING_CONNECTOR_URL') ?? '';
+  },
+
   /** The network interface on which a phone listens. */
   get phoneHost() {
     return text('LUMIDORA_MOBILE_HOST') ?? '0.0.0.0';

@@ -1,8 +1,6 @@
-import { dateTime, decimal, integer, longText, NOW, text } from '../lib/model/columns.ts';
-import { defineTable } from '../lib/schema/table.ts';
-
-// The tables of cash registers and cash funds have no models: services read and write them in SQL, and the
-// database itself fills in the time.
+import { dateTime, decimal, integer, longText, NOW, sized, text } from '../lib/model/columns.ts';
+import { defineModel } from '../lib/model/model.ts';
+import { belongsTo } from '../lib/model/relations.ts';
 
 const amount = decimal(14, 2);
 const flag = integer().default(1);
@@ -10,7 +8,7 @@ const now = dateTime().default(NOW);
 const stamps = { created_at: now, updated_at: now };
 
 /** What a terminal holds of one payment method. */
-const registers = defineTable({
+export const CashRegister = defineModel('CashRegister', {
   table: 'pos_registers',
   key: 'register_id',
   columns: {
@@ -26,10 +24,14 @@ const registers = defineTable({
   unique: [
     { name: 'ux_pos_registers_terminal_payment_method', columns: ['terminal_id', 'payment_method_id'] },
   ],
+  relations: {
+    paymentMethod: belongsTo('PaymentMethod', 'payment_method_id'),
+    terminal: belongsTo('PosTerminal', 'terminal_id'),
+  },
 });
 
 /** The work at a terminal from its opening to its closing. */
-const registerSessions = defineTable({
+export const RegisterSession = defineModel('RegisterSession', {
   table: 'pos_register_sessions',
   key: 'session_id',
   columns: {
@@ -47,10 +49,11 @@ const registerSessions = defineTable({
   },
   stamps: 'none',
   indexes: [{ name: 'ix_pos_register_sessions_terminal_status', columns: ['terminal_id', 'status'] }],
+  relations: { terminal: belongsTo('PosTerminal', 'terminal_id') },
 });
 
 /** The amounts of one register in one session. */
-const registerSessionMethods = defineTable({
+export const RegisterSessionMethod = defineModel('RegisterSessionMethod', {
   table: 'pos_register_session_methods',
   key: 'session_method_id',
   columns: {
@@ -62,16 +65,19 @@ const registerSessionMethods = defineTable({
     /** What was counted at the closing. */
     real_amount: amount.nullable(),
     difference_amount: amount.default(0),
+    /** As it was called then, whatever becomes of the register. */
+    register_name: text(150).nullable(),
     opening_note: longText().nullable(),
     closing_note: longText().nullable(),
     ...stamps,
   },
   stamps: 'none',
   unique: [{ name: 'ux_pos_register_session_methods', columns: ['session_id', 'register_id'] }],
+  relations: { paymentMethod: belongsTo('PaymentMethod', 'payment_method_id') },
 });
 
 /** An open tab or a table, on which sales are written until somebody pays. */
-const saleAccounts = defineTable({
+export const SaleAccount = defineModel('SaleAccount', {
   table: 'pos_sale_accounts',
   key: 'account_id',
   columns: {
@@ -93,7 +99,7 @@ const saleAccounts = defineTable({
 });
 
 /** A payment of a sale. One that was taken in a session also names its register there. */
-const salePayments = defineTable({
+export const SalePayment = defineModel('SalePayment', {
   table: 'pos_sale_payments',
   key: 'sale_payment_id',
   columns: {
@@ -115,13 +121,13 @@ const salePayments = defineTable({
 });
 
 /** Money of the company that is set aside for a purpose. */
-const cashFunds = defineTable({
+export const CashFund = defineModel('CashFund', {
   table: 'pos_cash_funds',
   key: 'fund_id',
   columns: {
     company_id: integer(),
     code: text(40),
-    name: text(120),
+    name: sized(1, 120),
     description: longText().nullable(),
     is_active: flag,
     ...stamps,
@@ -131,13 +137,13 @@ const cashFunds = defineTable({
 });
 
 /** What money comes in or goes out for, with the fund and the direction that are usual for it. */
-const cashMovementCategories = defineTable({
+export const CashMovementCategory = defineModel('CashMovementCategory', {
   table: 'pos_cash_movement_categories',
   key: 'category_id',
   columns: {
     company_id: integer(),
     code: text(60),
-    name: text(140),
+    name: sized(1, 140),
     default_fund_code: text(40).nullable(),
     default_movement_type: text(10).nullable(),
     is_active: flag,
@@ -147,8 +153,36 @@ const cashMovementCategories = defineTable({
   unique: [{ name: 'ux_pos_cash_categories_company_code', columns: ['company_id', 'code'] }],
 });
 
+/** The administrative period of a terminal's cash. */
+export const OperationalCycle = defineModel('OperationalCycle', {
+  table: 'pos_cash_operational_cycles',
+  key: 'cycle_id',
+  columns: {
+    company_id: integer(),
+    terminal_id: integer(),
+    status: text(20).default('OPEN'),
+    /** A reference that counts in no fund. */
+    opening_base_amount: amount.default(0),
+    opening_note: longText().nullable(),
+    closing_note: longText().nullable(),
+    opened_by: integer().nullable(),
+    closed_by: integer().nullable(),
+    opened_at: now,
+    closed_at: dateTime().nullable(),
+    ...stamps,
+  },
+  stamps: 'none',
+  indexes: [
+    { name: 'ix_pos_cash_cycles_company_status', columns: ['company_id', 'status'] },
+    {
+      name: 'ix_pos_cash_cycles_company_terminal_status',
+      columns: ['company_id', 'terminal_id', 'status'],
+    },
+  ],
+});
+
 /** Money that came into a fund or left it. */
-const cashFundMovements = defineTable({
+export const CashFundMovement = defineModel('CashFundMovement', {
   table: 'pos_cash_fund_movements',
   key: 'movement_id',
   columns: {
@@ -156,6 +190,8 @@ const cashFundMovements = defineTable({
     session_id: integer().nullable(),
     operational_cycle_id: integer().nullable(),
     source_sale_id: integer().nullable(),
+    /** The payment of that sale that came in. It counts in one cycle only. */
+    source_payment_id: integer().nullable(),
     terminal_id: integer().nullable(),
     fund_id: integer(),
     category_id: integer(),
@@ -165,19 +201,21 @@ const cashFundMovements = defineTable({
     amount,
     description: longText().nullable(),
     supplier_id: integer().nullable(),
-    third_party_name: text(180).nullable(),
-    third_party_document: text(80).nullable(),
+    third_party_name: sized(0, 180).nullable(),
+    third_party_document: sized(0, 80).nullable(),
     created_by: integer().nullable(),
     ...stamps,
   },
   stamps: 'none',
   indexes: [
+    { name: 'ix_pos_cash_movements_company', columns: ['company_id'] },
     { name: 'ix_pos_cash_movements_company_session', columns: ['company_id', 'session_id'] },
     { name: 'ix_pos_cash_movements_company_cycle', columns: ['company_id', 'operational_cycle_id'] },
     {
       name: 'ix_pos_cash_movements_company_cycle_sale',
       columns: ['company_id', 'operational_cycle_id', 'source_sale_id'],
     },
+    { name: 'ix_pos_cash_movements_sale', columns: ['source_sale_id'] },
     { name: 'ix_pos_cash_movements_fund_created', columns: ['fund_id', 'created_at'] },
     { name: 'ix_pos_cash_movements_category', columns: ['category_id'] },
     { name: 'ix_pos_cash_movements_payment_method', columns: ['payment_method_id'] },
@@ -185,14 +223,15 @@ const cashFundMovements = defineTable({
 });
 
 export const cashTables = [
-  registers,
-  registerSessions,
-  registerSessionMethods,
-  saleAccounts,
-  salePayments,
-  cashFunds,
-  cashMovementCategories,
-  cashFundMovements,
+  CashRegister.definition,
+  RegisterSession.definition,
+  RegisterSessionMethod.definition,
+  SaleAccount.definition,
+  SalePayment.definition,
+  CashFund.definition,
+  CashMovementCategory.definition,
+  OperationalCycle.definition,
+  CashFundMovement.definition,
 ];
 
 /** What the cash registers know of a sale: columns of its table beside those of its model. */

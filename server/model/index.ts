@@ -13,6 +13,7 @@ import { Client } from './client.ts';
 import { Company } from './company.ts';
 import { CompletedRequest } from './completedRequest.ts';
 import { DocumentNumber } from './documentNumber.ts';
+import { DomainEventLog } from './domainEventLog.ts';
 import { File } from './file.ts';
 import { Inventory } from './inventory.ts';
 import { Location } from './location.ts';
@@ -77,6 +78,7 @@ export const modelRegistry = {
   ChecklistSubmission,
   DocumentNumber,
   CompletedRequest,
+  DomainEventLog,
 };
 
 type Registered = typeof modelRegistry;

@@ -2,6 +2,8 @@ import { dateTime, integer, longText, money, NOW, text } from '../lib/model/colu
 import { defineModel } from '../lib/model/model.ts';
 import { belongsTo, hasMany } from '../lib/model/relations.ts';
 
+export const QUOTATION_STATUSES = ['draft', 'sent', 'accepted', 'rejected', 'expired', 'converted'] as const;
+
 /** A priced offer to a customer, which may become a sale. */
 export const Quotation = defineModel('Quotation', {
   table: 'quotations',
@@ -12,13 +14,15 @@ export const Quotation = defineModel('Quotation', {
     quotation_number: text(50),
     issue_date: dateTime().default(NOW),
     valid_until: dateTime().nullable(),
-    status: text(20).only('draft', 'sent', 'accepted', 'rejected', 'expired', 'converted').default('draft'),
+    status: text(20)
+      .only(...QUOTATION_STATUSES)
+      .default('draft'),
     subtotal: money().default(0),
     discount: money().default(0),
     tax: money().default(0),
     total_amount: money().default(0),
-    notes: longText().nullable(),
-    terms: longText().nullable(),
+    notes: longText().nullable().length(0, 65_535),
+    terms: longText().nullable().length(0, 65_535),
     converted_sale_id: integer().nullable().references('pos_sales'),
     created_by: integer().nullable().references('users'),
   },

@@ -1,4 +1,4 @@
-import { integer, money, quantity, text } from '../lib/model/columns.ts';
+import { integer, money, quantity, sized } from '../lib/model/columns.ts';
 import { defineModel } from '../lib/model/model.ts';
 import { belongsTo } from '../lib/model/relations.ts';
 import { itemType } from './product.ts';
@@ -13,7 +13,7 @@ export const QuotationItem = defineModel('QuotationItem', {
     product_id: integer().references('products'),
     ...presentationSnapshot,
     item_type: itemType,
-    description: text(500).nullable(),
+    description: sized(0, 500).nullable(),
     quantity: quantity().default(1),
     unit_price: money().default(0),
     cost_price: money().default(0),

@@ -3,17 +3,12 @@ import { authenticate } from '../middleware/authenticate.ts';
 
 /** The subjects that have no routes yet. With its first route, each moves to a file of its own. */
 
-export const weightDeviceConnectionRoutes = Router().use(authenticate);
-export const paymentMethodRoutes = Router().use(authenticate);
 export const forecastRoutes = Router().use(authenticate);
 export const priceOptimizationRoutes = Router().use(authenticate);
 export const crossSellRoutes = Router().use(authenticate);
 export const stockoutImpactRoutes = Router().use(authenticate);
 export const productPerformanceRoutes = Router().use(authenticate);
 export const slowMovingRoutes = Router().use(authenticate);
-export const posTerminalRoutes = Router().use(authenticate);
-export const quotationRoutes = Router().use(authenticate);
-export const domainEventTraceRoutes = Router().use(authenticate);
 export const checklistTemplateRoutes = Router().use(authenticate);
 export const checklistSubmissionRoutes = Router().use(authenticate);
 export const dianRoutes = Router().use(authenticate);
@@ -25,7 +20,6 @@ export const invoiceOcrRoutes = Router().use(authenticate);
 // These are open to everybody, or ask for a sign-in route by route.
 export const dashboardRoutes = Router();
 export const reportRoutes = Router();
-export const posCashRoutes = Router();
 export const appVersionRoutes = Router();
 export const dianBillingRoutes = Router();
 export const downloadLinkRoutes = Router();

@@ -1,6 +1,7 @@
 import { Router } from 'express';
 import { activityRoutes } from './activityRoutes.ts';
 import { authRoutes } from './authRoutes.ts';
+import { posCashRoutes } from './cash/posCashRoutes.ts';
 import {
   categoryRoutes,
   clientRoutes,
@@ -12,7 +13,9 @@ import { productPresentationsRoutes } from './catalog/productPresentationsRoutes
 import { productRoutes } from './catalog/productRoutes.ts';
 import { reservedQuantityRoutes } from './catalog/reservedQuantityRoutes.ts';
 import { stockMovementRoutes } from './catalog/stockMovementRoutes.ts';
+import { weightDeviceConnectionRoutes } from './catalog/weightDeviceConnectionRoutes.ts';
 import { companyRoutes } from './companyRoutes.ts';
+import { domainEventTraceRoutes } from './domainEventTraceRoutes.ts';
 import {
   appVersionRoutes,
   checklistSubmissionRoutes,
@@ -22,27 +25,24 @@ import {
   dashboardRoutes,
   dianBillingRoutes,
   dianRoutes,
-  domainEventTraceRoutes,
   downloadLinkRoutes,
   forecastRoutes,
   invoiceOcrRoutes,
   nequiPaymentRoutes,
-  paymentMethodRoutes,
   pdfRoutes,
-  posCashRoutes,
-  posTerminalRoutes,
   priceOptimizationRoutes,
   productPerformanceRoutes,
-  quotationRoutes,
   reportRoutes,
   slowMovingRoutes,
   stockoutImpactRoutes,
-  weightDeviceConnectionRoutes,
 } from './emptyRoutes.ts';
 import { fileRoutes } from './fileRoutes.ts';
 import { permissionRoutes } from './permissionRoutes.ts';
 import { roleRoutes } from './roleRoutes.ts';
+import { paymentMethodRoutes } from './sales/paymentMethodRoutes.ts';
 import { posSaleRoutes } from './sales/posSaleRoutes.ts';
+import { posTerminalRoutes } from './sales/posTerminalRoutes.ts';
+import { quotationRoutes } from './sales/quotationRoutes.ts';
 import { settingsRoutes } from './settingsRoutes.ts';
 import { userRoutes } from './userRoutes.ts';
 

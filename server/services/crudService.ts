@@ -114,7 +114,7 @@ export class CrudService<
 }
 
 /** `PageInfo`: the pagination of a list. */
-function pageInfo(currentPage: number, itemsPerPage: number, totalItems: number) {
+export function pageInfo(currentPage: number, itemsPerPage: number, totalItems: number) {
   const totalPages = Math.ceil(totalItems / itemsPerPage);
   return {
     currentPage,

@@ -5,7 +5,7 @@ import { readKey, readText } from '../utils/input.ts';
 import { FULL_ACCESS_ROLE_NAMES, normalizeName } from '../utils/permissionCatalog.ts';
 
 /** Marks a user as configured, also one who may do nothing. */
-const CONFIG_MARKER_ACTION = '__configured';
+export const CONFIG_MARKER_ACTION = '__configured';
 
 /** One record of a kind, or every record of it when `resource_id` is 0. */
 export interface GrantScope {

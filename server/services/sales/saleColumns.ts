@@ -17,7 +17,7 @@ export async function changedColumns(sale: StoredSale, changes: SaleChanges, new
   return {
     ...(await requireSalePlace({ ...sale, ...changes }, sale.company_id, sale)),
     ...(newLines
-      ? calculateSaleTotals(newLines, { ...amountsBesideLines(sale), ...changes })
+      ? calculateSaleTotals(newLines, { ...amountsBesideLines(sale, sale.saleItems), ...changes })
       : readTotals({ ...sale, ...changes })),
     sale_date: sale_date === undefined ? sale.sale_date : normalizeBusinessDateTime(readText(sale_date)),
     status: changes.status ?? sale.status,
@@ -26,10 +26,12 @@ export async function changedColumns(sale: StoredSale, changes: SaleChanges, new
   };
 }
 
+type Amounts = Record<'discount' | 'tax', number>;
+
 /** A sale keeps whole amounts alone: what its lines do not explain was given or charged on the sale itself. */
-function amountsBesideLines(sale: StoredSale) {
-  const beside = (name: 'discount' | 'tax') =>
-    roundMoney(sale.saleItems.reduce((left, line) => left - line[name], sale[name]));
+export function amountsBesideLines(sale: Amounts, lines: readonly Amounts[]): Amounts {
+  const beside = (name: keyof Amounts) =>
+    roundMoney(lines.reduce((left, line) => left - line[name], sale[name]));
   return { discount: beside('discount'), tax: beside('tax') };
 }
 

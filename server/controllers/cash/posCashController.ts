@@ -1,0 +1,186 @@
+import type { Request } from 'express';
+import { type CashSaleForm, createCashSale } from '../../services/cash/cashSaleService.ts';
+import { settlePendingSale } from '../../services/cash/creditSettlementService.ts';
+import { getPaymentMethodBreakdown } from '../../services/cash/paymentBreakdown.ts';
+import {
+  closeSession,
+  getOpenSessionForTerminal,
+  getRegistersByTerminal,
+  listSessions,
+  openSession,
+  requireSession,
+} from '../../services/cash/registerSessionService.ts';
+import { createAccount, listAccounts, updateAccount } from '../../services/cash/saleAccountService.ts';
+import { getSessionSummary } from '../../services/cash/sessionSummary.ts';
+import {
+  ensurePosTerminalAction,
+  ensureScopedCashQuery,
+  ensureTerminalAccess,
+} from '../../services/cash/terminalAccessService.ts';
+import { requestOnce } from '../../services/requestOnceService.ts';
+import { createTerminalWithRegisters } from '../../services/sales/posTerminalService.ts';
+import { readText } from '../../utils/input.ts';
+import { answer, requireCompany } from '../answer.ts';
+
+const sellerOf = (request: Request) => ({
+  companyId: requireCompany(request),
+  userId: request.user.user_id,
+  roles: request.user.roles,
+});
+
+/** Selling on credit is a right of its own at each terminal. */
+async function ensureMaySell(request: Request, { terminal_id, payment_status }: CashSaleForm) {
+  const companyId = requireCompany(request);
+  const isOnCredit = readText(payment_status)?.toUpperCase() === 'PENDING';
+  if (isOnCredit) await ensurePosTerminalAction(request, terminal_id, 'sale.credit.create', companyId);
+  else await ensureTerminalAccess(request, terminal_id, companyId);
+}
+
+export const PosCashController = {
+  createTerminalWithRegisters: answer(
+    async request => ({
+      status: 201,
+      message: 'Terminal creada y cajas generadas correctamente',
+      data: await createTerminalWithRegisters(request.body, requireCompany(request)),
+    }),
+    {
+      log: 'createTerminalWithRegisters error:',
+      message: 'No fue posible crear la terminal con sus cajas',
+    },
+  ),
+
+  listRegisters: answer(
+    async request => {
+      const { terminal_id } = request.query;
+      const companyId = requireCompany(request);
+      await ensureTerminalAccess(request, terminal_id, companyId);
+      return {
+        message: 'Cajas consultadas correctamente',
+        data: await getRegistersByTerminal(terminal_id, companyId),
+      };
+    },
+    { log: 'listRegisters error:', message: 'No fue posible consultar las cajas' },
+  ),
+
+  getOpenSessions: answer(
+    async request => {
+      const { terminal_id } = request.query;
+      const companyId = requireCompany(request);
+      await ensureScopedCashQuery(request, request.query, companyId);
+      const data = terminal_id
+        ? ((await getOpenSessionForTerminal(terminal_id, companyId)) ?? null)
+        : await listSessions(companyId, { status: 'OPEN' });
+      return { message: 'Sesiones abiertas consultadas correctamente', data };
+    },
+    { log: 'getOpenSessions error:', message: 'No fue posible consultar sesiones abiertas' },
+  ),
+
+  openSession: answer(
+    async request => {
+      const { body, user } = request;
+      const companyId = requireCompany(request);
+      await ensurePosTerminalAction(request, body.terminal_id, 'session.open', companyId);
+      return {
+        status: 201,
+        message: 'Caja abierta correctamente',
+        data: await openSession(body, user.user_id, companyId),
+      };
+    },
+    { log: 'openSession error:', message: 'No fue posible abrir la caja' },
+  ),
+
+  closeSession: answer(
+    async request => {
+      const { body, user } = request;
+      const companyId = requireCompany(request);
+      const { session_id, terminal_id } = await requireSession(request.params.id, companyId);
+      await ensurePosTerminalAction(request, terminal_id, 'session.close', companyId);
+      return {
+        message: 'Caja cerrada correctamente',
+        data: await closeSession(session_id, body, user.user_id, companyId),
+      };
+    },
+    { log: 'closeSession error:', message: 'No fue posible cerrar la caja' },
+  ),
+
+  listSessions: answer(
+    async request => ({
+      message: 'Sesiones consultadas correctamente',
+      data: await listSessions(requireCompany(request), request.query),
+    }),
+    { log: 'listSessions error:', message: 'No fue posible consultar sesiones' },
+  ),
+
+  getSessionSummary: answer(
+    async request => ({
+      message: 'Resumen de caja consultado correctamente',
+      data: await getSessionSummary(request.params.id, requireCompany(request)),
+    }),
+    { log: 'getSessionSummary error:', message: 'No fue posible consultar el resumen de caja' },
+  ),
+
+  listAccounts: answer(
+    async request => ({
+      message: 'Cuentas consultadas correctamente',
+      data: await listAccounts(requireCompany(request), request.query),
+    }),
+    { log: 'listAccounts error:', message: 'No fue posible consultar cuentas' },
+  ),
+
+  createAccount: answer(
+    async request => ({
+      status: 201,
+      message: 'Cuenta creada correctamente',
+      data: await createAccount(request.body, request.user.user_id, requireCompany(request)),
+    }),
+    { log: 'createAccount error:', message: 'No fue posible crear la cuenta' },
+  ),
+
+  updateAccount: answer(
+    async request => {
+      const { body, params, user } = request;
+      return {
+        message: 'Cuenta actualizada correctamente',
+        data: await updateAccount(params.id, body, user.user_id, requireCompany(request)),
+      };
+    },
+    { log: 'updateAccount error:', message: 'No fue posible actualizar la cuenta' },
+  ),
+
+  createSale: answer(
+    request =>
+      requestOnce(request, 'posCash.createSale', async () => {
+        await ensureMaySell(request, request.body);
+        const data = await createCashSale(request.body, sellerOf(request));
+        const message =
+          data.sale.payment_status === 'PENDING'
+            ? 'Cuenta/venta guardada como pendiente'
+            : 'Venta registrada y aplicada a caja correctamente';
+        return { status: 201, message, data };
+      }),
+    { log: 'createSale error:', message: 'No fue posible registrar la venta' },
+  ),
+
+  settlePendingSale: answer(
+    request =>
+      requestOnce(request, 'posCash.settlePendingSale', async () => {
+        const { body, params } = request;
+        await ensureTerminalAccess(request, body.terminal_id, requireCompany(request));
+        const data = await settlePendingSale(params.id, body, sellerOf(request));
+        const message = data.settled ? 'Cuenta liquidada correctamente' : 'Abono registrado correctamente';
+        return { message, data };
+      }),
+    { log: 'settlePendingSale error:', message: 'No fue posible liquidar la cuenta' },
+  ),
+
+  getPaymentMethodBreakdown: answer(
+    async request => ({
+      message: 'Ventas por método de pago consultadas correctamente',
+      data: await getPaymentMethodBreakdown(requireCompany(request), request.query),
+    }),
+    {
+      log: 'getPaymentMethodBreakdown error:',
+      message: 'No fue posible consultar el dashboard por método de pago',
+    },
+  ),
+};

@@ -1,0 +1,96 @@
+import type { Request } from 'express';
+import { HttpError } from '../../lib/errors.ts';
+import {
+  ensureTerminalAccess,
+  type GrantKind,
+  getAccessActions,
+  listTerminalGrants,
+  replaceTerminalGrants,
+} from '../../services/cash/terminalAccessService.ts';
+import { hasPermission } from '../../services/permissionService.ts';
+import { readKey } from '../../utils/input.ts';
+import { answer, requireCompany } from '../answer.ts';
+
+interface Texts {
+  log: string;
+  done: string;
+  failed: string;
+}
+
+/** The terminal that the request names, within the user's reach. */
+async function requireTerminal(request: Request, given: unknown) {
+  const terminal = readKey(given);
+  if (!terminal) throw new HttpError(400, 'terminal_id es obligatorio');
+  const companyId = requireCompany(request);
+  await ensureTerminalAccess(request, terminal, companyId);
+  return { terminal, companyId };
+}
+
+async function requireUsersPermission({ user }: Request, action: 'read' | 'update', refusal: string) {
+  if (!(await hasPermission(user.roles, 'users', action))) throw new HttpError(403, refusal);
+}
+
+const current = (kind: GrantKind, { log, done, failed }: Texts) =>
+  answer(
+    async request => {
+      const { terminal, companyId } = await requireTerminal(request, request.query.terminal_id);
+      const actions = await getAccessActions(request, kind, terminal, companyId);
+      return { message: done, data: { terminal_id: terminal, actions } };
+    },
+    { log, message: failed },
+  );
+
+const list = (kind: GrantKind, { log, done, failed }: Texts) =>
+  answer(
+    async request => {
+      await requireUsersPermission(request, 'read', 'No tienes permiso para consultar usuarios');
+      const { terminal, companyId } = await requireTerminal(request, request.query.terminal_id);
+      return { message: done, data: await listTerminalGrants(kind, terminal, companyId) };
+    },
+    { log, message: failed },
+  );
+
+const update = (kind: GrantKind, { log, done, failed }: Texts) =>
+  answer(
+    async request => {
+      await requireUsersPermission(request, 'update', 'No tienes permiso para administrar usuarios');
+      const { terminal, companyId } = await requireTerminal(request, request.body.terminal_id);
+      const { grants } = request.body;
+      const data = await replaceTerminalGrants(kind, { terminal, grants }, request.user, companyId);
+      return { message: done, data };
+    },
+    { log, message: failed },
+  );
+
+export const TerminalAccessController = {
+  getCurrentPosTerminalAccess: current('posTerminal', {
+    log: 'getCurrentPosTerminalAccess error:',
+    done: 'Permisos de terminal consultados correctamente',
+    failed: 'No fue posible consultar permisos de terminal',
+  }),
+  listPosTerminalAccessGrants: list('posTerminal', {
+    log: 'listPosTerminalAccessGrants error:',
+    done: 'Permisos específicos de terminal consultados correctamente',
+    failed: 'No fue posible consultar permisos específicos de terminal',
+  }),
+  updatePosTerminalAccessGrants: update('posTerminal', {
+    log: 'updatePosTerminalAccessGrants error:',
+    done: 'Permisos específicos de terminal actualizados correctamente',
+    failed: 'No fue posible actualizar permisos específicos de terminal',
+  }),
+  getCurrentOperationalCashAccess: current('operationalCashTerminal', {
+    log: 'getCurrentOperationalCashAccess error:',
+    done: 'Permisos efectivos consultados correctamente',
+    failed: 'No fue posible consultar permisos efectivos',
+  }),
+  listOperationalCashAccessGrants: list('operationalCashTerminal', {
+    log: 'listOperationalCashAccessGrants error:',
+    done: 'Permisos específicos consultados correctamente',
+    failed: 'No fue posible consultar permisos específicos',
+  }),
+  updateOperationalCashAccessGrants: update('operationalCashTerminal', {
+    log: 'updateOperationalCashAccessGrants error:',
+    done: 'Permisos específicos actualizados correctamente',
+    failed: 'No fue posible actualizar permisos específicos',
+  }),
+};

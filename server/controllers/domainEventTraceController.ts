@@ -1,0 +1,16 @@
+import type { RequestHandler } from 'express';
+import { listByTraceId, listRecent } from '../observers/domainEventLogService.ts';
+import { requireCompany } from './answer.ts';
+
+export const DomainEventTraceController: Record<'getRecent' | 'getByTraceId', RequestHandler> = {
+  async getRecent(request, response) {
+    const data = await listRecent(requireCompany(request), request.query.limit);
+    response.json({ success: true, data });
+  },
+
+  async getByTraceId(request, response) {
+    const traceId = String(request.params.traceId);
+    const data = await listByTraceId(requireCompany(request), traceId);
+    response.json({ success: true, trace_id: traceId, data });
+  },
+};

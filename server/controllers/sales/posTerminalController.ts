@@ -1,0 +1,95 @@
+import { HttpError } from '../../lib/errors.ts';
+import { ActivityTrack } from '../../services/activityService.ts';
+import {
+  createTerminal,
+  deleteTerminal,
+  getTerminal,
+  getTerminalsForDropdown,
+  listTerminals,
+  updateTerminal,
+} from '../../services/sales/posTerminalService.ts';
+import { canUserAccessTerminal } from '../../services/sales/terminalVisibility.ts';
+import { doublePageInfo } from '../../utils/pagination.ts';
+import { answer, requireCompany } from '../answer.ts';
+
+export const PosTerminalController = {
+  getPosTerminalsForDropdown: answer(
+    async request => ({
+      message: 'POS terminals retrieved successfully',
+      data: await getTerminalsForDropdown(request.query, request.user, requireCompany(request)),
+    }),
+    {
+      log: 'Get POS terminals for dropdown error:',
+      message: 'Internal server error while retrieving POS terminals for dropdown',
+    },
+  ),
+
+  getAllPosTerminals: answer(
+    async request => {
+      const { data, pagination } = await listTerminals(request.query, request.user, requireCompany(request));
+      const page = { page: pagination.currentPage, limit: pagination.itemsPerPage };
+      return {
+        message: 'POS terminals retrieved successfully',
+        data,
+        pagination: doublePageInfo(page, pagination.totalItems),
+      };
+    },
+    { log: 'Get all POS terminals error:', message: 'Internal server error while retrieving POS terminals' },
+  ),
+
+  getPosTerminalById: answer(
+    async request => {
+      const companyId = requireCompany(request);
+      const { params, user } = request;
+      if (!(await canUserAccessTerminal(user, params.id, companyId))) {
+        throw new HttpError(403, 'No tienes permiso para ver este punto de venta');
+      }
+      const terminal = await getTerminal(params.id, companyId);
+      await ActivityTrack.viewed('pos_terminal', params.id, { userId: user.user_id });
+      return { message: 'POS terminal retrieved successfully', data: terminal };
+    },
+    { log: 'Get POS terminal by ID error:', message: 'Internal server error while retrieving POS terminal' },
+  ),
+
+  createPosTerminal: answer(
+    async request => {
+      const { location_id, terminal_name, status, registers } = request.body;
+      if (!location_id || !terminal_name) {
+        throw new HttpError(400, 'Location ID and terminal name are required');
+      }
+      const terminal = await createTerminal(request.body, requireCompany(request));
+      await ActivityTrack.created('pos_terminal', terminal.terminal_id, {
+        userId: request.user.user_id,
+        description: { company_id: terminal.company_id, location_id, terminal_name, status, registers },
+      });
+      return { status: 201, message: 'POS terminal created successfully', data: terminal };
+    },
+    { log: 'Create POS terminal error:', message: 'Internal server error while creating POS terminal' },
+  ),
+
+  updatePosTerminal: answer(
+    async request => {
+      const { terminal_name, status, location_id, registers } = request.body;
+      const changes = { terminal_name, status, location_id, registers };
+      const terminal = await updateTerminal(request.params.id, changes, requireCompany(request));
+      await ActivityTrack.updated('pos_terminal', terminal.terminal_id, {
+        userId: request.user.user_id,
+        description: changes,
+      });
+      return { message: 'POS terminal updated successfully', data: terminal };
+    },
+    { log: 'Update POS terminal error:', message: 'Internal server error while updating POS terminal' },
+  ),
+
+  deletePosTerminal: answer(
+    async request => {
+      const { terminal_id, terminal_name } = await deleteTerminal(request.params.id, requireCompany(request));
+      await ActivityTrack.deleted('pos_terminal', terminal_id, {
+        userId: request.user.user_id,
+        description: { terminal_name },
+      });
+      return { message: 'POS terminal deleted successfully' };
+    },
+    { log: 'Delete POS terminal error:', message: 'Internal server error while deleting POS terminal' },
+  ),
+};

@@ -1,0 +1,70 @@
+import type { Request } from 'express';
+import { requestOnce } from '../../services/requestOnceService.ts';
+import { getQuotation, listQuotations } from '../../services/sales/quotationReading.ts';
+import {
+  convertToSale,
+  createQuotation,
+  deleteQuotation,
+  updateQuotation,
+} from '../../services/sales/quotationService.ts';
+import { answer, requireCompany } from '../answer.ts';
+
+const companyOf = (request: Request) =>
+  requireCompany(request, 'Company context is required to manage quotations');
+
+const sellerOf = (request: Request) => ({ companyId: companyOf(request), userId: request.user.user_id });
+
+/** Whatever a request names in vain is missing, and no wrong value. */
+const statuses = { 'Client not found': 404, 'Location not found': 404, 'POS terminal not found': 404 };
+
+export const QuotationController = {
+  list: answer(
+    async request => ({
+      message: 'Cotizaciones cargadas',
+      ...(await listQuotations(companyOf(request), request.query)),
+    }),
+    { log: 'List quotations error:', message: 'No se pudieron cargar las cotizaciones' },
+  ),
+
+  getById: answer(
+    async request => ({
+      message: 'Cotización cargada',
+      data: await getQuotation(request.params.id, companyOf(request)),
+    }),
+    { log: 'Get quotation error:', message: 'No se pudo cargar la cotización' },
+  ),
+
+  create: answer(
+    async request => ({
+      status: 201,
+      message: 'Cotización creada',
+      data: await createQuotation(request.body, sellerOf(request)),
+    }),
+    { log: 'Create quotation error:', message: 'No se pudo crear la cotización', statuses },
+  ),
+
+  update: answer(
+    async request => ({
+      message: 'Cotización actualizada',
+      data: await updateQuotation(request.params.id, request.body, companyOf(request)),
+    }),
+    { log: 'Update quotation error:', message: 'No se pudo actualizar la cotización', statuses },
+  ),
+
+  delete: answer(
+    async request => {
+      await deleteQuotation(request.params.id, companyOf(request));
+      return { message: 'Cotización eliminada' };
+    },
+    { log: 'Delete quotation error:', message: 'No se pudo eliminar la cotización' },
+  ),
+
+  convertToSale: answer(
+    request =>
+      requestOnce(request, 'quotation.convertToSale', async () => ({
+        message: 'Cotización convertida a venta',
+        data: await convertToSale(request.params.id, request.body, sellerOf(request)),
+      })),
+    { log: 'Convert quotation error:', message: 'No se pudo convertir la cotización', statuses },
+  ),
+};

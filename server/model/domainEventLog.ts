@@ -1,0 +1,25 @@
+import { integer, longText, text } from '../lib/model/columns.ts';
+import { defineModel } from '../lib/model/model.ts';
+
+/** What was told on the event bus, and what became of it. Rows are only ever added. */
+export const DomainEventLog = defineModel('DomainEventLog', {
+  table: 'domain_event_logs',
+  key: 'event_log_id',
+  columns: {
+    /** The rows of one trace belong to the same happening. */
+    trace_id: text(100).nullable(),
+    parent_trace_id: text(100).nullable(),
+    company_id: integer().nullable(),
+    actor_id: integer().nullable(),
+    entity_type: text(80).nullable(),
+    entity_id: integer().nullable(),
+    event_name: text(190).nullable(),
+    status: text(20).default('info'),
+    source: text(190).nullable(),
+    /** JSON texts. */
+    payload_json: longText().nullable(),
+    result_json: longText().nullable(),
+    error_message: longText().nullable(),
+  },
+  indexes: [['company_id'], ['trace_id']],
+});

@@ -1,0 +1,55 @@
+import { save } from './domainEventLogService.ts';
+import { type TraceContext, withEvent } from './workflowTraceService.ts';
+
+export type EventPayload = Record<string, unknown>;
+export type Listener = (trace: TraceContext, payload: EventPayload) => unknown;
+
+interface EmitOptions {
+  source?: string;
+  metadata?: Record<string, unknown>;
+  /** Whether the failure of a listener is also one of the emitter. */
+  rethrow?: boolean;
+}
+
+/** Tells the observers of this process what happened in the shop. */
+export class DomainEventBus {
+  readonly #listeners = new Map<string, readonly Listener[]>();
+
+  on(eventName: string, listener: Listener): void {
+    this.#listeners.set(eventName, [...this.#listenersOf(eventName), listener]);
+  }
+
+  /** Runs the listeners one after another. One that fails stops the run. */
+  async emitAsync(eventName: string, trace: TraceContext, payload: EventPayload): Promise<void> {
+    for (const listener of this.#listenersOf(eventName)) await listener(trace, payload);
+  }
+
+  /** The same, with the event and its outcome in the event log. */
+  async emitTracked(
+    eventName: string,
+    trace: TraceContext,
+    payload: EventPayload = {},
+    { rethrow = false, ...extra }: EmitOptions = {},
+  ): Promise<void> {
+    const event = withEvent(trace, eventName, extra);
+    await save(event, { event_name: eventName, status: 'emitted', payload });
+    try {
+      await this.emitAsync(eventName, event, payload);
+    } catch (error) {
+      const { message } = error as Error;
+      const event_name = `${eventName}.listeners.failed`;
+      await save(event, { event_name, status: 'error', payload, error_message: message });
+      if (rethrow) throw error;
+      return;
+    }
+    const event_name = `${eventName}.listeners.completed`;
+    const result = { listener_count: this.#listenersOf(eventName).length };
+    await save(event, { event_name, status: 'success', payload, result });
+  }
+
+  #listenersOf(eventName: string): readonly Listener[] {
+    return this.#listeners.get(eventName) ?? [];
+  }
+}
+
+export const domainEventBus = new DomainEventBus();

@@ -1,0 +1,89 @@
+import { appendFile, mkdir } from 'node:fs/promises';
+import { DomainEventLog } from '../model/domainEventLog.ts';
+import { readKey } from '../utils/input.ts';
+import type { TraceContext } from './workflowTraceService.ts';
+
+/** What one line of the event log says, beside its trace. */
+export interface EventLogEntry {
+  event_name: string;
+  status: 'emitted' | 'started' | 'success' | 'error';
+  /** That of the trace, unless it is given. */
+  source?: string;
+  payload?: unknown;
+  result?: unknown;
+  error_message?: string;
+}
+
+/** Writes a line of the event log; to a file where the database does not take it. */
+export async function save(trace: TraceContext, entry: EventLogEntry): Promise<void> {
+  const row = {
+    trace_id: trace.traceId,
+    parent_trace_id: trace.parentTraceId,
+    company_id: trace.companyId,
+    actor_id: trace.actorId,
+    entity_type: trace.entityType,
+    entity_id: trace.entityId,
+    event_name: entry.event_name,
+    status: entry.status,
+    source: entry.source ?? trace.source,
+    payload_json: toJson(entry.payload),
+    result_json: toJson(entry.result),
+    error_message: entry.error_message ?? null,
+  };
+  await DomainEventLog.create(row).catch(error => appendToFile(row, error));
+}
+
+function toJson(value: unknown): string {
+  try {
+    return JSON.stringify(value ?? null);
+  } catch (error) {
+    return JSON.stringify({ serialization_error: (error as Error).message });
+  }
+}
+
+const FOLDER = 'logs';
+
+async function appendToFile(row: { payload_json: string; result_json: string }, error: Error) {
+  const line = {
+    ...row,
+    payload_json: JSON.parse(row.payload_json),
+    result_json: JSON.parse(row.result_json),
+    created_at: new Date().toISOString(),
+    fallback_reason: error.message,
+  };
+  await mkdir(FOLDER, { recursive: true });
+  await appendFile(`${FOLDER}/domain-events.log`, `${JSON.stringify(line)}\n`);
+}
+
+/** The newest lines of a company, the newest first. */
+export function listRecent(companyId: number, limit: unknown) {
+  return readable(
+    DomainEventLog.findAll({
+      where: { company_id: companyId },
+      without: ['updated_at'],
+      order: { event_log_id: 'desc' },
+      limit: readKey(limit) ?? 100,
+    }),
+  );
+}
+
+/** All lines of one trace, in their order. */
+export function listByTraceId(companyId: number, traceId: string) {
+  return readable(
+    DomainEventLog.findAll({
+      where: { company_id: companyId, trace_id: traceId },
+      without: ['updated_at'],
+      order: { event_log_id: 'asc' },
+    }),
+  );
+}
+
+/** A log that cannot be read looks like an empty one. */
+async function readable<Row>(rows: Promise<Row[]>): Promise<Row[]> {
+  try {
+    return await rows;
+  } catch (error) {
+    console.error('Event log error:', error);
+    return [];
+  }
+}

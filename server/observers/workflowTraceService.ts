@@ -1,0 +1,44 @@
+import { randomUUID } from 'node:crypto';
+
+/** What belongs together: the events of one happening carry the same `traceId`. */
+export interface TraceContext {
+  traceId: string;
+  parentTraceId: string | null;
+  eventName: string | null;
+  entityType: string | null;
+  entityId: number | null;
+  companyId: number | null;
+  actorId: number | null;
+  source: string | null;
+  startedAt: string;
+  metadata: Record<string, unknown>;
+}
+
+export function createTrace(given: Partial<TraceContext> = {}): TraceContext {
+  return {
+    traceId: given.traceId || randomUUID(),
+    parentTraceId: given.parentTraceId || null,
+    eventName: given.eventName || null,
+    entityType: given.entityType || null,
+    entityId: given.entityId || null,
+    companyId: given.companyId || null,
+    actorId: given.actorId || null,
+    source: given.source || null,
+    startedAt: given.startedAt || new Date().toISOString(),
+    metadata: given.metadata || {},
+  };
+}
+
+/** The trace as the listeners of one of its events get it. */
+export function withEvent(
+  trace: TraceContext,
+  eventName: string,
+  { source, metadata }: Partial<Pick<TraceContext, 'source' | 'metadata'>> = {},
+): TraceContext {
+  return {
+    ...trace,
+    eventName,
+    source: source || trace.source,
+    metadata: { ...trace.metadata, ...metadata },
+  };
+}

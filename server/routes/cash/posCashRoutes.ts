@@ -1,0 +1,81 @@
+import { Router } from 'express';
+import { OperationalCashController } from '../../controllers/cash/operationalCashController.ts';
+import { PosCashController } from '../../controllers/cash/posCashController.ts';
+import { TerminalAccessController } from '../../controllers/cash/terminalAccessController.ts';
+import { PosTerminalController } from '../../controllers/sales/posTerminalController.ts';
+import { authenticate } from '../../middleware/authenticate.ts';
+import { can } from '../../middleware/can.ts';
+
+const may = (...right: Parameters<typeof can>) => [authenticate, can(...right)];
+
+const canReadCash = may('posOperationalCycles', 'read');
+
+const terminals = Router()
+  .post('/', may('posTerminals', 'create'), PosCashController.createTerminalWithRegisters)
+  .get('/access-grants', may('posTerminals', 'update'), TerminalAccessController.listPosTerminalAccessGrants)
+  .put(
+    '/access-grants',
+    may('posTerminals', 'update'),
+    TerminalAccessController.updatePosTerminalAccessGrants,
+  )
+  .get('/access/current', may('posTerminals', 'read'), TerminalAccessController.getCurrentPosTerminalAccess)
+  .get('/:id', may('posTerminals', 'read'), PosTerminalController.getPosTerminalById)
+  .put('/:id', may('posTerminals', 'update'), PosTerminalController.updatePosTerminal);
+
+const sessions = Router()
+  .get('/open', may('posRegisterSessions', 'read'), PosCashController.getOpenSessions)
+  .post('/open', may('posRegisterSessions', 'create'), PosCashController.openSession)
+  .post('/:id/close', may('posRegisterSessions', 'update'), PosCashController.closeSession)
+  .get('/', may('posRegisterSessions', 'read'), PosCashController.listSessions)
+  .get('/:id', may('posRegisterSessions', 'read'), PosCashController.getSessionSummary);
+
+const accounts = Router()
+  .get('/', may('posAccounts', 'read'), PosCashController.listAccounts)
+  .post('/', may('posAccounts', 'create'), PosCashController.createAccount)
+  .put('/:id', may('posAccounts', 'update'), PosCashController.updateAccount);
+
+const funds = Router()
+  .get('/', canReadCash, OperationalCashController.listFunds)
+  .post('/', may('posCashFunds', 'create'), OperationalCashController.createFund)
+  .put('/:id', may('posCashFunds', 'update'), OperationalCashController.updateFund);
+
+const categories = Router()
+  .get('/', canReadCash, OperationalCashController.listMovementCategories)
+  .post('/', may('posCashMovementCategories', 'create'), OperationalCashController.createMovementCategory)
+  .put('/:id', may('posCashMovementCategories', 'update'), OperationalCashController.updateMovementCategory);
+
+// Whether a user may open or close a cycle depends on the terminal too, so the handlers look closer.
+const cycles = Router()
+  .get(
+    '/access-grants',
+    may('posOperationalCycles', 'update'),
+    TerminalAccessController.listOperationalCashAccessGrants,
+  )
+  .put(
+    '/access-grants',
+    may('posOperationalCycles', 'update'),
+    TerminalAccessController.updateOperationalCashAccessGrants,
+  )
+  .get('/access/current', canReadCash, TerminalAccessController.getCurrentOperationalCashAccess)
+  .get('/open', canReadCash, OperationalCashController.getOpenOperationalCycle)
+  .post('/open', canReadCash, OperationalCashController.openOperationalCycle)
+  .post('/:id/close', canReadCash, OperationalCashController.closeOperationalCycle);
+
+export const posCashRoutes = Router()
+  .use('/terminals', terminals)
+  .get('/registers', may('posRegisters', 'read'), PosCashController.listRegisters)
+  .use('/sessions', sessions)
+  .use('/accounts', accounts)
+  .use('/funds', funds)
+  .use('/movement-categories', categories)
+  .use('/operational-cycles', cycles)
+  .get('/fund-movements', canReadCash, OperationalCashController.listFundMovements)
+  .post('/fund-movements', canReadCash, OperationalCashController.createFundMovement)
+  .get('/fund-balances', canReadCash, OperationalCashController.getFundBalances)
+  .post('/sales', may('posOrders', 'create'), PosCashController.createSale)
+  .post('/sales/:id/settle', may('posOrders', 'update'), PosCashController.settlePendingSale)
+  .get(
+    '/dashboard/payment-methods',
+    may('dashboardPayments', 'read'),
+    PosCashController.getPaymentMethodBreakdown,
+  );

@@ -1,0 +1,97 @@
+import { db } from '../../lib/database.ts';
+import { HttpError } from '../../lib/errors.ts';
+import { PosSale } from '../../model/posSale.ts';
+import { roundMoney } from '../../utils/amounts.ts';
+import { readKey } from '../../utils/input.ts';
+import { findOwn } from '../ownRecords.ts';
+import type { Seller } from '../sales/posSaleService.ts';
+import { findPayments, insertPayments, sumOf } from '../sales/salePayments.ts';
+import { getSaleById } from '../sales/saleReading.ts';
+import { readPayments } from './cashSaleService.ts';
+import { getOpenSessionForTerminal } from './registerSessionService.ts';
+import { recordOperationalSaleDistribution } from './saleDistributionService.ts';
+import { receiveInSession } from './sessionPaymentService.ts';
+
+/** What may be left open of a sale that counts as paid. */
+const SETTLED = 0.01;
+
+interface SettlementForm {
+  terminal_id?: unknown;
+  payment_method_id?: unknown;
+  payments?: unknown;
+}
+
+/** Takes money for a sale on credit, into the open register of its terminal. */
+export async function settlePendingSale(saleId: unknown, form: SettlementForm, seller: Seller) {
+  const { companyId, userId } = seller;
+  const settlement = await db.transaction(async () => {
+    const sale = await lockCreditSale(saleId, companyId);
+    const { sale_id } = sale;
+    const paid_before = roundMoney(sumOf(await findPayments(sale_id)));
+    const outstanding = roundMoney(sale.total_amount - paid_before);
+    if (outstanding <= SETTLED) {
+      await sale.save({ payment_status: 'PAID', status: 'COMPLETED' });
+      return undefined;
+    }
+    const terminalId = requireTerminal(form.terminal_id || sale.terminal_id);
+    const session = await getOpenSessionForTerminal(terminalId, companyId, { lock: true });
+    if (!session) throw new HttpError(400, 'Debe abrir caja para la terminal antes de liquidar la cuenta');
+
+    const payments = readPayments(form, outstanding);
+    const paid_now = roundMoney(sumOf(payments));
+    requirePayable(paid_now, outstanding, payments.length);
+    const left = roundMoney(outstanding - paid_now);
+    const settled = left <= SETTLED;
+    await insertPayments(sale_id, await receiveInSession(session.session_id, payments));
+    await sale.save({
+      payment_method_id: sale.payment_method_id ?? payments[0]?.payment_method_id,
+      payment_status: settled ? 'PAID' : 'PENDING',
+      status: settled ? 'COMPLETED' : 'PENDING',
+    });
+    const { session_id } = session;
+    await db.run('UPDATE pos_sales SET register_session_id = ? WHERE sale_id = ?', [session_id, sale_id]);
+    await db.afterCommit(() =>
+      recordOperationalSaleDistribution({
+        companyId,
+        terminalId: session.terminal_id,
+        saleId: sale_id,
+        userId,
+      }),
+    );
+    return {
+      sale: await getSaleById(sale_id, companyId),
+      register_session_id: session_id,
+      payments,
+      paid_before,
+      paid_now,
+      paid_total: roundMoney(paid_before + paid_now),
+      outstanding_amount: settled ? 0 : left,
+      settled,
+    };
+  });
+  if (!settlement) throw new HttpError(400, 'Esta cuenta ya no tiene saldo pendiente');
+  return settlement;
+}
+
+async function lockCreditSale(saleId: unknown, companyId: number) {
+  if (!readKey(saleId)) throw new HttpError(400, 'ID de venta requerido');
+  const sale = await findOwn(PosSale, saleId, companyId, { lock: true });
+  if (!sale) throw new HttpError(400, 'Cuenta fiada no encontrada');
+  if (sale.payment_status !== 'PENDING' || sale.status === 'CANCELLED') {
+    throw new HttpError(400, 'Esta cuenta ya fue liquidada o no está pendiente');
+  }
+  return sale;
+}
+
+function requireTerminal(terminal: unknown) {
+  if (!terminal) throw new HttpError(400, 'La cuenta no tiene una terminal asociada');
+  return terminal;
+}
+
+function requirePayable(paid: number, outstanding: number, count: number) {
+  if (count === 0) throw new HttpError(400, 'Debe seleccionar un método de pago y un valor para abonar');
+  if (paid <= 0) throw new HttpError(400, 'El abono debe ser mayor a cero');
+  if (roundMoney(paid - outstanding) > SETTLED) {
+    throw new HttpError(400, 'El abono no puede ser mayor al saldo pendiente');
+  }
+}

@@ -1,0 +1,120 @@
+import { db } from '../../lib/database.ts';
+import type { ModelRecord } from '../../lib/model/record.ts';
+import type { RecordOf } from '../../lib/model/types.ts';
+import type { CashFund, CashFundMovement } from '../../model/cashTables.ts';
+import { roundMoney } from '../../utils/amounts.ts';
+import { readKey, readNumber } from '../../utils/input.ts';
+import { ensureOperationalCashDefaults } from './cashDefaults.ts';
+import { readMovementType } from './movementCategoryService.ts';
+import { findOperationalCycleById } from './operationalCycleReading.ts';
+import { backfillOperationalSaleDistributionsForCycle } from './saleDistributionService.ts';
+
+type RowOf<M> = Omit<RecordOf<M>, keyof ModelRecord>;
+
+/** A movement as it is served, with the names of all that it points at. */
+export interface ServedMovement extends RowOf<typeof CashFundMovement> {
+  fund_code: string;
+  fund_name: string;
+  category_code: string;
+  category_name: string;
+  /** Empty when the method was deleted. The money stays. */
+  payment_method_name: string;
+  payment_method_type: string | null;
+  supplier_name: string | null;
+  created_by_username: string | null;
+  created_by_name: string | null;
+}
+
+const MOVEMENTS = `
+  SELECT movements.*, funds.code AS fund_code, funds.name AS fund_name,
+    categories.code AS category_code, categories.name AS category_name,
+    COALESCE(methods.name, '') AS payment_method_name, methods.type AS payment_method_type,
+    suppliers.name AS supplier_name, users.username AS created_by_username, users.full_name AS created_by_name
+  FROM pos_cash_fund_movements AS movements
+  JOIN pos_cash_funds AS funds ON funds.fund_id = movements.fund_id
+  JOIN pos_cash_movement_categories AS categories ON categories.category_id = movements.category_id
+  LEFT JOIN payment_methods AS methods ON methods.payment_method_id = movements.payment_method_id
+  LEFT JOIN suppliers ON suppliers.supplier_id = movements.supplier_id
+  LEFT JOIN users ON users.user_id = movements.created_by
+  WHERE movements.company_id = :companyId`;
+
+export async function findMovement(companyId: number, movementId: number) {
+  const sql = `${MOVEMENTS} AND movements.movement_id = :movementId`;
+  const [movement] = await db.select<ServedMovement>(sql, { companyId, movementId });
+  return movement;
+}
+
+const KEYS = ['session_id', 'operational_cycle_id', 'terminal_id', 'fund_id'] as const;
+
+/** Narrows the movements that are listed or added up, in the words of a query. */
+type KeyFilters = { [Key in (typeof KEYS)[number]]?: unknown };
+
+/** Without a list of codes, the movements of all funds are meant. */
+type FundCodes = readonly string[] | undefined;
+
+/** The conditions of the filters that are given. A key that cannot be one finds nothing. */
+function narrow(filters: KeyFilters) {
+  const given = KEYS.filter(key => (filters[key] ?? '') !== '');
+  return {
+    sql: given.map(key => ` AND movements.${key} = :${key}`).join(''),
+    values: Object.fromEntries(given.map(key => [key, readKey(filters[key]) ?? 0])),
+  };
+}
+
+const ofFunds = (codes: FundCodes) => (codes ? ' AND funds.code IN (:codes)' : '');
+
+/** The latest movements, the newest first. */
+export async function listFundMovements(
+  companyId: number,
+  filters: KeyFilters & { movement_type?: unknown; limit?: unknown },
+  codes?: FundCodes,
+): Promise<ServedMovement[]> {
+  await ensureOperationalCashDefaults(companyId);
+  const { sql, values } = narrow(filters);
+  const type = readMovementType(filters.movement_type);
+  // Keys follow the time and, unlike it, stand in every index.
+  return db.select(
+    `${MOVEMENTS}${sql}${ofFunds(codes)}${type ? ' AND movements.movement_type = :type' : ''}
+     ORDER BY movements.movement_id DESC LIMIT :limit`,
+    { ...values, companyId, codes, type, limit: readLimit(filters.limit) },
+  );
+}
+
+function readLimit(value: unknown): number {
+  const limit = value === '' ? 0 : (readNumber(value) ?? 50);
+  return Math.min(Math.max(Math.trunc(limit), 1), 200);
+}
+
+type Fund = Pick<
+  RecordOf<typeof CashFund>,
+  'fund_id' | 'company_id' | 'code' | 'name' | 'description' | 'is_active'
+>;
+
+/** What came into each fund, what left it and what is there. With a cycle, every sale in it is booked first. */
+export async function getFundBalances(
+  companyId: number,
+  { session_id, operational_cycle_id, terminal_id }: KeyFilters,
+  codes?: FundCodes,
+) {
+  await ensureOperationalCashDefaults(companyId);
+  const cycle = await findOperationalCycleById(companyId, operational_cycle_id);
+  if (cycle) await backfillOperationalSaleDistributionsForCycle(cycle);
+  const { sql, values } = narrow({ session_id, operational_cycle_id, terminal_id });
+  const rows = await db.select<Fund & { total_in: number; total_out: number }>(
+    `SELECT funds.fund_id, funds.company_id, funds.code, funds.name, funds.description, funds.is_active,
+       COALESCE(sums.total_in, 0) AS total_in, COALESCE(sums.total_out, 0) AS total_out
+     FROM pos_cash_funds AS funds LEFT JOIN (
+       SELECT fund_id, SUM(CASE movement_type WHEN 'IN' THEN amount ELSE 0 END) AS total_in,
+         SUM(CASE movement_type WHEN 'IN' THEN 0 ELSE amount END) AS total_out
+       FROM pos_cash_fund_movements AS movements WHERE company_id = :companyId${sql} GROUP BY fund_id
+     ) AS sums ON sums.fund_id = funds.fund_id
+     WHERE funds.company_id = :companyId${ofFunds(codes)} ORDER BY funds.fund_id`,
+    { ...values, companyId, codes },
+  );
+  return rows.map(({ total_in, total_out, ...fund }) => ({
+    ...fund,
+    total_in: roundMoney(total_in),
+    total_out: roundMoney(total_out),
+    balance: roundMoney(total_in - total_out),
+  }));
+}

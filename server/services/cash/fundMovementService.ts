@@ -1,0 +1,144 @@
+import { db } from '../../lib/database.ts';
+import { HttpError } from '../../lib/errors.ts';
+import type { RecordOf } from '../../lib/model/types.ts';
+import {
+  type CashFund,
+  CashFundMovement,
+  type CashMovementCategory,
+  OperationalCycle,
+  RegisterSession,
+} from '../../model/cashTables.ts';
+import { PaymentMethod } from '../../model/paymentMethod.ts';
+import { Supplier } from '../../model/supplier.ts';
+import { roundMoney } from '../../utils/amounts.ts';
+import { readKey, readNumber, readText } from '../../utils/input.ts';
+import { refuse } from '../crudService.ts';
+import { findOwn, requireOwn } from '../ownRecords.ts';
+import { ensureOperationalCashDefaults } from './cashDefaults.ts';
+import { findMovement } from './fundMovementReading.ts';
+import { resolveOperationalFund } from './fundService.ts';
+import {
+  type MovementType,
+  readMovementType,
+  resolveOperationalCategory,
+} from './movementCategoryService.ts';
+
+type Category = RecordOf<typeof CashMovementCategory>;
+type Fund = RecordOf<typeof CashFund>;
+
+/** What a request says of money that somebody puts into a fund or takes out of it. */
+interface MovementForm {
+  amount?: unknown;
+  category_id?: unknown;
+  category_code?: unknown;
+  movement_type?: unknown;
+  type?: unknown;
+  fund_id?: unknown;
+  fund_code?: unknown;
+  payment_method_id?: unknown;
+  operational_cycle_id?: unknown;
+  session_id?: unknown;
+  terminal_id?: unknown;
+  description?: unknown;
+  supplier_id?: unknown;
+  third_party_name?: unknown;
+  third_party?: unknown;
+  third_party_document?: unknown;
+}
+
+/** Refuses who may not book this. The terminal is the one on which the movement ends up. */
+export type MovementCheck = (movement: {
+  movementType: MovementType;
+  fund: Fund;
+  terminalId: number | null;
+}) => Promise<void>;
+
+/** Books a movement by hand. */
+export async function createFundMovement(
+  companyId: number,
+  form: MovementForm,
+  userId: number,
+  assertCanCreate: MovementCheck,
+) {
+  const amount = roundMoney(readNumber(form.amount) ?? 0);
+  if (amount <= 0) throw new HttpError(400, 'El valor del movimiento debe ser mayor a cero');
+  await ensureOperationalCashDefaults(companyId);
+  return db.transaction(async () => {
+    const category = await resolveOperationalCategory(companyId, form);
+    const movement_type = requireType(form, category);
+    const fund = await resolveOperationalFund(companyId, form, category);
+    requireFundOfCategory(fund, category);
+    const payment_method_id = await requirePaymentMethod(companyId, form.payment_method_id);
+    const place = await requirePlace(companyId, form);
+    const supplier_id = await findSupplier(companyId, form.supplier_id);
+    await assertCanCreate({ movementType: movement_type, fund, terminalId: place.terminal_id });
+    const { movement_id } = await CashFundMovement.create({
+      ...place,
+      company_id: companyId,
+      fund_id: fund.fund_id,
+      category_id: category.category_id,
+      payment_method_id,
+      movement_type,
+      amount,
+      description: readText(form.description) || null,
+      supplier_id,
+      third_party_name: readText(form.third_party_name) || readText(form.third_party) || null,
+      third_party_document: readText(form.third_party_document) || null,
+      created_by: userId,
+    }).catch(refuse);
+    return findMovement(companyId, movement_id);
+  });
+}
+
+function requireType(form: MovementForm, category: Category): MovementType {
+  const { name, default_movement_type } = category;
+  const type = readMovementType(form.movement_type || form.type || default_movement_type);
+  if (!type) throw new HttpError(400, 'Selecciona si el movimiento es entrada o salida');
+  const only = readMovementType(default_movement_type);
+  if (only && only !== type) {
+    throw new HttpError(400, `La categoría ${name} solo permite ${only === 'IN' ? 'entradas' : 'salidas'}`);
+  }
+  return type;
+}
+
+function requireFundOfCategory(fund: Fund, { name, default_fund_code }: Category) {
+  if (!default_fund_code || default_fund_code === fund.code) return;
+  const only = default_fund_code === 'inventory' ? 'Fondo de Inventario' : 'Fondo de Utilidad';
+  throw new HttpError(400, `La categoría ${name} solo permite movimientos en ${only}`);
+}
+
+async function requirePaymentMethod(companyId: number, key: unknown): Promise<number> {
+  const method = await findOwn(PaymentMethod, key, companyId);
+  if (method?.is_active) return method.payment_method_id;
+  throw new HttpError(400, 'Selecciona un método de pago activo de la compañía');
+}
+
+/** Where the movement counts. The terminal is that of the register session, or else that of the cycle. */
+async function requirePlace(companyId: number, form: MovementForm) {
+  const cycle = form.operational_cycle_id
+    ? await requireOpenCycle(companyId, form.operational_cycle_id)
+    : undefined;
+  const session = form.session_id ? await requireSession(companyId, form.session_id) : undefined;
+  return {
+    operational_cycle_id: cycle?.cycle_id ?? null,
+    session_id: session?.session_id ?? null,
+    terminal_id: (session ?? cycle)?.terminal_id ?? readKey(form.terminal_id) ?? null,
+  };
+}
+
+async function requireOpenCycle(companyId: number, key: unknown) {
+  const cycle = await findOwn(OperationalCycle, key, companyId, { lock: true });
+  if (!cycle) throw new HttpError(400, 'El ciclo administrativo no pertenece a la compañía');
+  if (cycle.status !== 'OPEN') throw new HttpError(400, 'El ciclo administrativo está cerrado');
+  return cycle;
+}
+
+const requireSession = (companyId: number, key: unknown) =>
+  requireOwn(RegisterSession, key, companyId, 'La sesión de caja no pertenece a la compañía');
+
+async function findSupplier(companyId: number, key: unknown): Promise<number | null> {
+  if (!key) return null;
+  const supplier = await findOwn(Supplier, key, companyId);
+  if (!supplier) throw new HttpError(404, 'El proveedor no pertenece a la compañía');
+  return supplier.supplier_id;
+}

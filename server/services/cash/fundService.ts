@@ -1,0 +1,63 @@
+import { HttpError } from '../../lib/errors.ts';
+import { CashFund } from '../../model/cashTables.ts';
+import { formatBusinessDateTime } from '../../utils/businessTime.ts';
+import { normalizeCode, readText } from '../../utils/input.ts';
+import { refuse } from '../crudService.ts';
+import { requireOwn } from '../ownRecords.ts';
+import { ensureOperationalCashDefaults } from './cashDefaults.ts';
+import { findActive, readActivity, refuseWith } from './cashRecords.ts';
+
+/** What a request says of a fund. */
+interface FundForm {
+  name?: unknown;
+  /** Only a new fund takes one; without it, the name makes the code. */
+  code?: unknown;
+  description?: unknown;
+  is_active?: unknown;
+}
+
+/** The funds of these codes, those in use first. */
+export async function listFunds(companyId: number, visibleFundCodes: readonly string[]) {
+  await ensureOperationalCashDefaults(companyId);
+  return CashFund.findAll({
+    where: { company_id: companyId, code: visibleFundCodes },
+    order: { is_active: 'desc', fund_id: 'asc' },
+  });
+}
+
+export async function createFund(companyId: number, form: FundForm) {
+  await ensureOperationalCashDefaults(companyId);
+  const values = readFund(form);
+  const code = normalizeCode(form.code || values.name).slice(0, 40);
+  if (!code) throw new HttpError(400, 'El código del fondo es obligatorio');
+  return CashFund.create({ ...values, company_id: companyId, code }).catch(
+    refuseWith('Ya existe un fondo con ese código'),
+  );
+}
+
+/** Changes what the request names. A fund is in use again unless the request says no. */
+export async function updateFund(companyId: number, fundId: unknown, form: FundForm) {
+  const fund = await requireOwn(CashFund, fundId, companyId, 'Fondo no encontrado');
+  const { name = fund.name, description = fund.description, is_active } = form;
+  const values = readFund({ name, description, is_active });
+  await fund.save({ ...values, updated_at: formatBusinessDateTime() }).catch(refuse);
+  return fund;
+}
+
+function readFund({ name, description, is_active }: FundForm) {
+  const given = readText(name);
+  if (!given) throw new HttpError(400, 'El nombre del fondo es obligatorio');
+  return { name: given, description: readText(description) || null, is_active: readActivity(is_active) };
+}
+
+/** The fund of a movement: the one that the request names, or else that of its category. */
+export async function resolveOperationalFund(
+  companyId: number,
+  form: { fund_id?: unknown; fund_code?: unknown },
+  category?: { default_fund_code: string | null },
+) {
+  const code = form.fund_code || category?.default_fund_code;
+  const fund = await findActive(CashFund, companyId, form.fund_id, code);
+  if (!fund) throw new HttpError(400, 'Selecciona un fondo activo para el movimiento');
+  return fund;
+}

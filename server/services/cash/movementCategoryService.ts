@@ -1,0 +1,83 @@
+import { HttpError } from '../../lib/errors.ts';
+import { CashFund, CashMovementCategory } from '../../model/cashTables.ts';
+import { formatBusinessDateTime } from '../../utils/businessTime.ts';
+import { normalizeCode, readText } from '../../utils/input.ts';
+import { refuse } from '../crudService.ts';
+import { requireOwn } from '../ownRecords.ts';
+import { ensureOperationalCashDefaults } from './cashDefaults.ts';
+import { findActive, readActivity, refuseWith } from './cashRecords.ts';
+
+/** What a request says of a movement category. */
+interface CategoryForm {
+  name?: unknown;
+  /** Only a new category takes one; without it, the name makes the code. */
+  code?: unknown;
+  default_fund_code?: unknown;
+  default_movement_type?: unknown;
+  is_active?: unknown;
+}
+
+/** Whether money comes into a fund or leaves it. */
+export type MovementType = 'IN' | 'OUT';
+
+export function readMovementType(value: unknown): MovementType | undefined {
+  const word = readText(value) ?? '';
+  if (/^(in|entrada|entry|income)$/i.test(word)) return 'IN';
+  return /^(out|salida|exit|expense)$/i.test(word) ? 'OUT' : undefined;
+}
+
+/** The categories of a company by name, those in use first. */
+export async function listMovementCategories(companyId: number) {
+  await ensureOperationalCashDefaults(companyId);
+  return CashMovementCategory.findAll({
+    where: { company_id: companyId },
+    order: { is_active: 'desc', name: 'asc' },
+  });
+}
+
+export async function createMovementCategory(companyId: number, form: CategoryForm) {
+  await ensureOperationalCashDefaults(companyId);
+  const name = requireName(form.name);
+  const code = normalizeCode(form.code || name).slice(0, 60);
+  if (!code) throw new HttpError(400, 'El código de la categoría es obligatorio');
+  const values = { company_id: companyId, code, name, ...(await readRules(companyId, form)) };
+  return CashMovementCategory.create(values).catch(refuseWith('Ya existe una categoría con ese código'));
+}
+
+/** Changes what the request names. A category is in use again unless the request says no. */
+export async function updateMovementCategory(companyId: number, categoryId: unknown, form: CategoryForm) {
+  const category = await requireOwn(CashMovementCategory, categoryId, companyId, 'Categoría no encontrada');
+  const { default_fund_code, default_movement_type } = category;
+  const name = requireName(form.name === undefined ? category.name : form.name);
+  const rules = await readRules(companyId, { default_fund_code, default_movement_type, ...form });
+  await category.save({ name, ...rules, updated_at: formatBusinessDateTime() }).catch(refuse);
+  return category;
+}
+
+function requireName(value: unknown): string {
+  const name = readText(value);
+  if (!name) throw new HttpError(400, 'El nombre de la categoría es obligatorio');
+  return name;
+}
+
+async function readRules(companyId: number, form: CategoryForm) {
+  const code = normalizeCode(form.default_fund_code) || null;
+  if (code && !(await CashFund.count({ company_id: companyId, code }))) {
+    throw new HttpError(400, 'El fondo por defecto de la categoría no existe');
+  }
+  return {
+    default_fund_code: code,
+    default_movement_type: readMovementType(form.default_movement_type) ?? null,
+    is_active: readActivity(form.is_active),
+  };
+}
+
+/** The category of a movement, by its key or its code. */
+export async function resolveOperationalCategory(
+  companyId: number,
+  { category_id, category_code }: { category_id?: unknown; category_code?: unknown },
+) {
+  const category = await findActive(CashMovementCategory, companyId, category_id, category_code);
+  if (!category) throw new HttpError(400, 'Selecciona una categoría activa para el movimiento');
+  return category;
+}

@@ -1,0 +1,67 @@
+import { db } from '../../lib/database.ts';
+import type { ModelRecord } from '../../lib/model/record.ts';
+import type { RecordOf } from '../../lib/model/types.ts';
+import { OperationalCycle as CycleModel } from '../../model/cashTables.ts';
+import { readKey } from '../../utils/input.ts';
+
+/** The administrative period of a terminal's cash, as it is served. */
+export interface OperationalCycle extends Omit<RecordOf<typeof CycleModel>, keyof ModelRecord> {
+  terminal_name: string;
+  /** From then on money counts in it: since the register was opened that was open when the cycle began. */
+  effective_opened_at: string;
+  effective_register_session_id: number | null;
+}
+
+const CYCLES = `
+  SELECT cycles.*, terminals.terminal_name,
+    COALESCE(sessions.opened_at, cycles.opened_at) AS effective_opened_at,
+    sessions.session_id AS effective_register_session_id
+  FROM pos_cash_operational_cycles AS cycles
+  JOIN pos_terminals AS terminals ON terminals.terminal_id = cycles.terminal_id
+  LEFT JOIN pos_register_sessions AS sessions ON sessions.session_id = (
+    SELECT session_id FROM pos_register_sessions AS earlier
+    WHERE earlier.company_id = cycles.company_id AND earlier.terminal_id = cycles.terminal_id
+      AND earlier.opened_at <= cycles.opened_at
+      AND (earlier.closed_at IS NULL OR earlier.closed_at >= cycles.opened_at)
+    ORDER BY earlier.opened_at DESC, earlier.session_id DESC LIMIT 1)`;
+
+/** The company's cycle with the key, if there is one. */
+export async function findOperationalCycleById(companyId: number, cycleId: unknown) {
+  const [cycle] = await db.select<OperationalCycle>(
+    `${CYCLES} WHERE cycles.company_id = ? AND cycles.cycle_id = ?`,
+    [companyId, readKey(cycleId) ?? 0],
+  );
+  return cycle;
+}
+
+/** The open cycle of a terminal, if it has one. */
+export async function findOpenCycle(companyId: number, terminalId: number) {
+  const [cycle] = await db.select<OperationalCycle>(
+    `${CYCLES} WHERE cycles.company_id = ? AND cycles.terminal_id = ? AND cycles.status = 'OPEN'
+     ORDER BY cycles.opened_at DESC, cycles.cycle_id DESC LIMIT 1`,
+    [companyId, terminalId],
+  );
+  return cycle;
+}
+
+/**
+ * The cycles in which a sale may count, the first one first: those that hold money of it, the open one of its
+ * terminal and the one in whose time it was made.
+ */
+export function findCyclesOfSale(saleId: number): Promise<OperationalCycle[]> {
+  return db.select(
+    `${CYCLES} JOIN (
+       SELECT operational_cycle_id AS cycle_id FROM pos_cash_fund_movements WHERE source_sale_id = :saleId
+       UNION
+       SELECT own.cycle_id FROM pos_sales AS sales JOIN pos_cash_operational_cycles AS own
+         ON own.company_id = sales.company_id AND own.terminal_id = sales.terminal_id
+         AND (own.status = 'OPEN' OR (sales.sale_date >= own.opened_at AND sales.sale_date < own.closed_at))
+       WHERE sales.sale_id = :saleId
+     ) AS wanted ON wanted.cycle_id = cycles.cycle_id ORDER BY cycles.cycle_id`,
+    { saleId },
+  );
+}
+
+/** Keeps others from booking in a cycle, or closing it, until the transaction ends. */
+export const lockCycle = ({ cycle_id }: OperationalCycle) =>
+  CycleModel.findOne({ where: { cycle_id }, lock: true });

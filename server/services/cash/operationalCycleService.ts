@@ -1,0 +1,77 @@
+import { db } from '../../lib/database.ts';
+import { HttpError } from '../../lib/errors.ts';
+import { OperationalCycle } from '../../model/cashTables.ts';
+import { PosTerminal } from '../../model/posTerminal.ts';
+import { formatBusinessDateTime } from '../../utils/businessTime.ts';
+import { readKey, readNumber, readText } from '../../utils/input.ts';
+import { refuse } from '../crudService.ts';
+import { findOwn } from '../ownRecords.ts';
+import { ensureOperationalCashDefaults } from './cashDefaults.ts';
+import { findOpenCycle, findOperationalCycleById, lockCycle } from './operationalCycleReading.ts';
+import { backfillOperationalSaleDistributionsForCycle, distributeSales } from './saleDistributionService.ts';
+
+/** The open cycle of a terminal, if it has one, with every sale booked that should be. */
+export async function getOpenOperationalCycle(companyId: number, terminalId: unknown) {
+  const cycle = await findOpenCycle(companyId, readKey(terminalId) ?? 0);
+  if (cycle) await backfillOperationalSaleDistributionsForCycle(cycle);
+  return cycle;
+}
+
+/** What a request says of a new cycle. */
+interface OpeningForm {
+  terminal_id?: unknown;
+  opening_base_amount?: unknown;
+  base_amount?: unknown;
+  opening_note?: unknown;
+  description?: unknown;
+}
+
+/** Opens a cycle. Its base is a reference and moves no money. */
+export async function openOperationalCycle(companyId: number, form: OpeningForm, userId: number) {
+  const base = readNumber((form.opening_base_amount ?? form.base_amount) || 0) ?? -1;
+  if (base < 0) throw new HttpError(400, 'La base inicial no puede ser negativa');
+  await ensureOperationalCashDefaults(companyId);
+  return db.transaction(async () => {
+    if (!readKey(form.terminal_id)) throw new HttpError(400, 'Selecciona una terminal POS válida');
+    // Of two openings at once, the second waits here and finds the cycle of the first.
+    const terminal = await findOwn(PosTerminal, form.terminal_id, companyId, { lock: true });
+    if (!terminal) throw new HttpError(400, 'La terminal no pertenece a la compañía');
+    const { terminal_id } = terminal;
+    if (await findOpenCycle(companyId, terminal_id)) {
+      throw new HttpError(400, 'Ya existe un ciclo administrativo abierto para este punto');
+    }
+    const { cycle_id } = await OperationalCycle.create({
+      company_id: companyId,
+      terminal_id,
+      opening_base_amount: base,
+      opening_note: readText(form.opening_note) || readText(form.description) || null,
+      opened_by: userId,
+    }).catch(refuse);
+    return findOperationalCycleById(companyId, cycle_id);
+  });
+}
+
+/** Closes a cycle for good, with every sale booked that should be. */
+export function closeOperationalCycle(
+  companyId: number,
+  cycleId: unknown,
+  form: { closing_note?: unknown; description?: unknown },
+  userId: number,
+) {
+  return db.transaction(async () => {
+    const cycle = await findOperationalCycleById(companyId, cycleId);
+    const record = cycle && (await lockCycle(cycle));
+    if (!record) throw new HttpError(400, 'El ciclo administrativo no existe');
+    if (record.status !== 'OPEN') throw new HttpError(400, 'El ciclo administrativo ya está cerrado');
+    await distributeSales(cycle);
+    const now = formatBusinessDateTime();
+    await record.save({
+      status: 'CLOSED',
+      closing_note: readText(form.closing_note) || readText(form.description) || null,
+      closed_by: userId,
+      closed_at: now,
+      updated_at: now,
+    });
+    return findOperationalCycleById(companyId, cycleId);
+  });
+}

@@ -1,0 +1,164 @@
+import { db } from '../../lib/database.ts';
+import { HttpError } from '../../lib/errors.ts';
+import { CashRegister, RegisterSession, RegisterSessionMethod } from '../../model/cashTables.ts';
+import { roundMoney } from '../../utils/amounts.ts';
+import { formatBusinessDateTime } from '../../utils/businessTime.ts';
+import { readDecimal, readKey, readText } from '../../utils/input.ts';
+import { findOwn } from '../ownRecords.ts';
+import { lockTerminal } from '../sales/posTerminalService.ts';
+import { syncTerminalRegisters } from '../sales/terminalRegisters.ts';
+import { getSessionSummary } from './sessionSummary.ts';
+
+/** The open session of a terminal. With `lock`, nobody closes it before the transaction ends. */
+export function getOpenSessionForTerminal(terminalId: unknown, companyId: number, { lock = false } = {}) {
+  return RegisterSession.findOne({
+    where: { terminal_id: readKey(terminalId) ?? 0, company_id: companyId, status: 'OPEN' },
+    order: { opened_at: 'desc', session_id: 'desc' },
+    lock,
+  });
+}
+
+/** The registers of a terminal whose payment methods are in use, one row for each method. */
+export async function getRegistersByTerminal(terminalId: unknown, companyId: number) {
+  const rows = await CashRegister.findAll({
+    where: {
+      terminal_id: readKey(terminalId) ?? 0,
+      company_id: companyId,
+      'paymentMethod.is_active': true,
+    },
+    include: { paymentMethod: { columns: ['name', 'type'] } },
+    order: { register_code: 'asc', register_name: 'asc', 'paymentMethod.name': 'asc' },
+  });
+  return rows.map(({ paymentMethod, ...register }) => ({
+    ...register,
+    payment_method_name: paymentMethod?.name,
+    payment_method_type: paymentMethod?.type,
+  }));
+}
+
+type Form = Record<string, unknown>;
+const listOf = (value: unknown): Form[] => (Array.isArray(value) ? value : []);
+
+/** Opens the register of a terminal. One that is open already is answered as it is. */
+export async function openSession(form: Form, userId: number, companyId: number) {
+  if (!readKey(form.terminal_id)) throw new HttpError(400, 'terminal_id es obligatorio para abrir caja');
+  const sessionId = await db.transaction(async () => {
+    const { terminal_id } = await lockTerminal(form.terminal_id, companyId);
+    const registers = await ensureRegistersForTerminal(terminal_id, form.registers, companyId);
+    if (registers.length === 0) throw new HttpError(400, 'No hay cajas registradas para esta terminal');
+    const open = await getOpenSessionForTerminal(terminal_id, companyId);
+    if (open) return open.session_id;
+
+    const { session_id } = await RegisterSession.create({
+      company_id: companyId,
+      terminal_id,
+      user_id: userId,
+      opening_description: readText(form.opening_description) || readText(form.description) || null,
+    });
+    await RegisterSessionMethod.createMany(
+      registers.map(register => ({ session_id, ...openingOf(register, listOf(form.methods)) })),
+    );
+    return session_id;
+  });
+  return getSessionSummary(sessionId, companyId);
+}
+
+interface Register {
+  register_id: number;
+  payment_method_id: number;
+  register_name: string;
+}
+
+/** What the register holds at the opening: nothing, unless the request says so. */
+function openingOf({ register_id, payment_method_id, register_name }: Register, methods: readonly Form[]) {
+  const item = methods.find(
+    method =>
+      readKey(method.payment_method_id) === payment_method_id || readKey(method.register_id) === register_id,
+  );
+  const opening_amount = readDecimal(item?.opening_amount) ?? 0;
+  return {
+    register_id,
+    payment_method_id,
+    register_name,
+    opening_amount,
+    expected_amount: opening_amount,
+    opening_note: readText(item?.opening_note) || readText(item?.note) || null,
+  };
+}
+
+/** A terminal without registers gets those of the request, with names and codes where they have none. */
+async function ensureRegistersForTerminal(terminalId: number, requested: unknown, companyId: number) {
+  const registers = await getRegistersByTerminal(terminalId, companyId);
+  const forms = listOf(requested);
+  if (registers.length > 0 || forms.length === 0) return registers;
+  const named = forms.map((form, index) => ({
+    ...form,
+    name: form.register_name || form.name || `Caja ${index + 1}`,
+    code: form.register_code || form.code || `TERM-${terminalId}-REG-${index + 1}`,
+    payment_method_ids: form.payment_method_ids ?? [form.payment_method_id],
+  }));
+  await syncTerminalRegisters(terminalId, named, companyId);
+  return getRegistersByTerminal(terminalId, companyId);
+}
+
+/** The session of the company with the key. */
+export async function requireSession(sessionId: unknown, companyId: number, { lock = false } = {}) {
+  const session = await findOwn(RegisterSession, sessionId, companyId, { lock });
+  if (!session) throw new HttpError(404, 'Sesión de caja no encontrada');
+  return session;
+}
+
+/** Closes a register with what was counted in it. One that is closed already stays as it is. */
+export async function closeSession(sessionId: unknown, form: Form, userId: number, companyId: number) {
+  const key = await db.transaction(async () => {
+    const session = await requireSession(sessionId, companyId, { lock: true });
+    const { session_id } = session;
+    if (session.status === 'CLOSED') return session_id;
+    const { methods } = await getSessionSummary(session_id, companyId);
+    const updated_at = formatBusinessDateTime();
+    for (const method of methods) {
+      const counted = countedOf(method, listOf(form.methods));
+      const difference_amount = roundMoney(counted.real_amount - method.sold_amount);
+      await RegisterSessionMethod.update(
+        { ...counted, difference_amount, updated_at },
+        { session_method_id: method.session_method_id },
+      );
+    }
+    await session.save({
+      status: 'CLOSED',
+      closing_description: readText(form.closing_description) || readText(form.description) || null,
+      closed_by: userId,
+      closed_at: updated_at,
+      updated_at,
+    });
+    return session_id;
+  });
+  return getSessionSummary(key, companyId);
+}
+
+const KEYS = ['session_method_id', 'payment_method_id', 'register_id'] as const;
+
+function countedOf(method: Record<(typeof KEYS)[number], number>, counted: readonly Form[]) {
+  const item = counted.find(form => KEYS.some(key => readKey(form[key]) === method[key]));
+  return {
+    real_amount: readDecimal(item?.real_amount) ?? 0,
+    closing_note: readText(item?.closing_note) || readText(item?.note) || null,
+  };
+}
+
+/** The sessions of the company, the newest first. */
+export async function listSessions(companyId: number, { terminal_id, status }: Form) {
+  const sessions = await RegisterSession.findAll({
+    where: {
+      company_id: companyId,
+      terminal_id: readKey(terminal_id),
+      status: readText(status)?.toUpperCase() || undefined,
+    },
+    include: { terminal: { columns: ['terminal_name'] } },
+    order: { opened_at: 'desc', session_id: 'desc' },
+  });
+  return sessions.map(({ terminal, ...session }) => ({
+    ...session,
+    terminal_name: terminal?.terminal_name ?? null,
+  }));
+}

@@ -1,0 +1,69 @@
+import { HttpError } from '../../lib/errors.ts';
+import { SaleAccount } from '../../model/cashTables.ts';
+import { formatBusinessDateTime } from '../../utils/businessTime.ts';
+import { readKey, readText } from '../../utils/input.ts';
+import { findOwn } from '../ownRecords.ts';
+
+type Form = Record<string, unknown>;
+
+/** The accounts of the company, the newest first. */
+export function listAccounts(companyId: number, { terminal_id, status }: Form) {
+  return SaleAccount.findAll({
+    where: {
+      company_id: companyId,
+      terminal_id: readKey(terminal_id),
+      status: readText(status)?.toUpperCase() || undefined,
+    },
+    order: { opened_at: 'desc', account_id: 'desc' },
+  });
+}
+
+export function createAccount(form: Form, userId: number, companyId: number) {
+  return SaleAccount.create({
+    company_id: companyId,
+    location_id: readKey(form.location_id) ?? 0,
+    terminal_id: readKey(form.terminal_id) ?? null,
+    name: readText(form.name) || readText(form.account_name) || 'Cuenta',
+    reference: readText(form.reference) || readText(form.account_reference) || null,
+    status: (readText(form.status) || 'OPEN').toUpperCase(),
+    notes: readText(form.notes) || null,
+    created_by: userId,
+  });
+}
+
+/** Changes what the form says anew. An empty text leaves the stored one. */
+export async function updateAccount(id: unknown, form: Form, userId: number, companyId: number) {
+  const account = await findOwn(SaleAccount, id, companyId);
+  if (!account) return undefined;
+  const status = readText(form.status)?.toUpperCase() || undefined;
+  const now = formatBusinessDateTime();
+  await account.save({
+    name: readText(form.name) || readText(form.account_name) || undefined,
+    reference: readText(form.reference) || readText(form.account_reference) || undefined,
+    notes: readText(form.notes) || undefined,
+    status,
+    updated_at: now,
+    ...(status === 'CLOSED' && { closed_by: userId, closed_at: account.closed_at ?? now }),
+  });
+  return account;
+}
+
+/** The account that a sale goes on: one of the company that fits its place, or a new one that the sale names. */
+export async function findSaleAccount(form: Form, userId: number, companyId: number) {
+  if (form.account_id) {
+    const account = await findOwn(SaleAccount, form.account_id, companyId);
+    if (!account) throw new HttpError(400, 'La cuenta no pertenece a la compañía');
+    if (form.terminal_id && account.terminal_id !== readKey(form.terminal_id)) {
+      throw new HttpError(400, 'La cuenta pertenece a otro punto de venta');
+    }
+    if (readKey(form.location_id) && account.location_id !== readKey(form.location_id)) {
+      throw new HttpError(400, 'La cuenta pertenece a otra ubicación');
+    }
+    return account;
+  }
+  if (!form.account_name && !form.account_reference) return undefined;
+  const { location_id, terminal_id, account_name, account_reference, account_notes, notes } = form;
+  const name = account_name || 'Mesa / cuenta';
+  const tab = { location_id, terminal_id, name, reference: account_reference, notes: account_notes || notes };
+  return createAccount(tab, userId, companyId);
+}

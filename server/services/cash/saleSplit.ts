@@ -1,0 +1,61 @@
+import { amountsMatch, roundMoney, splitAmount } from '../../utils/amounts.ts';
+import { sumOf } from '../sales/salePayments.ts';
+
+/** Money received for a sale, with what the sale cost and came to. */
+export interface Receipt {
+  sale_id: number;
+  total_amount: number;
+  cost: number;
+  /** None for an early sale, which has no payment of its own. */
+  sale_payment_id: number | null;
+  payment_method_id: number;
+  amount: number;
+}
+
+/** What money for a sale adds to each fund. A sale below cost takes its loss from the profit. */
+export interface Split {
+  inventory: number;
+  profit: number;
+}
+
+export const NOTHING: Split = { inventory: 0, profit: 0 };
+
+/** Pays back what the sold goods cost, as far as the sale is paid; the rest is profit. */
+export function splitSale(receipts: readonly Receipt[]): Split {
+  const [sale] = receipts;
+  const paid = roundMoney(sumOf(receipts));
+  if (!sale || paid <= 0) return NOTHING;
+  const paidShare = sale.total_amount > 0 ? Math.min(1, paid / sale.total_amount) : 1;
+  const inventory = roundMoney(roundMoney(sale.cost) * paidShare);
+  return { inventory, profit: roundMoney(paid - inventory) };
+}
+
+export const isSameSplit = (left: Split, right: Split) =>
+  amountsMatch(left.inventory, right.inventory) && amountsMatch(left.profit, right.profit);
+
+/** Where money is booked. */
+interface Book {
+  fund_id: number;
+  category_id: number;
+}
+
+/** The movements that book a split: in each fund one for each payment, as large as the payment is among them. */
+export function movementsOf(receipts: readonly Receipt[], split: Split, books: Record<keyof Split, Book>) {
+  const weights = receipts.map(receipt => receipt.amount);
+  const book = (fund: keyof Split, purpose: string) => {
+    const parts = splitAmount(Math.abs(split[fund]), weights, Math.round);
+    return receipts.map((receipt, index) => ({
+      ...books[fund],
+      source_sale_id: receipt.sale_id,
+      source_payment_id: receipt.sale_payment_id,
+      payment_method_id: receipt.payment_method_id,
+      movement_type: split[fund] < 0 ? 'OUT' : 'IN',
+      amount: parts[index] ?? 0,
+      description: `Venta #${receipt.sale_id} - ${purpose}`,
+    }));
+  };
+  return [
+    ...book('inventory', 'dinero para recompra de inventario'),
+    ...book('profit', split.profit < 0 ? 'pérdida contra utilidad' : 'utilidad real'),
+  ].filter(movement => movement.amount > 0);
+}

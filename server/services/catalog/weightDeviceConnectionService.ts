@@ -1,0 +1,116 @@
+import { db } from '../../lib/database.ts';
+import { HttpError } from '../../lib/errors.ts';
+import { not } from '../../lib/model/conditions.ts';
+import { Company } from '../../model/company.ts';
+import { WeightDeviceConnection } from '../../model/weightDeviceConnection.ts';
+import { formatBusinessDateTime } from '../../utils/businessTime.ts';
+import { readKey } from '../../utils/input.ts';
+import { refuse } from '../crudService.ts';
+import { getAccessibleById } from './measurementUnitService.ts';
+import { type ConnectionForm, readForm } from './weightDeviceForm.ts';
+import { type DeviceConfig, readDevice } from './weightDevices.ts';
+import { extractNumber, NoWeightError, readDecimalComma } from './weightParser.ts';
+
+/** The scales of a company, the default one first. */
+export async function listConnections(companyId: number | undefined, { includeInactive = false } = {}) {
+  const connections = await WeightDeviceConnection.findAll({
+    where: { company_id: companyId ?? 0, is_active: includeInactive ? undefined : true },
+    include: { unit: true },
+    order: { is_default: 'desc', name: 'asc' },
+  });
+  return connections.map(serialize);
+}
+
+export function createConnection(companyId: number, form: ConnectionForm) {
+  return change(companyId, async () => {
+    const columns = readForm(form);
+    await requireUnit(companyId, form);
+    return WeightDeviceConnection.create({ ...columns, company_id: companyId });
+  });
+}
+
+/** Changes what the form names. A configuration takes the place of the whole stored one. */
+export function updateConnection(companyId: number, id: unknown, form: ConnectionForm) {
+  return change(companyId, async () => {
+    const connection = await requireConnection(companyId, id);
+    const stored = serialize(connection);
+    const columns = readForm({ ...stored, ...form, config: form.config ?? stored.config });
+    await requireUnit(companyId, form);
+    await connection.save(columns);
+    return connection;
+  });
+}
+
+export async function removeConnection(companyId: number, id: unknown): Promise<void> {
+  const connection = await requireConnection(companyId, id);
+  await connection.destroy();
+}
+
+/** Takes one reading and keeps it as the last one. */
+export async function readConnection(companyId: number, id: unknown) {
+  const connection = await requireConnection(companyId, id);
+  if (!connection.is_active) throw new HttpError(409, 'Weight connector is inactive');
+  const raw = await readDevice(connection.device_type, parseConfig(connection.config_json));
+  const value = await extractNumber(raw, connection);
+  const now = new Date();
+  const last_read_at = formatBusinessDateTime(now);
+  await connection.save({ last_value: value, last_raw: raw.slice(0, 2000), last_read_at }).catch(refuse);
+  return {
+    connection: serialize(connection),
+    reading: { value, raw, unit: connection.unit, read_at: now.toISOString() },
+  };
+}
+
+/** The same, for whoever sets the scale up: a failure also tells what the scale said. */
+export async function testConnection(companyId: number, id: unknown) {
+  try {
+    const read = await readConnection(companyId, id);
+    return { ok: true, message: 'Lectura recibida correctamente', ...read };
+  } catch (error) {
+    if (!(error instanceof HttpError)) throw error;
+    const { status, message } = error;
+    const raw = error instanceof NoWeightError ? error.raw : undefined;
+    throw new HttpError(status, message, { ok: false, message, statusCode: status, raw });
+  }
+}
+
+async function requireConnection(companyId: number, id: unknown) {
+  const where = { company_id: companyId, connection_id: readKey(id) ?? 0 };
+  const connection = await WeightDeviceConnection.findOne({ where, include: { unit: true } });
+  if (!connection) throw new HttpError(404, 'Weight connector not found');
+  return connection;
+}
+
+async function requireUnit(companyId: number, { unit_id }: ConnectionForm) {
+  const unitId = readDecimalComma(unit_id);
+  if (unitId === undefined || (await getAccessibleById(unitId, companyId))) return;
+  throw new HttpError(404, 'Unit not found');
+}
+
+type Changed = Pick<Awaited<ReturnType<typeof requireConnection>>, 'connection_id' | 'is_default'>;
+
+/** Stores a connection. Where it is the default one, no other stays it. */
+function change(companyId: number, save: () => Promise<Changed>) {
+  const work = async () => {
+    // One change at a time, or two scales could become the default.
+    await Company.findByKey(companyId, { columns: ['company_id'], lock: true });
+    const { connection_id, is_default } = await save();
+    const others = { company_id: companyId, is_default: true, connection_id: not(connection_id) };
+    if (is_default) await WeightDeviceConnection.update({ is_default: false }, others);
+    return serialize(await requireConnection(companyId, connection_id));
+  };
+  return db.transaction(work).catch(refuse);
+}
+
+/** A connection as it is served, with its configuration as an object. */
+function serialize<Stored extends { config_json: string }>({ config_json, ...connection }: Stored) {
+  return { ...connection, config: parseConfig(config_json) };
+}
+
+function parseConfig(json: string): DeviceConfig {
+  try {
+    return JSON.parse(json) ?? {};
+  } catch {
+    return {};
+  }
+}

@@ -1,0 +1,65 @@
+import { HttpError } from '../../lib/errors.ts';
+import { DEVICE_TYPES, PARSER_MODES } from '../../model/weightDeviceConnection.ts';
+import { readFlag, readText } from '../../utils/input.ts';
+import { type DeviceConfig, deviceSettings } from './weightDevices.ts';
+import { readDecimalComma } from './weightParser.ts';
+
+/** What a request says of a connection. */
+export interface ConnectionForm {
+  name?: unknown;
+  device_type?: unknown;
+  unit_id?: unknown;
+  config?: DeviceConfig | null;
+  parser_mode?: unknown;
+  parser_regex?: unknown;
+  is_active?: unknown;
+  is_default?: unknown;
+}
+
+const LONGEST_NAME = 120;
+
+/** The columns that a form means; whether its unit exists remains to be seen. */
+export function readForm(form: ConnectionForm) {
+  const name = readText(form.name)?.trim() ?? '';
+  if (!name || name.length > LONGEST_NAME) {
+    throw new HttpError(400, `Connection name is required and must be ${LONGEST_NAME} characters or less`);
+  }
+  const device_type = readWord(form.device_type, DEVICE_TYPES, 'Invalid connector type');
+  const parser_mode = readWord(form.parser_mode, PARSER_MODES, 'Invalid parser mode');
+  const parser_regex = readText(form.parser_regex)?.trim() || null;
+  if (parser_mode === 'regex' && !parser_regex) {
+    throw new HttpError(400, 'A parser regex is required when parser mode is regex');
+  }
+  if (parser_regex && !isPattern(parser_regex)) throw new HttpError(400, 'Parser regex is invalid');
+  return {
+    name,
+    device_type,
+    unit_id: readDecimalComma(form.unit_id) ?? null,
+    config_json: JSON.stringify(deviceSettings[device_type](form.config ?? {})),
+    parser_mode,
+    parser_regex,
+    is_active: readFlag(form.is_active, true),
+    is_default: readFlag(form.is_default, false),
+  };
+}
+
+function readWord<Word extends string>(
+  value: unknown,
+  words: readonly [Word, ...Word[]],
+  refusal: string,
+): Word {
+  const given = readText(value)?.trim().toLowerCase() || words[0];
+  const word = words.find(each => each === given);
+  if (!word) throw new HttpError(400, refusal);
+  return word;
+}
+
+const LONGEST_PATTERN = 240;
+
+function isPattern(text: string): boolean {
+  try {
+    return Boolean(new RegExp(text)) && text.length <= LONGEST_PATTERN;
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,58 @@
+import { once } from 'node:events';
+import { Worker } from 'node:worker_threads';
+import { HttpError } from '../../lib/errors.ts';
+import { readNumber } from '../../utils/input.ts';
+
+/** How to find the weight in the answer of a scale. */
+interface Parser {
+  parser_mode: string;
+  parser_regex: string | null;
+}
+
+/** The scale answered, but with no weight. */
+export class NoWeightError extends HttpError {
+  readonly raw: string;
+
+  constructor(raw: string) {
+    super(422, 'No numeric weight value was found in the device response');
+    this.raw = raw;
+  }
+}
+
+const FIRST_NUMBER = /[+-]?\d+(?:[.,]\d+)?/;
+
+export async function extractNumber(raw: string, { parser_mode, parser_regex }: Parser): Promise<number> {
+  const text = raw.trim();
+  const match = parser_mode === 'regex' && parser_regex ? await matchPattern(parser_regex, text) : null;
+  const weight = readDecimalComma(match?.[1] || match?.[0] || FIRST_NUMBER.exec(text)?.[0]);
+  if (weight === undefined) throw new NoWeightError(raw);
+  return weight;
+}
+
+/** The number that a text or a number means, with a comma or a point before its decimals. */
+export const readDecimalComma = (value: unknown) =>
+  readNumber(typeof value === 'string' ? value.replace(',', '.') : value);
+
+const SEARCH = `
+  const { parentPort, workerData } = require('node:worker_threads');
+  parentPort.postMessage(workerData.text.match(new RegExp(workerData.pattern)));
+`;
+
+/** In milliseconds, the start of the thread included. */
+const MOST_TIME = 1000;
+
+/**
+ * Finds the first match of a pattern that a user wrote. With some patterns that takes years, so it happens in a thread
+ * of its own, which is ended in time.
+ */
+async function matchPattern(pattern: string, text: string): Promise<RegExpMatchArray | null> {
+  const worker = new Worker(SEARCH, { eval: true, workerData: { pattern, text } });
+  try {
+    const [match] = await once(worker, 'message', { signal: AbortSignal.timeout(MOST_TIME) });
+    return match;
+  } catch {
+    throw new HttpError(422, 'Parser regex takes too long');
+  } finally {
+    worker.terminate();
+  }
+}

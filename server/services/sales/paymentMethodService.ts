@@ -1,0 +1,75 @@
+import { db } from '../../lib/database.ts';
+import { HttpError } from '../../lib/errors.ts';
+import { PaymentMethod } from '../../model/paymentMethod.ts';
+import { refuse } from '../crudService.ts';
+import { createPaymentMethodCrudService } from '../crudServiceFactory.ts';
+import { findOwn } from '../ownRecords.ts';
+import { assertPaymentMethodNotUsedByOpenSession } from './openSessionGuard.ts';
+
+const crud = createPaymentMethodCrudService();
+const WITH_COMPANY = { company: { columns: ['company_id', 'name'] } } as const;
+
+/** A page of the company's payment methods. */
+export function listPaymentMethods(query: Record<string, unknown>, companyId: number) {
+  const { page, limit, search, sortBy, sortOrder, is_active } = query;
+  const filter = is_active === undefined ? {} : { is_active: is_active === 'true' ? 1 : 0 };
+  return crud.list(
+    { page, limit, search, sortBy, sortOrder, ...filter },
+    { where: { company_id: companyId }, include: WITH_COMPANY },
+  );
+}
+
+/** The methods to choose from: the active ones, or else the others. */
+export function listAllPaymentMethods(companyId: number, isActive: boolean) {
+  return PaymentMethod.findAll({
+    where: { company_id: companyId, is_active: isActive },
+    columns: ['payment_method_id', 'name', 'type', 'is_active'],
+    order: { name: 'asc', payment_method_id: 'asc' },
+  });
+}
+
+export async function getPaymentMethod(id: unknown, companyId: number) {
+  const method = await findOwn(PaymentMethod, id, companyId, { include: WITH_COMPANY });
+  if (!method) throw new HttpError(404, 'Payment method not found');
+  return method;
+}
+
+export interface PaymentMethodForm {
+  name?: unknown;
+  type?: unknown;
+  is_active?: unknown;
+}
+
+export function createPaymentMethod({ name, type, is_active }: PaymentMethodForm, companyId: number) {
+  if (!name || !type) throw new HttpError(400, 'Company ID, name, and type are required');
+  const values = { company_id: companyId, name, type, is_active: is_active ?? true };
+  return crud.create(values as Parameters<typeof crud.create>[0]);
+}
+
+export function updatePaymentMethod(
+  id: unknown,
+  { name, type, is_active }: PaymentMethodForm,
+  companyId: number,
+) {
+  return db.transaction(async () => {
+    const method = await lockUnused(id, companyId, 'modificar este método de pago');
+    await method.save({ name, type, is_active } as object).catch(refuse);
+    return method;
+  });
+}
+
+export function deletePaymentMethod(id: unknown, companyId: number) {
+  return db.transaction(async () => {
+    const method = await lockUnused(id, companyId, 'eliminar este método de pago');
+    await method.destroy();
+    return method;
+  });
+}
+
+/** A register that is open counts on its methods. */
+async function lockUnused(id: unknown, companyId: number, action: string) {
+  const method = await findOwn(PaymentMethod, id, companyId, { lock: true });
+  if (!method) throw new HttpError(404, 'Payment method not found');
+  await assertPaymentMethodNotUsedByOpenSession(method.payment_method_id, companyId, action);
+  return method;
+}

@@ -1,0 +1,145 @@
+import { db } from '../../lib/database.ts';
+import { HttpError } from '../../lib/errors.ts';
+import { like } from '../../lib/model/conditions.ts';
+import type { RequestUser } from '../../middleware/authenticate.ts';
+import { Location } from '../../model/location.ts';
+import { PosTerminal } from '../../model/posTerminal.ts';
+import { readKey, readText } from '../../utils/input.ts';
+import { refuse } from '../crudService.ts';
+import { createPosTerminalCrudService } from '../crudServiceFactory.ts';
+import { findOwn } from '../ownRecords.ts';
+import { assertNoOpenSessionForTerminal } from './openSessionGuard.ts';
+import { getRegistersByTerminalGrouped, syncTerminalRegisters } from './terminalRegisters.ts';
+import { visibleTerminals } from './terminalVisibility.ts';
+
+const crud = createPosTerminalCrudService();
+
+export interface TerminalQuery {
+  page?: unknown;
+  limit?: unknown;
+  sortBy?: unknown;
+  sortOrder?: unknown;
+  search?: unknown;
+  location_id?: unknown;
+  status?: unknown;
+}
+
+/** A page of the terminals that the user sees, each with its registers. */
+export async function listTerminals(query: TerminalQuery, user: RequestUser, companyId: number) {
+  const { page, limit, sortBy, sortOrder } = query;
+  const { data, pagination } = await crud.list(
+    { page, limit, sortBy, sortOrder },
+    {
+      where: {
+        and: [await visibleTerminals(user, companyId, query.location_id)],
+        status: (readText(query.status) || undefined) as 'ACTIVE' | undefined,
+        terminal_name: query.search ? like(`%${query.search}%`) : undefined,
+      },
+      include: { location: { columns: ['location_id', 'name', 'address'] } },
+    },
+  );
+  const registers = await getRegistersByTerminalGrouped(data.map(terminal => terminal.terminal_id));
+  const withRegisters = data.map(terminal => ({
+    ...terminal,
+    registers: registers.get(terminal.terminal_id) ?? [],
+  }));
+  return { data: withRegisters, pagination };
+}
+
+/** The terminals that the user can choose from. */
+export async function getTerminalsForDropdown(query: TerminalQuery, user: RequestUser, companyId: number) {
+  return PosTerminal.findAll({
+    where: {
+      and: [await visibleTerminals(user, companyId, query.location_id)],
+      status: (readText(query.status) || undefined) as 'ACTIVE' | undefined,
+    },
+    columns: ['terminal_id', 'location_id', 'terminal_name', 'status'],
+    order: { terminal_name: 'asc', terminal_id: 'asc' },
+  });
+}
+
+/** A terminal of the company with its location and registers. */
+export async function getTerminal(id: unknown, companyId: number) {
+  const terminal = await PosTerminal.findOne({
+    where: { terminal_id: readKey(id) ?? 0, 'location.company_id': companyId },
+    include: { location: { columns: ['location_id', 'name', 'address', 'company_id'] } },
+  });
+  if (!terminal) throw new HttpError(404, 'POS terminal not found');
+  const registers = await getRegistersByTerminalGrouped([terminal.terminal_id]);
+  return { ...terminal, company_id: companyId, registers: registers.get(terminal.terminal_id) ?? [] };
+}
+
+export interface TerminalForm {
+  location_id?: unknown;
+  terminal_name?: unknown;
+  status?: unknown;
+  registers?: unknown;
+}
+
+export function createTerminal(form: TerminalForm, companyId: number) {
+  return db.transaction(async () => {
+    const location_id = await requireLocation(form.location_id, companyId);
+    const { terminal_id } = await PosTerminal.create({
+      location_id,
+      terminal_name: form.terminal_name as string,
+      status: (form.status || 'ACTIVE') as 'ACTIVE',
+    }).catch(refuse);
+    await syncTerminalRegisters(terminal_id, form.registers, companyId);
+    return getTerminal(terminal_id, companyId);
+  });
+}
+
+/** The same from the register's own screens, which speak to the shopkeeper. */
+export async function createTerminalWithRegisters(form: TerminalForm, companyId: number) {
+  const locationId = readKey(form.location_id);
+  if (!locationId) throw new HttpError(400, 'location_id es obligatorio para crear la terminal');
+  if (!(await findOwn(Location, locationId, companyId))) {
+    const reason = `La ubicación ${locationId} no existe o no pertenece a la compañía ${companyId}`;
+    throw new HttpError(400, reason);
+  }
+  return createTerminal(form, companyId);
+}
+
+/** Changes what the form names. A list of registers, even an empty one, replaces those of the terminal. */
+export function updateTerminal(id: unknown, form: TerminalForm, companyId: number) {
+  const { terminal_name, status, location_id, registers } = form;
+  return db.transaction(async () => {
+    const terminal = await lockTerminal(id, companyId);
+    if (status && status !== 'ACTIVE' && status !== 'INACTIVE') {
+      throw new HttpError(400, 'Status must be either ACTIVE or INACTIVE');
+    }
+    const location = location_id === undefined ? undefined : await requireLocation(location_id, companyId);
+    const changes = { terminal_name, status: status || undefined, location_id: location };
+    if (Array.isArray(registers) || Object.values(changes).some(value => value !== undefined)) {
+      await assertNoOpenSessionForTerminal(terminal.terminal_id, 'modificar esta terminal');
+    }
+    await terminal.save(changes as object).catch(refuse);
+    if (Array.isArray(registers)) await syncTerminalRegisters(terminal.terminal_id, registers, companyId);
+    return getTerminal(terminal.terminal_id, companyId);
+  });
+}
+
+export function deleteTerminal(id: unknown, companyId: number) {
+  return db.transaction(async () => {
+    const terminal = await lockTerminal(id, companyId);
+    await assertNoOpenSessionForTerminal(terminal.terminal_id, 'eliminar esta terminal');
+    await terminal.destroy();
+    return terminal;
+  });
+}
+
+/** Whoever opens a register or changes the terminal locks it first, so that neither overtakes the other. */
+export async function lockTerminal(id: unknown, companyId: number) {
+  const terminal = await findOwn(PosTerminal, id, companyId, { lock: true });
+  if (!terminal) throw new HttpError(404, 'POS terminal not found');
+  return terminal;
+}
+
+async function requireLocation(id: unknown, companyId: number): Promise<number> {
+  const location = await findOwn(Location, id, companyId);
+  if (location) return location.location_id;
+  throw new HttpError(
+    400,
+    `Location with ID ${id} does not exist or does not belong to company ${companyId}`,
+  );
+}

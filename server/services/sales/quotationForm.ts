@@ -1,0 +1,60 @@
+import { Client } from '../../model/client.ts';
+import { QUOTATION_STATUSES } from '../../model/quotation.ts';
+import { roundMoney } from '../../utils/amounts.ts';
+import { normalizeBusinessDateTime } from '../../utils/businessTime.ts';
+import { readKey, readText } from '../../utils/input.ts';
+import { requireOwn } from '../ownRecords.ts';
+import { calculateSaleTotals } from './posSaleService.ts';
+import { type QuotationLine, readAmount } from './quotationItems.ts';
+
+/** What a request says of a quotation. An update changes only what it names. */
+export interface QuotationForm {
+  client_id?: unknown;
+  issue_date?: unknown;
+  valid_until?: unknown;
+  status?: unknown;
+  notes?: unknown;
+  terms?: unknown;
+  /** Given or charged on the quotation itself, beside what its lines say. */
+  discount?: unknown;
+  tax?: unknown;
+  items?: unknown;
+}
+
+/** The columns that a form names. The others get no value and stay as they are. */
+export async function readColumns(form: QuotationForm, companyId: number) {
+  const { client_id } = form;
+  if (client_id) await requireOwn(Client, client_id, companyId, 'Client not found');
+  const named = <Value>(name: keyof QuotationForm, read: (text: string | undefined) => Value) =>
+    form[name] === undefined ? undefined : read(readText(form[name]));
+  return {
+    client_id: client_id === undefined ? undefined : (readKey(client_id) ?? null),
+    issue_date: named('issue_date', normalizeBusinessDateTime),
+    valid_until: named('valid_until', text => (text ? normalizeBusinessDateTime(text) : null)),
+    status: named('status', readStatus),
+    notes: named('notes', text => text || null),
+    terms: named('terms', text => text || null),
+  };
+}
+
+/** Any other word means a draft. */
+export function readStatus(value: unknown) {
+  const word = readText(value)?.trim().toLowerCase();
+  return QUOTATION_STATUSES.find(status => status === word) ?? 'draft';
+}
+
+export function calculateTotals(lines: readonly QuotationLine[], { discount, tax }: QuotationForm) {
+  return calculateSaleTotals(lines, { discount: readAmount(discount) ?? 0, tax: readAmount(tax) ?? 0 });
+}
+
+type Amounts = Record<'subtotal' | 'discount' | 'tax', number>;
+
+/** Where the lines stay, an amount that the form names takes the place of the whole one. */
+export function changedTotals(stored: Amounts, form: QuotationForm) {
+  if (form.discount === undefined && form.tax === undefined) return {};
+  const amount = (name: 'discount' | 'tax') =>
+    form[name] === undefined ? stored[name] : (readAmount(form[name]) ?? 0);
+  const discount = amount('discount');
+  const tax = amount('tax');
+  return { discount, tax, total_amount: roundMoney(stored.subtotal - discount + tax) };
+}

@@ -1,0 +1,59 @@
+import { HttpError } from '../../lib/errors.ts';
+import { Product } from '../../model/product.ts';
+import { roundQuantity } from '../../utils/amounts.ts';
+import { readKey, readNumber, readText } from '../../utils/input.ts';
+import { buildSaleItemsData, type SaleLine } from './saleLines.ts';
+
+/** A line of the sale that the quotation may become, with a text for the customer. */
+export interface QuotationLine extends SaleLine {
+  description: string;
+}
+
+type ItemForm = Record<string, unknown>;
+
+/** Reads the lines of a request and tests them against the catalog of the company. */
+export async function buildItems(companyId: number, items: unknown): Promise<QuotationLine[]> {
+  if (!Array.isArray(items) || items.length === 0) {
+    throw new HttpError(400, 'La cotización debe tener al menos un item');
+  }
+  const forms: ItemForm[] = items.map(item => item ?? {});
+  const products = await findProducts(companyId, forms);
+  const lines = await buildSaleItemsData(
+    companyId,
+    forms.map(form => completeItem(form, products)),
+  );
+  return lines.map((line, index) => ({
+    ...line,
+    description: readText(forms[index]?.description)?.trim() || line.name,
+  }));
+}
+
+function findProducts(companyId: number, forms: ItemForm[]) {
+  const keys = forms.flatMap(form => readKey(form.product_id) ?? []);
+  if (keys.length === 0) throw new HttpError(400, 'Selecciona productos o servicios válidos');
+  return Product.findAll({
+    where: { company_id: companyId, product_id: keys },
+    columns: ['product_id', 'selling_price'],
+  });
+}
+
+/** Whatever a line leaves out is taken from its product. */
+function completeItem(form: ItemForm, products: Awaited<ReturnType<typeof findProducts>>) {
+  const product = products.find(({ product_id }) => product_id === readKey(form.product_id));
+  if (!product) throw new HttpError(400, `Producto o servicio no encontrado: ${form.product_id ?? ''}`);
+  const quantity = roundQuantity(readAmount(form.quantity) ?? 1);
+  if (quantity <= 0) throw new HttpError(400, 'La cantidad debe ser mayor a 0');
+  const unit_price = readAmount(form.unit_price) ?? product.selling_price ?? 0;
+  if (unit_price < 0) throw new HttpError(400, 'El precio debe ser mayor o igual a 0');
+  return {
+    ...form,
+    quantity,
+    unit_price,
+    cost_price: readAmount(form.cost_price),
+    discount: readAmount(form.discount) ?? 0,
+    tax: readAmount(form.tax) ?? 0,
+  };
+}
+
+/** A field that was sent empty is a 0. One that is missing or no number gives nothing. */
+export const readAmount = (value: unknown) => (value === null || value === '' ? 0 : readNumber(value));

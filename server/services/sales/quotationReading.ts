@@ -1,0 +1,51 @@
+import { HttpError } from '../../lib/errors.ts';
+import { like } from '../../lib/model/conditions.ts';
+import { Quotation } from '../../model/quotation.ts';
+import { readKey } from '../../utils/input.ts';
+import { readPage } from '../../utils/pagination.ts';
+import { pageInfo } from '../crudService.ts';
+import { readStatus } from './quotationForm.ts';
+
+const RELATED = {
+  client: { columns: ['client_id', 'name', 'contact_name', 'email', 'phone'] },
+  createdBy: { columns: ['user_id', 'username', 'full_name'] },
+  items: {
+    order: { quotation_item_id: 'asc' },
+    include: {
+      product: {
+        columns: ['product_id', 'name', 'sku', 'unit', 'item_type', 'cost_price', 'selling_price'],
+      },
+      presentation: { columns: ['presentation_id', 'name', 'equivalence_units', 'sale_price'] },
+    },
+  },
+} as const;
+
+export async function getQuotation(id: unknown, companyId: number) {
+  const where = { quotation_id: readKey(id) ?? 0, company_id: companyId };
+  return found(await Quotation.findOne({ where, include: RELATED }));
+}
+
+export function found<Found>(quotation: Found | undefined): Found {
+  if (!quotation) throw new HttpError(404, 'Cotización no encontrada');
+  return quotation;
+}
+
+/** A page of a company's quotations, the newest first. */
+export async function listQuotations(companyId: number, query: Record<string, unknown>) {
+  const { page, limit } = readPage(query);
+  const { search, status } = query;
+  const text = like(`%${search}%`);
+  const { rows, count } = await Quotation.findPage({
+    where: {
+      company_id: companyId,
+      status: status && status !== 'all' ? readStatus(status) : undefined,
+      or: search ? [{ quotation_number: text }, { notes: text }] : undefined,
+    },
+    include: RELATED,
+    order: { quotation_id: 'desc' },
+    limit,
+    offset: (page - 1) * limit,
+  });
+  const pagination = pageInfo(page, limit, count);
+  return { data: rows, pagination: { ...pagination, totalPages: Math.max(pagination.totalPages, 1) } };
+}

@@ -1,0 +1,105 @@
+import { db } from '../../lib/database.ts';
+import { HttpError } from '../../lib/errors.ts';
+import type { RecordOf } from '../../lib/model/types.ts';
+import { Quotation } from '../../model/quotation.ts';
+import { QuotationItem } from '../../model/quotationItem.ts';
+import { refuse } from '../crudService.ts';
+import { takeDayNumber } from '../documentNumberService.ts';
+import { findOwn } from '../ownRecords.ts';
+import { createSale, type SaleForm, type Seller } from './posSaleService.ts';
+import { calculateTotals, changedTotals, type QuotationForm, readColumns } from './quotationForm.ts';
+import { buildItems, type QuotationLine } from './quotationItems.ts';
+import { found, getQuotation } from './quotationReading.ts';
+import { amountsBesideLines } from './saleColumns.ts';
+
+/** Values that no column can hold are refused like any other wrong ones. */
+const store = <Result>(work: () => Promise<Result>) => db.transaction(work).catch(refuse);
+
+export function createQuotation(form: QuotationForm, { companyId, userId }: Seller) {
+  return store(async () => {
+    const columns = await readColumns(form, companyId);
+    const lines = await buildItems(companyId, form.items);
+    const { quotation_id } = await Quotation.create({
+      ...columns,
+      ...calculateTotals(lines, form),
+      company_id: companyId,
+      quotation_number: await generateQuotationNumber(companyId),
+      created_by: userId,
+    });
+    await insertLines(quotation_id, lines);
+    return getQuotation(quotation_id, companyId);
+  });
+}
+
+/** "COT-20260310-0007": each company counts its quotations of a business day for itself. */
+const generateQuotationNumber = (companyId: number) =>
+  takeDayNumber('COT', { table: 'quotations', column: 'quotation_number', companyId });
+
+/** Changes what the form names. A list of lines takes the place of all lines. */
+export function updateQuotation(id: unknown, form: QuotationForm, companyId: number) {
+  return store(async () => {
+    const quotation = await lockOpen(id, companyId, 'No se puede editar una cotización convertida');
+    const { quotation_id } = quotation;
+    const columns = await readColumns(form, companyId);
+    const lines = Array.isArray(form.items) ? await buildItems(companyId, form.items) : undefined;
+    const totals = lines ? calculateTotals(lines, form) : changedTotals(quotation, form);
+    await quotation.save({ ...columns, ...totals });
+    if (lines) {
+      await QuotationItem.destroy({ quotation_id });
+      await insertLines(quotation_id, lines);
+    }
+    return getQuotation(quotation_id, companyId);
+  });
+}
+
+export function deleteQuotation(id: unknown, companyId: number): Promise<void> {
+  return db.transaction(async () => {
+    const quotation = await lockOpen(id, companyId, 'No se puede eliminar una cotización convertida');
+    await quotation.destroy();
+  });
+}
+
+type ConversionForm = Pick<SaleForm, 'location_id' | 'terminal_id' | 'payment_status' | 'status' | 'notes'>;
+
+/** Sells what was offered, once. */
+export function convertToSale(id: unknown, form: ConversionForm, seller: Seller) {
+  return store(async () => {
+    const quotation = await lockOpen(id, seller.companyId, 'La cotización ya fue convertida');
+    const sale = await createSale(await saleFromQuotation(quotation, form, seller), seller);
+    await quotation.save({ status: 'converted', converted_sale_id: sale.sale_id });
+    return { quotation: await getQuotation(quotation.quotation_id, seller.companyId), sale };
+  });
+}
+
+/** A sale on credit, unless the form says otherwise. */
+async function saleFromQuotation(
+  quotation: RecordOf<typeof Quotation>,
+  { location_id, terminal_id, payment_status, status, notes }: ConversionForm,
+  { userId }: Seller,
+): Promise<SaleForm> {
+  if (!location_id) throw new HttpError(400, 'Selecciona una ubicación para convertir la cotización');
+  const { quotation_id, quotation_number, client_id } = quotation;
+  const lines = await QuotationItem.findAll({ where: { quotation_id }, order: { quotation_item_id: 'asc' } });
+  return {
+    location_id,
+    terminal_id,
+    client_id,
+    cashier_id: userId,
+    ...amountsBesideLines(quotation, lines),
+    payment_status: payment_status || 'PENDING',
+    status: status || 'PENDING',
+    notes: notes || `Generada desde cotización ${quotation_number}`,
+    saleItems: lines,
+  };
+}
+
+/** The quotation, which nobody else changes or converts before the transaction ends. */
+async function lockOpen(id: unknown, companyId: number, refusal: string) {
+  const quotation = found(await findOwn(Quotation, id, companyId, { lock: true }));
+  if (quotation.status === 'converted') throw new HttpError(400, refusal);
+  return quotation;
+}
+
+function insertLines(quotation_id: number, lines: readonly QuotationLine[]): Promise<void> {
+  return QuotationItem.createMany(lines.map(line => ({ ...line, quotation_id })));
+}

@@ -1,0 +1,88 @@
+import { HttpError } from '../../lib/errors.ts';
+import { CashRegister } from '../../model/cashTables.ts';
+import { PaymentMethod } from '../../model/paymentMethod.ts';
+import { readKey, readText } from '../../utils/input.ts';
+
+/** A drawer of a terminal, as the API tells it: its rows hold one payment method each. */
+export interface RegisterGroup {
+  register_id: number;
+  terminal_id: number;
+  name: string;
+  code: string;
+  status: 'ACTIVE' | 'INACTIVE';
+  is_active: number;
+  created_at: string;
+  updated_at: string;
+  payment_method_ids: number[];
+  payment_methods: { payment_method_id: number; name: string; type: string }[];
+}
+
+/** The registers of each terminal, read with one query for all of them. */
+export async function getRegistersByTerminalGrouped(terminalIds: readonly number[]) {
+  const rows = await CashRegister.findAll({
+    where: { terminal_id: terminalIds },
+    include: { paymentMethod: { columns: ['payment_method_id', 'name', 'type'] } },
+    order: { register_code: 'asc', register_name: 'asc', 'paymentMethod.name': 'asc', register_id: 'asc' },
+  });
+  const groups = new Map<string, RegisterGroup>();
+  for (const { paymentMethod, ...row } of rows) {
+    if (!paymentMethod) continue;
+    const { register_id, terminal_id, is_active, created_at, updated_at } = row;
+    const [name, code] = [row.register_name.trim(), row.register_code?.trim() ?? ''];
+    const key = `${terminal_id}::${code}::${name}`;
+    const group = groups.get(key) ?? {
+      ...{ register_id, terminal_id, name, code, status: is_active ? 'ACTIVE' : 'INACTIVE', is_active },
+      ...{ created_at, updated_at, payment_method_ids: [], payment_methods: [] },
+    };
+    groups.set(key, group);
+    group.payment_method_ids.push(paymentMethod.payment_method_id);
+    group.payment_methods.push(paymentMethod);
+  }
+  return Map.groupBy(groups.values(), group => group.terminal_id);
+}
+
+/** Replaces the registers of a terminal; all of them are stored, or none. */
+export async function syncTerminalRegisters(terminal_id: number, registers: unknown, company_id: number) {
+  const rows = normalizeRegisterPayload(registers);
+  await requireActiveMethods(
+    company_id,
+    rows.map(row => row.payment_method_id),
+  );
+  await CashRegister.destroy({ terminal_id });
+  await CashRegister.createMany(rows.map(row => ({ ...row, company_id, terminal_id })));
+}
+
+type RegisterForm = Record<string, unknown>;
+
+/** One row for each payment method of each register. */
+function normalizeRegisterPayload(registers: unknown) {
+  const taken = new Set<number>();
+  const forms: RegisterForm[] = Array.isArray(registers) ? registers : [];
+  return forms.flatMap(form => {
+    const register_name = readText(form.name || form.register_name)?.trim();
+    if (!register_name) throw new HttpError(400, 'Cada caja debe tener nombre');
+    const given: unknown[] = Array.isArray(form.payment_method_ids) ? form.payment_method_ids : [];
+    const methods = [...new Set(given.flatMap(id => readKey(id) ?? []))];
+    if (methods.length === 0) {
+      throw new HttpError(400, `La caja "${register_name}" debe tener al menos un método de pago`);
+    }
+    if (methods.some(method => taken.has(method))) {
+      throw new HttpError(400, 'Un método de pago no puede pertenecer a más de una caja');
+    }
+    for (const method of methods) taken.add(method);
+    const register_code = readText(form.code || form.register_code)?.trim() || null;
+    const is_active = String(form.status).trim().toUpperCase() === 'INACTIVE' ? 0 : 1;
+    return methods.map(payment_method_id => ({ register_name, register_code, is_active, payment_method_id }));
+  });
+}
+
+async function requireActiveMethods(company_id: number, methodIds: readonly number[]) {
+  const active = await PaymentMethod.findAll({
+    where: { company_id, is_active: true, payment_method_id: methodIds },
+    columns: ['payment_method_id'],
+  });
+  const missing = methodIds.find(id => !active.some(method => method.payment_method_id === id));
+  if (missing) {
+    throw new HttpError(400, `El método de pago ${missing} no está activo o no pertenece a la compañía`);
+  }
+}

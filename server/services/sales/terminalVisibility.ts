@@ -1,0 +1,46 @@
+import { not } from '../../lib/model/conditions.ts';
+import type { RequestUser } from '../../middleware/authenticate.ts';
+import { PosTerminal } from '../../model/posTerminal.ts';
+import { ResourceAccessGrant } from '../../model/resourceAccessGrant.ts';
+import { UserRole } from '../../model/userRole.ts';
+import { readKey } from '../../utils/input.ts';
+import { hasPermission } from '../permissionService.ts';
+import { CONFIG_MARKER_ACTION } from '../resourceAccessGrantService.ts';
+
+/**
+ * Which terminals a user sees: all of the company, or those at the locations where the user works and those where
+ * anything was granted to the user.
+ */
+export async function visibleTerminals(user: RequestUser, companyId: number, location?: unknown) {
+  const location_id = readKey(location);
+  const ofCompany = { 'location.company_id': companyId };
+  if (await hasPermission(user.roles, 'posTerminals', 'readAll')) return { ...ofCompany, location_id };
+  const locations = await getAssignedLocationIdsForUser(user.user_id, companyId);
+  const here = location_id ? locations.filter(id => id === location_id) : locations;
+  const granted = await getGrantedTerminalIdsForUser(user.user_id, companyId);
+  return { ...ofCompany, or: [{ location_id: here }, { terminal_id: granted }] };
+}
+
+export async function canUserAccessTerminal(user: RequestUser, terminalId: unknown, companyId: number) {
+  const visible = await visibleTerminals(user, companyId);
+  return (await PosTerminal.count({ and: [visible, { terminal_id: readKey(terminalId) ?? 0 }] })) > 0;
+}
+
+async function getAssignedLocationIdsForUser(user_id: number, companyId: number): Promise<number[]> {
+  const roles = await UserRole.findAll({ where: { user_id, 'location.company_id': companyId } });
+  return roles.flatMap(role => role.location_id ?? []);
+}
+
+async function getGrantedTerminalIdsForUser(user_id: number, company_id: number): Promise<number[]> {
+  const grants = await ResourceAccessGrant.findAll({
+    where: {
+      company_id,
+      user_id,
+      resource_type: ['posTerminal', 'operationalCashTerminal'],
+      action: not(CONFIG_MARKER_ACTION),
+      is_allowed: true,
+    },
+    columns: ['resource_id'],
+  });
+  return grants.map(grant => grant.resource_id);
+}

@@ -1,0 +1,276 @@
+import { expect, test, vi } from 'vitest';
+import { DocumentNumber } from '../../server/model/documentNumber.ts';
+import { PosSale } from '../../server/model/posSale.ts';
+import { PosTerminal } from '../../server/model/posTerminal.ts';
+import { ProductPresentation } from '../../server/model/productPresentation.ts';
+import { Quotation } from '../../server/model/quotation.ts';
+import { QuotationItem } from '../../server/model/quotationItem.ts';
+import { aColleague } from '../support/server.ts';
+import { aShop, type Shop } from '../support/shop.ts';
+
+const PATH = '/api/quotations';
+const stranger = await aShop();
+
+/** Offers two of the shop's first product. `more` adds to the request or replaces parts of it. */
+async function offer(shop: Shop, more: object = {}) {
+  const items = [{ product_id: shop.products[0], quantity: 2 }];
+  const { status, body } = await shop.owner.post(PATH, { items, ...more });
+  if (status !== 201) throw new Error(`The quotation was refused: ${body.message}`);
+  return body.data;
+}
+
+const convert = (shop: Shop, { quotation_id }: { quotation_id: number }, more: object = {}) =>
+  shop.owner.post(`${PATH}/${quotation_id}/convert-to-sale`, { location_id: shop.location_id, ...more });
+
+test('an offer takes what it leaves out from the products, and is served whole', async () => {
+  const shop = await aShop({ products: [{ name: 'Arroz', price: 1000, cost: 600 }, { price: 50 }] });
+  const [rice, other] = shop.products;
+  const quotation = await offer(shop, {
+    client_id: shop.client_id,
+    valid_until: '2026-03-10',
+    status: ' SENT ',
+    discount: 100,
+    tax: 'none',
+    items: [
+      { product_id: rice, discount: 50, tax: 19 },
+      { product_id: other, quantity: 0.5, unit_price: 80, description: 'Suelto' },
+    ],
+  });
+  expect(quotation).toMatchObject({
+    quotation_number: expect.stringMatching(/^COT-\d{8}-0001$/),
+    status: 'sent',
+    valid_until: '2026-03-10 00:00:00',
+    subtotal: 1040,
+    discount: 150,
+    tax: 19,
+    total_amount: 909,
+    notes: null,
+    converted_sale_id: null,
+    client: { client_id: shop.client_id, name: 'Doña Rosa' },
+    createdBy: { user_id: shop.owner.user.user_id },
+    items: [
+      { quantity: 1, unit_price: 1000, cost_price: 600, line_total: 969, description: 'Arroz' },
+      { quantity: 0.5, unit_price: 80, line_total: 40, description: 'Suelto', presentation: null },
+    ],
+  });
+  expect(quotation.items[0].product).toMatchObject({ product_id: rice, name: 'Arroz', selling_price: 1000 });
+  const { body } = await shop.owner.get(`${PATH}/${quotation.quotation_id}`);
+  expect(body).toEqual({ success: true, message: 'Cotización cargada', data: quotation });
+});
+
+test('a refused offer tells why and is not stored', async () => {
+  const shop = await aShop();
+  const [product_id] = shop.products;
+  const line = (more: object) => ({ items: [{ product_id }, { product_id, ...more }] });
+  const refusals: [form: object, status: number, message: string][] = [
+    [{}, 400, 'La cotización debe tener al menos un item'],
+    [{ items: [] }, 400, 'La cotización debe tener al menos un item'],
+    [{ items: [{ product_id: 'x' }, null] }, 400, 'Selecciona productos o servicios válidos'],
+    [
+      line({ product_id: stranger.products[0] }),
+      400,
+      `Producto o servicio no encontrado: ${stranger.products[0]}`,
+    ],
+    [line({ quantity: 0 }), 400, 'La cantidad debe ser mayor a 0'],
+    [line({ quantity: null }), 400, 'La cantidad debe ser mayor a 0'],
+    [line({ unit_price: -1 }), 400, 'El precio debe ser mayor o igual a 0'],
+    [line({ unit_price: 1e14 }), 400, 'Validation failed: '],
+    [line({ description: 'a'.repeat(501) }), 400, 'Validation failed: description'],
+    [line({ presentation_id: 999 }), 404, 'Presentation not found for product: 999'],
+    [{ ...line({}), client_id: stranger.client_id }, 404, 'Client not found'],
+    [{ ...line({}), issue_date: 'soon' }, 400, 'Validation failed: issue_date'],
+  ];
+  for (const [form, status, message] of refusals) {
+    const reply = await shop.owner.post(PATH, form);
+    expect([reply.status, reply.body.message]).toEqual([status, expect.stringContaining(message)]);
+  }
+  expect(await Quotation.count({ company_id: shop.company_id })).toBe(0);
+});
+
+test('each company counts its offers of a business day for itself, also at once and past 9999', async () => {
+  const shop = await aShop();
+  const [{ quotation_number }, other] = [await offer(shop), await offer(await aShop())];
+  expect(other.quotation_number).toBe(quotation_number);
+
+  await DocumentNumber.update(
+    { last_number: 9998 },
+    { series: `${quotation_number.slice(0, -5)}/${shop.company_id}` },
+  );
+  const numbers = await Promise.all([1, 2, 3].map(async () => (await offer(shop)).quotation_number));
+  expect(numbers.map(number => number.split('-')[2]).toSorted()).toEqual(['10000', '10001', '9999']);
+
+  // Between these two it is never the same day.
+  const days = [];
+  for (const zone of ['Pacific/Kiritimati', 'Pacific/Pago_Pago']) {
+    vi.stubEnv('LUMIDORA_BUSINESS_TIME_ZONE', zone);
+    days.push((await offer(shop)).quotation_number.split('-')[1]);
+  }
+  vi.unstubAllEnvs();
+  expect(Number(days[0])).toBeGreaterThan(Number(days[1]));
+});
+
+test('an update changes only what it names', async () => {
+  const shop = await aShop({ products: [{ price: 1000 }] });
+  const { quotation_id, items } = await offer(shop, {
+    notes: 'Hoy',
+    discount: 100,
+    client_id: shop.client_id,
+  });
+  const change = async (form: object) => (await shop.owner.put(`${PATH}/${quotation_id}`, form)).body.data;
+
+  expect(await change({ status: 'accepted' })).toMatchObject({ notes: 'Hoy', total_amount: 1900, items });
+  expect(await change({ discount: 300, notes: '', client_id: '' })).toMatchObject({
+    status: 'accepted',
+    notes: null,
+    client: null,
+    discount: 300,
+    total_amount: 1700,
+  });
+  const changed = await change({ items: [{ product_id: shop.products[0], quantity: 3 }], status: 'lost' });
+  expect(changed).toMatchObject({
+    status: 'draft',
+    discount: 0,
+    total_amount: 3000,
+    items: [{ quantity: 3 }],
+  });
+  expect(await QuotationItem.count({ quotation_id })).toBe(1);
+
+  const refused = await shop.owner.put(`${PATH}/${quotation_id}`, { items: [], status: 'sent' });
+  expect([refused.status, refused.body.message]).toEqual([400, 'La cotización debe tener al menos un item']);
+  expect((await shop.owner.get(`${PATH}/${quotation_id}`)).body.data).toEqual(changed);
+});
+
+test('an accepted offer becomes a sale on credit of the same amounts, and is final from then on', async () => {
+  const shop = await aShop({ products: [{ stock: 30 }] });
+  const [product_id = 0] = shop.products;
+  const { presentation_id } = await ProductPresentation.create({
+    company_id: shop.company_id,
+    product_id,
+    name: 'Caja',
+    equivalence_units: 12,
+  });
+  const quotation = await offer(shop, {
+    client_id: shop.client_id,
+    discount: 0.1,
+    tax: 5,
+    items: [
+      { product_id, presentation_id, quantity: 2, unit_price: 9000.05, discount: 0.2 },
+      { product_id, quantity: 0.3, unit_price: 1000, tax: 57 },
+    ],
+  });
+  const { status, body } = await convert(shop, quotation);
+  expect([status, body.message]).toEqual([200, 'Cotización convertida a venta']);
+  const { subtotal, discount, tax, total_amount } = quotation;
+  expect(body.data.sale).toMatchObject({
+    invoice_number: expect.stringMatching(/^POS-/),
+    client_id: shop.client_id,
+    payment_status: 'PENDING',
+    status: 'PENDING',
+    notes: `Generada desde cotización ${quotation.quotation_number}`,
+    ...{ subtotal, discount, tax, total_amount },
+  });
+  expect(body.data.quotation).toMatchObject({
+    status: 'converted',
+    converted_sale_id: body.data.sale.sale_id,
+    items: [{ presentation: { name: 'Caja' } }, { presentation: null }],
+  });
+  expect(await shop.stockOf(product_id)).toBe(5.7);
+
+  const own = `${PATH}/${quotation.quotation_id}`;
+  const refusals = [
+    await convert(shop, quotation),
+    await shop.owner.put(own, {}),
+    await shop.owner.delete(own),
+  ];
+  expect(refusals.map(reply => [reply.status, reply.body.message])).toEqual([
+    [400, 'La cotización ya fue convertida'],
+    [400, 'No se puede editar una cotización convertida'],
+    [400, 'No se puede eliminar una cotización convertida'],
+  ]);
+});
+
+test('an offer that cannot be sold stays as it is', async () => {
+  const shop = await aShop({ products: [{ name: 'Arroz', stock: 1 }] });
+  const quotation = await offer(shop);
+  const { terminal_id } = await PosTerminal.create({
+    location_id: stranger.location_id,
+    terminal_name: 'Caja',
+  });
+  const refusals: [form: object, status: number, message: string][] = [
+    [{ location_id: '' }, 400, 'Selecciona una ubicación para convertir la cotización'],
+    [{ location_id: stranger.location_id }, 404, 'Location not found'],
+    [{ terminal_id }, 404, 'POS terminal not found'],
+    [{ payment_status: 'PAID', status: 'CANCELLED' }, 400, 'At least one payment is required'],
+    [{ status: 'DONE' }, 400, 'Insufficient stock for Arroz. Available quantity: 1'],
+    [{ request_id: 'r' }, 400, 'Insufficient stock for Arroz. Available quantity: 1'],
+  ];
+  for (const [form, status, message] of refusals) {
+    const reply = await convert(shop, quotation, form);
+    expect([reply.status, reply.body.message]).toEqual([status, message]);
+  }
+  expect((await shop.owner.get(`${PATH}/${quotation.quotation_id}`)).body.data).toEqual(quotation);
+  expect(await PosSale.count({ company_id: shop.company_id })).toBe(0);
+});
+
+test('of several conversions of one offer at once, one wins', async () => {
+  const shop = await aShop({ products: [{ stock: 10 }] });
+  const quotation = await offer(shop);
+  const replies = await Promise.all([1, 2, 3, 4].map(() => convert(shop, quotation)));
+  expect(replies.map(({ status }) => status).toSorted()).toEqual([200, 400, 400, 400]);
+  expect(await shop.stockOf(shop.products[0] as number)).toBe(8);
+});
+
+test('a conversion whose answer was lost can be asked for again', async () => {
+  const shop = await aShop({ products: [{ stock: 10 }] });
+  const quotation = await offer(shop);
+  const [first, again] = await Promise.all(
+    [1, 2].map(() => convert(shop, quotation, { request_id: 'lost' })),
+  );
+  expect(first?.status).toBe(200);
+  expect(again?.body).toEqual(first?.body);
+  expect(await PosSale.count({ company_id: shop.company_id })).toBe(1);
+  expect((await convert(shop, quotation, { request_id: 'lost', notes: 'Otra' })).status).toBe(409);
+});
+
+test('the list shows a page of the newest offers that match', async () => {
+  const shop = await aShop();
+  for (const form of [{ notes: 'Para la fiesta' }, { status: 'sent' }, {}]) await offer(shop, form);
+  const list = async (query: string) => (await shop.owner.get(PATH + query)).body;
+
+  const page = await list('?status=all&page=2&limit=1');
+  expect(page.data).toMatchObject([{ status: 'sent', items: [{ quantity: 2 }] }]);
+  expect(page.pagination).toEqual({
+    currentPage: 2,
+    totalPages: 3,
+    totalItems: 3,
+    itemsPerPage: 1,
+    hasNextPage: true,
+    hasPrevPage: true,
+  });
+  expect((await list('?search=FIESTA')).data).toMatchObject([{ notes: 'Para la fiesta' }]);
+  expect((await list('?status=lost')).data).toHaveLength(2);
+  expect((await list('?status=expired')).pagination).toMatchObject({ totalItems: 0, totalPages: 1 });
+});
+
+test('the offers of another company are missing, and only those with the permission reach the own ones', async () => {
+  const shop = await aShop();
+  const { quotation_id } = await offer(stranger);
+  const own = `${PATH}/${quotation_id}`;
+  const { owner } = shop;
+  const replies = await Promise.all([
+    owner.get(own),
+    owner.put(own, { notes: 'x' }),
+    owner.delete(own),
+    owner.post(`${own}/convert-to-sale`, { location_id: shop.location_id }),
+  ]);
+  for (const { status, body } of replies) {
+    expect([status, body.message]).toEqual([404, 'Cotización no encontrada']);
+  }
+  expect((await owner.get(PATH)).body.data).toEqual([]);
+
+  const cashier = await aColleague(stranger.owner, 'cashier');
+  expect((await cashier.get(PATH)).status).toBe(403);
+  expect((await stranger.owner.delete(own)).body).toEqual({ success: true, message: 'Cotización eliminada' });
+  expect((await stranger.owner.get(own)).status).toBe(404);
+  expect(await QuotationItem.count({ quotation_id })).toBe(0);
+});

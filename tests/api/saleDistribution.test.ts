@@ -1,0 +1,185 @@
+import { expect, test } from 'vitest';
+import { OperationalCycle } from '../../server/model/cashTables.ts';
+import { PosSale } from '../../server/model/posSale.ts';
+import { anOpenShop, type OpenShop } from '../support/shop.ts';
+
+const CASH = '/api/pos-cash';
+
+async function open(shop: OpenShop): Promise<number> {
+  const { terminal_id } = shop;
+  const { body } = await shop.owner.post(`${CASH}/operational-cycles/open`, { terminal_id });
+  return body.data.cycle_id;
+}
+
+const close = (shop: OpenShop, cycle: number) =>
+  shop.owner.post(`${CASH}/operational-cycles/${cycle}/close`, {});
+
+/** What the inventory fund and the profit fund hold of a cycle. */
+async function fundsOf(shop: OpenShop, cycle: number): Promise<number[]> {
+  const { body } = await shop.owner.get(`${CASH}/fund-balances?operational_cycle_id=${cycle}`);
+  return body.data.map((fund: { balance: number }) => fund.balance);
+}
+
+/** The movements of a cycle in the order in which they were booked. */
+async function movementsOf(shop: OpenShop, cycle: number): Promise<string[]> {
+  const { body } = await shop.owner.get(`${CASH}/fund-movements?operational_cycle_id=${cycle}`);
+  const rows: Record<string, unknown>[] = body.data.toReversed();
+  return rows.map(row => `${row.fund_code} ${row.movement_type} ${row.amount} ${row.payment_method_name}`);
+}
+
+/** A shop that sells one thing for 100. */
+const aStall = (cost: number) => anOpenShop({ products: [{ price: 100, cost, stock: 100 }] });
+const sellOne = (shop: OpenShop, more?: object) => shop.sell(shop.products[0] as number, 1, more);
+
+test.each([
+  {
+    cost: 60,
+    payments: [70, 30],
+    movements: [
+      'inventory IN 42 Efectivo',
+      'inventory IN 18 Tarjeta',
+      'profit IN 28 Efectivo',
+      'profit IN 12 Tarjeta',
+    ],
+  },
+  { cost: 120, payments: [100], movements: ['inventory IN 120 Efectivo', 'profit OUT 20 Efectivo'] },
+  { cost: 0, payments: [100], movements: ['profit IN 100 Efectivo'] },
+  {
+    cost: 50,
+    payments: [33.33, 66.67],
+    movements: [
+      'inventory IN 16.67 Efectivo',
+      'inventory IN 33.33 Tarjeta',
+      'profit IN 16.67 Efectivo',
+      'profit IN 33.33 Tarjeta',
+    ],
+  },
+])('a sale of 100 that cost $cost, paid with $payments, is split between the funds', async sale => {
+  const shop = await aStall(sale.cost);
+  const cycle = await open(shop);
+  const methods = [shop.cash, shop.card];
+  const payments = sale.payments.map((amount, index) => ({ payment_method_id: methods[index], amount }));
+  expect((await sellOne(shop, { payments })).status).toBe(201);
+  expect(await movementsOf(shop, cycle)).toEqual(sale.movements);
+});
+
+test('the movements of a sale tell what the money is for', async () => {
+  const shop = await aStall(120);
+  const cycle = await open(shop);
+  const { sale_id } = (await sellOne(shop)).body.data.sale;
+  const { body } = await shop.owner.get(`${CASH}/fund-movements?operational_cycle_id=${cycle}`);
+  expect(body.data).toMatchObject([
+    { description: `Venta #${sale_id} - pérdida contra utilidad`, category_code: 'sale_profit' },
+    {
+      description: `Venta #${sale_id} - dinero para recompra de inventario`,
+      category_code: 'sale_inventory_recovery',
+      source_sale_id: sale_id,
+      session_id: null,
+      terminal_id: shop.terminal_id,
+      created_by: shop.owner.user.user_id,
+    },
+  ]);
+});
+
+test('money counts in one cycle: the one that was open, or the next one while the register stays open', async () => {
+  const shop = await aStall(60);
+  await sellOne(shop);
+  const first = await open(shop);
+  expect(await fundsOf(shop, first)).toEqual([60, 40]);
+  await sellOne(shop);
+  await close(shop, first);
+  const second = await open(shop);
+  expect(await fundsOf(shop, second)).toEqual([0, 0]);
+  await sellOne(shop);
+  expect(await fundsOf(shop, second)).toEqual([60, 40]);
+  expect(await fundsOf(shop, first)).toEqual([120, 80]);
+});
+
+test('each payment on a credit sale counts in the cycle that received it, and stays there', async () => {
+  const shop = await aStall(60);
+  const credit = { payment_status: 'PENDING', sale_date: '2026-01-10 09:00:00' };
+  const { sale_id } = (await sellOne(shop, credit)).body.data.sale;
+  const pay = (amount: number) =>
+    shop.owner.post(`${CASH}/sales/${sale_id}/settle`, {
+      payments: [{ payment_method_id: shop.cash, amount }],
+    });
+  const first = await open(shop);
+  expect(await fundsOf(shop, first)).toEqual([0, 0]);
+  await pay(50);
+  expect(await fundsOf(shop, first)).toEqual([30, 20]);
+  await close(shop, first);
+  const second = await open(shop);
+  await pay(50);
+  expect(await fundsOf(shop, second)).toEqual([30, 20]);
+  expect(await fundsOf(shop, first)).toEqual([30, 20]);
+});
+
+test('the funds follow a sale that is changed, cancelled and taken up again, also after the cycle has ended', async () => {
+  const shop = await aStall(60);
+  const cycle = await open(shop);
+  const { sale_id } = (await sellOne(shop)).body.data.sale;
+  const [product_id] = shop.products;
+  const change = (changes: object) => shop.owner.put(`/api/pos-sales/${sale_id}`, changes);
+  await change({ saleItems: [{ product_id, quantity: 2, unit_price: 100 }], payment_method_id: shop.card });
+  expect(await movementsOf(shop, cycle)).toEqual(['inventory IN 120 Tarjeta', 'profit IN 80 Tarjeta']);
+  await close(shop, cycle);
+  // Between a sale and the end of its cycle lies some time.
+  await OperationalCycle.update({ closed_at: '2099-01-01 00:00:00' }, { cycle_id: cycle });
+  await change({ status: 'CANCELLED' });
+  expect(await fundsOf(shop, cycle)).toEqual([0, 0]);
+  await change({ status: 'COMPLETED' });
+  expect(await fundsOf(shop, cycle)).toEqual([120, 80]);
+});
+
+test('a sale stands when the funds cannot take its money, and is booked once when they can again', async () => {
+  const shop = await aStall(60);
+  const cycle = await open(shop);
+  const { body } = await shop.owner.get(`${CASH}/funds`);
+  const profit = `${CASH}/funds/${body.data[1].fund_id}`;
+  await shop.owner.put(profit, { is_active: false });
+  expect((await sellOne(shop)).status).toBe(201);
+  expect(await movementsOf(shop, cycle)).toEqual([]);
+  await shop.owner.put(profit, { is_active: true });
+  const read = `${CASH}/operational-cycles/open?terminal_id=${shop.terminal_id}`;
+  await Promise.all([...Array(10)].map(() => shop.owner.get(read)));
+  expect(await movementsOf(shop, cycle)).toEqual(['inventory IN 60 Efectivo', 'profit IN 40 Efectivo']);
+});
+
+/** Sales that never reached the funds. */
+async function forgottenSales(shop: OpenShop, count: number) {
+  const { company_id, location_id, terminal_id, cash: payment_method_id } = shop;
+  const place = { company_id, location_id, terminal_id, payment_method_id };
+  await PosSale.createMany(
+    Array.from({ length: count }, (_, index) => ({
+      ...place,
+      cashier_id: shop.owner.user.user_id,
+      invoice_number: `${shop.company_id}-${index}`,
+      total_amount: 1,
+    })),
+  );
+}
+
+test('each read of the open cycle books up to 250 missing sales, and closing it books all', async () => {
+  const shop = await aStall(60);
+  const cycle = await open(shop);
+  await forgottenSales(shop, 600);
+  expect(await fundsOf(shop, cycle)).toEqual([0, 250]);
+  expect(await fundsOf(shop, cycle)).toEqual([0, 500]);
+  await close(shop, cycle);
+  expect(await fundsOf(shop, cycle)).toEqual([0, 600]);
+});
+
+test('no sale is lost or booked twice while one cycle ends and the next one begins', async () => {
+  const shop = await aStall(60);
+  const first = await open(shop);
+  const read = () => shop.owner.get(`${CASH}/operational-cycles/open?terminal_id=${shop.terminal_id}`);
+  const change = async () => {
+    await close(shop, first);
+    return open(shop);
+  };
+  const busy = [...Array(50)].flatMap((_, index) => (index % 5 ? [sellOne(shop)] : [sellOne(shop), read()]));
+  const [second] = await Promise.all([change(), ...busy]);
+  const before = await fundsOf(shop, first);
+  const after = await fundsOf(shop, second);
+  expect(before.map((amount, fund) => amount + (after[fund] ?? 0))).toEqual([3000, 2000]);
+});
