@@ -36,6 +36,14 @@ async function ensureMaySell(request: Request, { terminal_id, payment_status }: 
   else await ensureTerminalAccess(request, terminal_id, companyId);
 }
 
+/** What a sale names in vain is a fault of the form here, not of the address. */
+const REFUSED = {
+  'Product not found': 400,
+  'Presentation not found': 400,
+  'Payment method not found': 400,
+  'Inventory not found': 400,
+};
+
 export const PosCashController = {
   createTerminalWithRegisters: answer(
     async request => ({
@@ -158,7 +166,7 @@ export const PosCashController = {
             : 'Venta registrada y aplicada a caja correctamente';
         return { status: 201, message, data };
       }),
-    { log: 'createSale error:', message: 'No fue posible registrar la venta' },
+    { log: 'createSale error:', message: 'No fue posible registrar la venta', statuses: REFUSED },
   ),
 
   settlePendingSale: answer(
@@ -170,7 +178,7 @@ export const PosCashController = {
         const message = data.settled ? 'Cuenta liquidada correctamente' : 'Abono registrado correctamente';
         return { message, data };
       }),
-    { log: 'settlePendingSale error:', message: 'No fue posible liquidar la cuenta' },
+    { log: 'settlePendingSale error:', message: 'No fue posible liquidar la cuenta', statuses: REFUSED },
   ),
 
   getPaymentMethodBreakdown: answer(

@@ -1,0 +1,176 @@
+import { expect, test } from 'vitest';
+import { db } from '../../server/lib/database.ts';
+import { PosSale } from '../../server/model/posSale.ts';
+import type { Reply } from '../support/server.ts';
+import { anOpenShop, type OpenShop } from '../support/shop.ts';
+
+const stranger = await anOpenShop();
+
+/** Everything that a refused sale must leave as it was. */
+async function traces({ company_id, session_id, stockOf, products }: OpenShop) {
+  const [counted] = await db.select(
+    `SELECT (SELECT COUNT(*) FROM pos_sales WHERE company_id = :company_id) AS sales,
+       (SELECT COUNT(*) FROM pos_sale_accounts WHERE company_id = :company_id) AS accounts,
+       (SELECT COUNT(*) FROM completed_requests WHERE company_id = :company_id) AS requests,
+       (SELECT SUM(expected_amount) FROM pos_register_session_methods WHERE session_id = :session_id) AS held`,
+    { company_id, session_id },
+  );
+  return { ...counted, stock: await stockOf(products[0] ?? 0) };
+}
+
+test('a sale that breaks a rule is refused with the reason, and nothing of it stays', async () => {
+  const shop = await anOpenShop();
+  const [product = 0] = shop.products;
+  const before = await traces(shop);
+  const { location_id, cash } = shop;
+  const second = await shop.owner.post('/api/pos-cash/terminals', { location_id, terminal_name: 'Caja 2' });
+  const closed = second.body.data.terminal_id;
+  const item = { product_id: product, quantity: 1, unit_price: 1000 };
+  const refused: [object, string][] = [
+    [{ terminal_id: closed }, 'Debe abrir caja para la terminal antes de cobrar una venta'],
+    [{ payments: [{ payment_method_id: cash, amount: 999.98 }] }, 'Payments total must match sale total'],
+    [{ payments: [{ payment_method_id: cash, amount: 500 }] }, 'Payments total must match sale total'],
+    [{ payment_method_id: stranger.cash }, `Payment method not found: ${stranger.cash}`],
+    [{ payment_method_id: undefined }, 'At least one payment is required'],
+    [{ saleItems: [] }, 'At least one sale item is required'],
+    [{ saleItems: 'rice' }, 'At least one sale item is required'],
+    [
+      { saleItems: [{ ...item, product_id: stranger.products[0] }] },
+      `Product not found: ${stranger.products[0]}`,
+    ],
+    [{ location_id: stranger.location_id }, 'Location not found'],
+    [{ client_id: stranger.client_id }, 'Client not found'],
+    [{ cashier_id: stranger.owner.user.user_id }, 'Cashier not found'],
+    [{ account_id: 987_654 }, 'La cuenta no pertenece a la compañía'],
+    [{ account_name: 'Mesa 4', saleItems: [{ ...item, quantity: 11 }] }, 'Insufficient stock'],
+  ];
+  for (const [index, [more, message]] of refused.entries()) {
+    const { status, body } = await shop.sell(product, 1, { request_id: `r${index}`, ...more });
+    expect({ more, status, message: body.message }).toEqual({
+      more,
+      status: 400,
+      message: expect.stringContaining(message),
+    });
+  }
+  for (const terminal_id of [stranger.terminal_id, 987_654, 'abc']) {
+    expect(await shop.sell(product, 1, { terminal_id })).toMatchObject({ status: 403 });
+  }
+  expect(await traces(shop)).toEqual(before);
+});
+
+test.each([
+  { saleItems: [{ quantity: -1 }] },
+  { saleItems: [{ quantity: 0 }] },
+  { saleItems: [{ quantity: 'many' }] },
+  { saleItems: [{ quantity: 1e300 }] },
+  { saleItems: [{ unit_price: -5 }] },
+  { saleItems: [{ unit_price: { $gt: 0 } }] },
+  { saleItems: [{ product_id: [1] }] },
+  { payment_status: 'FREE' },
+  { status: 'LOST' },
+  { sale_date: 'yesterday' },
+  { discount: 'all' },
+])('the sale with %j is refused and leaves no trace', async wrong => {
+  const shop = stranger;
+  const before = await traces(shop);
+  const saleItems = ((wrong.saleItems ?? [{}]) as object[]).map(item => ({
+    product_id: shop.products[0],
+    quantity: 1,
+    unit_price: 1000,
+    ...item,
+  }));
+  const { status, body } = await shop.sell(shop.products[0] ?? 0, 1, { ...wrong, saleItems });
+  expect({ status, message: body.message }).toEqual({ status: 400, message: expect.any(String) });
+  expect(await traces(shop)).toEqual(before);
+});
+
+test('a request that comes again is answered again and sells once', async () => {
+  const shop = await anOpenShop();
+  const [product = 0] = shop.products;
+  const request = { request_id: 'sale-1', client_id: shop.client_id };
+  const replies = await Promise.all([...Array(5)].map(() => shop.sell(product, 2, request)));
+  const [first] = replies as [Reply];
+  for (const { status, body } of replies) expect([status, body]).toEqual([201, first.body]);
+  expect(await traces(shop)).toMatchObject({ sales: 1, requests: 1, stock: 8, held: 52_000 });
+
+  const other = await shop.sell(product, 3, request);
+  expect(other).toMatchObject({
+    status: 409,
+    body: { message: 'This request_id belongs to another request' },
+  });
+  expect((await stranger.sell(stranger.products[0] ?? 0, 1, { request_id: 'sale-1' })).status).toBe(201);
+
+  // The same for a payment on credit.
+  const credit = await shop.sell(product, 2, { payment_status: 'pending' });
+  expect(credit.body.message).toBe('Cuenta/venta guardada como pendiente');
+  const path = `/api/pos-cash/sales/${credit.body.data.sale.sale_id}/settle`;
+  const payment = { request_id: 'pay-1', payments: [{ payment_method_id: shop.cash, amount: 500 }] };
+  const paid = await Promise.all([...Array(3)].map(() => shop.owner.post(path, payment)));
+  for (const { status, body } of paid) expect([status, body]).toEqual([200, paid[0]?.body]);
+  expect(paid[0]?.body).toMatchObject({
+    message: 'Abono registrado correctamente',
+    data: { paid_before: 0, paid_now: 500, outstanding_amount: 1500, settled: false },
+  });
+  expect(await traces(shop)).toMatchObject({ held: 52_500 });
+});
+
+test('a sale on credit is paid off once, never above what is owed', async () => {
+  const shop = await anOpenShop();
+  const [product = 0] = shop.products;
+  const onCredit = async () =>
+    (await shop.sell(product, 1, { payment_status: 'PENDING' })).body.data.sale.sale_id as number;
+  const sale = await onCredit();
+  const settle = (body: object, id: unknown = sale, { owner } = shop) =>
+    owner.post(`/api/pos-cash/sales/${id}/settle`, body);
+  const pay = (amount: unknown, payment_method_id = shop.cash) => ({
+    payments: [{ payment_method_id, amount }],
+  });
+  const refused: [Promise<Reply>, string][] = [
+    [settle({}), 'Debe seleccionar un método de pago y un valor para abonar'],
+    [settle(pay(0.004)), 'Debe seleccionar un método de pago y un valor para abonar'],
+    [settle(pay(-5)), 'Debe seleccionar un método de pago y un valor para abonar'],
+    [settle(pay(1000.02)), 'El abono no puede ser mayor al saldo pendiente'],
+    [settle(pay(10, 987_654)), 'La caja abierta no tiene configurado el método de pago seleccionado'],
+    [settle(pay(10), 987_654), 'Cuenta fiada no encontrada'],
+    [settle(pay(10), sale, stranger), 'Cuenta fiada no encontrada'],
+    [settle(pay(10), 'abc'), 'ID de venta requerido'],
+  ];
+  for (const [reply, message] of refused) {
+    expect(await reply).toMatchObject({ status: 400, body: { message } });
+  }
+  expect(await settle({ ...pay(10), terminal_id: stranger.terminal_id })).toMatchObject({ status: 403 });
+
+  const replies = await Promise.all([...Array(4)].map(() => settle({ payment_method_id: shop.cash })));
+  expect(replies.map(reply => reply.status).toSorted()).toEqual([200, 400, 400, 400]);
+  expect(await PosSale.findByKey(sale)).toMatchObject({ payment_status: 'PAID', status: 'COMPLETED' });
+  expect(await traces(shop)).toMatchObject({ held: 51_000 });
+
+  const almost = await settle(pay(999.99), await onCredit());
+  expect(almost.body).toMatchObject({
+    message: 'Cuenta liquidada correctamente',
+    data: { settled: true, outstanding_amount: 0, sale: { payment_status: 'PAID', status: 'COMPLETED' } },
+  });
+});
+
+test('change given to the customer stays in the register as it was sent', async () => {
+  const shop = await anOpenShop();
+  const payments = [{ payment_method_id: shop.cash, amount: 5000, note: 'Billete de 5' }];
+  const { body } = await shop.sell(shop.products[0] ?? 0, 1, { payments });
+  expect(body).toMatchObject({
+    message: 'Venta registrada y aplicada a caja correctamente',
+    data: { register_session_id: shop.session_id, payments: [{ amount: 5000, notes: 'Billete de 5' }] },
+  });
+  expect(await traces(shop)).toMatchObject({ held: 55_000 });
+});
+
+test('the session that a sale names counts while it is open and of the company', async () => {
+  const shop = await anOpenShop();
+  const sell = async (register_session_id: unknown) => {
+    const more = { terminal_id: undefined, register_session_id };
+    return (await shop.sell(shop.products[0] ?? 0, 1, more)).body.data.register_session_id;
+  };
+  expect(await sell(shop.session_id)).toBe(shop.session_id);
+  expect([await sell(stranger.session_id), await sell('abc')]).toEqual([null, null]);
+  await shop.owner.post(`/api/pos-cash/sessions/${shop.session_id}/close`);
+  expect(await sell(shop.session_id)).toBeNull();
+});

@@ -1,0 +1,162 @@
+import { expect, test } from 'vitest';
+import { RegisterSession } from '../../server/model/cashTables.ts';
+import { aColleague, type Reply } from '../support/server.ts';
+import { anOpenShop, aShop } from '../support/shop.ts';
+
+const SESSIONS = '/api/pos-cash/sessions';
+const stranger = await anOpenShop();
+
+const methodsOf = ({ body }: Reply) =>
+  Object.fromEntries(
+    body.data.methods.map((method: { payment_method_name: string }) => [method.payment_method_name, method]),
+  );
+
+async function aClosedShop(registers: (shop: Awaited<ReturnType<typeof aShop>>) => object[]) {
+  const shop = await aShop();
+  const form = { location_id: shop.location_id, terminal_name: 'Caja 1', registers: registers(shop) };
+  const { body } = await shop.owner.post('/api/pos-cash/terminals', form);
+  return { ...shop, terminal_id: body.data.terminal_id as number };
+}
+
+test('however many ask at once, a terminal opens its register once, for whoever asks', async () => {
+  const shop = await aClosedShop(({ cash, card }) => [
+    { name: 'Cajón', code: 'C1', payment_method_ids: [cash] },
+    { register_name: 'Datáfono', payment_method_ids: [card] },
+  ]);
+  const form = {
+    terminal_id: shop.terminal_id,
+    user_id: stranger.owner.user.user_id,
+    description: 'Turno de la mañana',
+    methods: [
+      { payment_method_id: shop.cash, opening_amount: -500.5, note: 'Faltante' },
+      { payment_method_id: shop.cash, opening_amount: 9999 },
+    ],
+  };
+  const replies = await Promise.all([...Array(6)].map(() => shop.owner.post(`${SESSIONS}/open`, form)));
+  expect(replies.map(reply => reply.status)).toEqual(Array(6).fill(201));
+  expect(await RegisterSession.count({ terminal_id: shop.terminal_id })).toBe(1);
+
+  const again = await shop.owner.post(`${SESSIONS}/open`, { ...form, description: 'Otro', methods: [] });
+  expect(again.body.data.session).toMatchObject({
+    user_id: shop.owner.user.user_id,
+    status: 'OPEN',
+    opening_description: 'Turno de la mañana',
+    terminal_name: 'Caja 1',
+  });
+  expect(methodsOf(again)).toMatchObject({
+    Efectivo: {
+      opening_amount: -500.5,
+      expected_amount: -500.5,
+      opening_note: 'Faltante',
+      register_name: 'Cajón',
+    },
+    Tarjeta: { opening_amount: 0, real_amount: null, difference_amount: null, register_name: 'Datáfono' },
+  });
+  const open = await shop.owner.get(`${SESSIONS}/open?terminal_id=${shop.terminal_id}`);
+  expect(open.body.data.session_id).toBe(again.body.data.session.session_id);
+});
+
+test('a terminal without registers gets those of the opening, all of them or none', async () => {
+  const shop = await aClosedShop(() => []);
+  const open = (registers?: readonly object[]) =>
+    shop.owner.post(`${SESSIONS}/open`, { terminal_id: shop.terminal_id, registers });
+  const refusals = [
+    [undefined, 'No hay cajas registradas para esta terminal'],
+    [
+      [{ payment_method_id: shop.cash }, { payment_method_id: stranger.cash }],
+      `El método de pago ${stranger.cash} no está activo o no pertenece a la compañía`,
+    ],
+  ] as const;
+  for (const [registers, message] of refusals) {
+    expect(await open(registers)).toMatchObject({ status: 400, body: { message } });
+  }
+  const registersOf = () => shop.owner.get(`/api/pos-cash/registers?terminal_id=${shop.terminal_id}`);
+  expect((await registersOf()).body.data).toEqual([]);
+  await open([{ payment_method_id: shop.cash }]);
+  expect((await registersOf()).body.data).toMatchObject([
+    {
+      register_name: 'Caja 1',
+      register_code: `TERM-${shop.terminal_id}-REG-1`,
+      payment_method_name: 'Efectivo',
+    },
+  ]);
+});
+
+test('a closed register keeps what was counted, whatever happens to its terminal and methods later', async () => {
+  const shop = await anOpenShop({ products: [{ price: 1000.1 }] });
+  const [product = 0] = shop.products;
+  await shop.sell(product, 3);
+  const close = (body: object) => shop.owner.post(`${SESSIONS}/${shop.session_id}/close`, body);
+  const counted = { payment_method_id: shop.cash, real_amount: 3000, note: 'Faltan 30 centavos' };
+  const closed = await close({ methods: [counted, { ...counted, real_amount: 1 }], description: 'Fin' });
+  expect(closed.body.data).toMatchObject({
+    session: { status: 'CLOSED', closing_description: 'Fin', closed_by: shop.owner.user.user_id },
+    totals: { sold_amount: 3000.3, real_amount: 3000, difference_amount: -0.3, total_sales: 1 },
+  });
+  const summary = methodsOf(closed);
+  expect(summary.Efectivo).toMatchObject({
+    expected_amount: 53_000.3,
+    real_amount: 3000,
+    difference_amount: -0.3,
+    closing_note: 'Faltan 30 centavos',
+  });
+  expect(summary.Tarjeta).toMatchObject({ real_amount: 0, difference_amount: 0 });
+  expect(methodsOf(await close({ methods: [{ ...counted, real_amount: 7 }] }))).toEqual(summary);
+
+  // New registers, and a payment method less.
+  const registers = [{ name: 'Nueva', payment_method_ids: [shop.cash] }];
+  expect((await shop.owner.put(`/api/pos-terminals/${shop.terminal_id}`, { registers })).status).toBe(200);
+  expect((await shop.owner.delete(`/api/payment-methods/${shop.card}`)).status).toBe(200);
+  const later = methodsOf(await shop.owner.get(`${SESSIONS}/${shop.session_id}`));
+  expect(later.Efectivo).toEqual(summary.Efectivo);
+  expect(later['']).toMatchObject({ payment_method_id: shop.card, register_name: 'Cajón' });
+  expect(Object.keys(later)).toHaveLength(2);
+});
+
+test('a sale made without the register counts in the session that was open at its time', async () => {
+  const shop = await anOpenShop();
+  const sale = {
+    location_id: shop.location_id,
+    terminal_id: shop.terminal_id,
+    payment_method_id: shop.card,
+    total_amount: 1000,
+    saleItems: [{ product_id: shop.products[0], quantity: 1, unit_price: 1000 }],
+  };
+  expect((await shop.owner.post('/api/pos-sales', sale)).status).toBe(201);
+  expect(methodsOf(await shop.owner.get(`${SESSIONS}/${shop.session_id}`)).Tarjeta).toMatchObject({
+    sold_amount: 1000,
+    expected_amount: 0,
+    total_sales: 1,
+  });
+});
+
+test('sessions show to the company and to those who reach the terminal', async () => {
+  const shop = await anOpenShop();
+  const cashier = await aColleague(shop.owner, 'cashier');
+  const { session_id, terminal_id } = shop;
+  const choose = 'Selecciona un punto de venta permitido para consultar caja operativa';
+  const reach = 'No tienes permiso para operar este punto de venta';
+  const refusals = [
+    [await cashier.get(`${SESSIONS}/open`), 403, choose],
+    [await cashier.get(`${SESSIONS}/open?terminal_id=${terminal_id}`), 403, reach],
+    [await cashier.get(`/api/pos-cash/registers?terminal_id=${terminal_id}`), 403, reach],
+    [await cashier.post(`${SESSIONS}/open`, { terminal_id }), 403, reach],
+    [await cashier.post(`${SESSIONS}/${session_id}/close`), 403, reach],
+    [await stranger.owner.post(`${SESSIONS}/${session_id}/close`), 404, 'Sesión de caja no encontrada'],
+    [await stranger.owner.post(`${SESSIONS}/abc/close`), 404, 'Sesión de caja no encontrada'],
+    [await shop.owner.post(`${SESSIONS}/open`), 400, 'terminal_id es obligatorio para abrir caja'],
+  ] as const;
+  for (const [{ status, body }, ...refusal] of refusals) expect([status, body.message]).toEqual(refusal);
+  const foreign = await stranger.owner.get(`${SESSIONS}/${session_id}`);
+  expect(foreign.body.data).toEqual({ session: null, methods: [], totals: null });
+
+  const listed = async (query: string) =>
+    (await shop.owner.get(`${SESSIONS}${query}`)).body.data.map(
+      (session: { session_id: number }) => session.session_id,
+    );
+  expect([await listed('/open'), await listed('?status=open'), await listed('?status=CLOSED')]).toEqual([
+    [session_id],
+    [session_id],
+    [],
+  ]);
+});

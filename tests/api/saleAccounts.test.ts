@@ -1,0 +1,75 @@
+import { expect, test } from 'vitest';
+import type { Reply } from '../support/server.ts';
+import { anOpenShop } from '../support/shop.ts';
+
+const ACCOUNTS = '/api/pos-cash/accounts';
+const stranger = await anOpenShop();
+
+test('an account is opened, found, renamed and closed', async () => {
+  const { owner, location_id, terminal_id } = await anOpenShop();
+  const { status, body } = await owner.post(ACCOUNTS, { location_id, terminal_id, status: 'open' });
+  expect([status, body.message]).toEqual([201, 'Cuenta creada correctamente']);
+  const { account_id } = body.data;
+  expect(body.data).toMatchObject({ name: 'Cuenta', status: 'OPEN', created_by: owner.user.user_id });
+
+  const change = async (changes: object, person = owner) => {
+    const reply: Reply = await person.put(`${ACCOUNTS}/${account_id}`, changes);
+    expect(reply.body).toMatchObject({ success: true, message: 'Cuenta actualizada correctamente' });
+    return reply.body.data;
+  };
+  expect(await change({ account_name: 'Mesa 4', reference: 'Ventana' })).toMatchObject({ name: 'Mesa 4' });
+  const closed = await change({ name: '', status: 'closed' });
+  expect(closed).toMatchObject({ name: 'Mesa 4', reference: 'Ventana', closed_by: owner.user.user_id });
+  expect((await change({ status: 'CLOSED' })).closed_at).toBe(closed.closed_at);
+  expect(await change({ name: 'Mine' }, stranger.owner)).toBeUndefined();
+
+  const listed = async (query: string) => (await owner.get(ACCOUNTS + query)).body.data.length;
+  const counts = [await listed(''), await listed('?status=closed'), await listed('?status=OPEN')];
+  expect([...counts, await listed('?terminal_id=987654')]).toEqual([1, 1, 0, 0]);
+});
+
+test('a sale opens the account that it names, or goes on an earlier one and closes it', async () => {
+  const shop = await anOpenShop();
+  const [product = 0] = shop.products;
+  const first = await shop.sell(product, 1, { account_reference: 'Mesa 2', payment_status: 'PENDING' });
+  const { account_id } = first.body.data;
+  const accounts = async () => (await shop.owner.get(ACCOUNTS)).body.data;
+  expect(await accounts()).toMatchObject([{ account_id, name: 'Mesa / cuenta', reference: 'Mesa 2' }]);
+  for (const close_account of ['true', true]) {
+    expect(await accounts()).toMatchObject([{ status: 'OPEN' }]);
+    const next = await shop.sell(product, 1, { account_id, close_account });
+    expect(next.body.data.account_id).toBe(account_id);
+  }
+  expect(await accounts()).toMatchObject([{ status: 'CLOSED', closed_by: shop.owner.user.user_id }]);
+});
+
+test('the breakdown counts what each payment method received', async () => {
+  const shop = await anOpenShop();
+  const [product = 0] = shop.products;
+  const paid = (payment_method_id: number, amount: number) => ({ payment_method_id, amount });
+  await shop.sell(product, 1, { payments: [paid(shop.cash, 400.1), paid(shop.card, 599.9)] });
+  await shop.sell(product, 1);
+  const credit = await shop.sell(product, 2, { payment_status: 'PENDING', sale_date: '2020-01-01 10:00:00' });
+  const path = `/api/pos-cash/sales/${credit.body.data.sale.sale_id}/settle`;
+  await shop.owner.post(path, { payments: [paid(shop.cash, 250)] });
+  const cancelled = await shop.sell(product, 1);
+  await shop.owner.post(`/api/pos-sales/${cancelled.body.data.sale.sale_id}/cancel`);
+
+  const breakdown = async (query = '') => {
+    const { body } = await shop.owner.get(`/api/pos-cash/dashboard/payment-methods${query}`);
+    return body.data.map((row: Record<string, unknown>) => [
+      row.payment_method_name,
+      row.total_sales,
+      row.total_received,
+    ]);
+  };
+  const all = [
+    ['Efectivo', 3, 1650.1],
+    ['Tarjeta', 1, 599.9],
+  ];
+  const today = new Date(Date.now() - 5 * 3_600_000).toISOString().slice(0, 10);
+  expect(await breakdown()).toEqual(all);
+  expect(await breakdown(`?date=${today}&session_id=${shop.session_id}`)).toEqual(all);
+  expect(await breakdown('?date=2020-01-01')).toEqual([]);
+  expect(await breakdown('?terminal_id=987654')).toEqual([]);
+});
