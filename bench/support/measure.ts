@@ -1,7 +1,7 @@
 import { performance } from 'node:perf_hooks';
 
 /** How long one call takes, in microseconds. */
-async function timeOf(calls: number, work: (call: number) => unknown): Promise<number> {
+export async function timeOf(calls: number, work: (call: number) => unknown): Promise<number> {
   const start = performance.now();
   for (let call = 0; call < calls; call += 1) await work(call);
   return ((performance.now() - start) * 1000) / calls;
@@ -35,7 +35,7 @@ export function report(line: string, isGood: boolean): void {
   if (!isGood) process.exitCode = 1;
 }
 
-function middle<Item>(items: Item[], measure: (item: Item) => number): Item {
+export function middle<Item>(items: Item[], measure: (item: Item) => number): Item {
   const sorted = items.toSorted((a, b) => measure(a) - measure(b));
   return sorted[Math.floor(sorted.length / 2)] as Item;
 }

@@ -1,3 +1,4 @@
+import { createSecretKey } from 'node:crypto';
 import jwt from 'jsonwebtoken';
 import { settings } from '../config/settings.ts';
 import { HttpError } from '../lib/errors.ts';
@@ -16,8 +17,11 @@ export type TokenPayload = TokenClaims & { iat: number; exp: number };
 
 const ALGORITHM = 'HS256';
 
+/** As a key, the secret is not tried out as a certificate first, which would cost more than the rest. */
+const signingKey = () => createSecretKey(settings.jwtSecret, 'utf8');
+
 export function generateToken({ user_id, username, email, company_id, roles }: TokenClaims): string {
-  return jwt.sign({ user_id, username, email, company_id, roles }, settings.jwtSecret, {
+  return jwt.sign({ user_id, username, email, company_id, roles }, signingKey(), {
     algorithm: ALGORITHM,
     expiresIn: settings.jwtExpiresIn as jwt.SignOptions['expiresIn'] & string,
   });
@@ -30,7 +34,7 @@ export function issueToken(claims: TokenClaims) {
 
 export function verifyToken(token: string): TokenPayload {
   try {
-    return jwt.verify(token, settings.jwtSecret, { algorithms: [ALGORITHM] }) as TokenPayload;
+    return jwt.verify(token, signingKey(), { algorithms: [ALGORITHM] }) as TokenPayload;
   } catch (error) {
     const isExpired = error instanceof jwt.TokenExpiredError;
     throw new HttpError(401, isExpired ? 'Token has expired' : 'Invalid token');

@@ -28,7 +28,9 @@ function partsIn(timeZone: string, moment: Date) {
   const options = { ...FIELDS, hourCycle: 'h23', timeZone } as const;
   const formatter = formatters.get(timeZone) ?? new Intl.DateTimeFormat('en-US', options);
   formatters.set(timeZone, formatter);
-  return formatter.formatToParts(moment).map(({ type, value }) => [type, value]);
+  // "03/10/2026, 22:30:00"
+  const [month, day, year, hour, minute, second] = formatter.format(moment).match(/\d+/g) ?? [];
+  return Object.entries({ year, month, day, hour, minute, second });
 }
 
 /** The clock as far from UTC as the SQLite setting says in hours, or else five hours behind. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { db } from '../../server/lib/database.ts';
 import { PosSale } from '../../server/model/posSale.ts';
-import type { Reply } from '../support/server.ts';
+import { aColleague, type Reply } from '../support/server.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
 
 const stranger = await anOpenShop();
@@ -70,6 +70,7 @@ test.each([
   { status: 'LOST' },
   { sale_date: 'yesterday' },
   { discount: 'all' },
+  { payments: [{ payment_method_id: stranger.cash, amount: 1e15 }] },
 ])('the sale with %j is refused and leaves no trace', async wrong => {
   const shop = stranger;
   const before = await traces(shop);
@@ -127,7 +128,7 @@ test('a sale on credit is paid off once, never above what is owed', async () => 
   });
   const refused: [Promise<Reply>, string][] = [
     [settle({}), 'Debe seleccionar un método de pago y un valor para abonar'],
-    [settle(pay(0.004)), 'Debe seleccionar un método de pago y un valor para abonar'],
+    [settle({ ...pay(0.004), payment_method_id: shop.cash }), 'El abono debe ser mayor a cero'],
     [settle(pay(-5)), 'Debe seleccionar un método de pago y un valor para abonar'],
     [settle(pay(1000.02)), 'El abono no puede ser mayor al saldo pendiente'],
     [settle(pay(10, 987_654)), 'La caja abierta no tiene configurado el método de pago seleccionado'],
@@ -139,6 +140,8 @@ test('a sale on credit is paid off once, never above what is owed', async () => 
     expect(await reply).toMatchObject({ status: 400, body: { message } });
   }
   expect(await settle({ ...pay(10), terminal_id: stranger.terminal_id })).toMatchObject({ status: 403 });
+  const elsewhere = { ...shop, owner: await aColleague(shop.owner, 'cashier') };
+  expect(await settle(pay(10), sale, elsewhere)).toMatchObject({ status: 403 });
 
   const replies = await Promise.all([...Array(4)].map(() => settle({ payment_method_id: shop.cash })));
   expect(replies.map(reply => reply.status).toSorted()).toEqual([200, 400, 400, 400]);
@@ -150,6 +153,18 @@ test('a sale on credit is paid off once, never above what is owed', async () => 
     message: 'Cuenta liquidada correctamente',
     data: { settled: true, outstanding_amount: 0, sale: { payment_status: 'PAID', status: 'COMPLETED' } },
   });
+});
+
+test('a sale on credit that costs nothing is marked as paid, although there is nothing to take', async () => {
+  const shop = await anOpenShop({ products: [{ price: 0 }] });
+  const credit = await shop.sell(shop.products[0] ?? 0, 1, { payment_status: 'PENDING' });
+  const { sale_id } = credit.body.data.sale;
+  const payment = { payment_method_id: shop.cash, request_id: 'free-1' };
+  expect(await shop.owner.post(`/api/pos-cash/sales/${sale_id}/settle`, payment)).toMatchObject({
+    status: 400,
+    body: { message: 'Esta cuenta ya no tiene saldo pendiente' },
+  });
+  expect(await PosSale.findByKey(sale_id)).toMatchObject({ payment_status: 'PAID', status: 'COMPLETED' });
 });
 
 test('change given to the customer stays in the register as it was sent', async () => {

@@ -54,6 +54,8 @@ test('however many ask at once, a terminal opens its register once, for whoever 
   });
   const open = await shop.owner.get(`${SESSIONS}/open?terminal_id=${shop.terminal_id}`);
   expect(open.body.data.session_id).toBe(again.body.data.session.session_id);
+  // Every time of a session is the shop's own.
+  expect(open.body.data.created_at.slice(0, 13)).toBe(open.body.data.opened_at.slice(0, 13));
 });
 
 test('a terminal without registers gets those of the opening, all of them or none', async () => {
@@ -123,11 +125,23 @@ test('a sale made without the register counts in the session that was open at it
     saleItems: [{ product_id: shop.products[0], quantity: 1, unit_price: 1000 }],
   };
   expect((await shop.owner.post('/api/pos-sales', sale)).status).toBe(201);
-  expect(methodsOf(await shop.owner.get(`${SESSIONS}/${shop.session_id}`)).Tarjeta).toMatchObject({
-    sold_amount: 1000,
-    expected_amount: 0,
-    total_sales: 1,
-  });
+  const closed = await shop.owner.post(`${SESSIONS}/${shop.session_id}/close`);
+  const next = await shop.owner.post(`${SESSIONS}/open`, { terminal_id: shop.terminal_id });
+  expect(methodsOf(closed).Tarjeta).toMatchObject({ sold_amount: 1000, expected_amount: 0, total_sales: 1 });
+  expect(methodsOf(next).Tarjeta).toMatchObject({ sold_amount: 0, total_sales: 0 });
+});
+
+test('who works at one terminal does not see the register of another', async () => {
+  const shop = await anOpenShop();
+  const cashier = await aColleague(shop.owner, 'cashier');
+  const form = { location_id: shop.location_id, terminal_name: 'Caja 2' };
+  const { terminal_id } = (await shop.owner.post('/api/pos-cash/terminals', form)).body.data;
+  const grants = [{ user_id: cashier.user.user_id, actions: ['session.open'] }];
+  await shop.owner.put('/api/pos-cash/terminals/access-grants', { terminal_id, grants });
+  const cycle = await shop.owner.post('/api/pos-cash/operational-cycles/open', { terminal_id });
+  const own = `${SESSIONS}/open?operational_cycle_id=${cycle.body.data.cycle_id}`;
+  expect((await cashier.get(own)).status).toBe(200);
+  expect((await cashier.get(`${own}&terminal_id=${shop.terminal_id}`)).status).toBe(403);
 });
 
 test('sessions show to the company and to those who reach the terminal', async () => {

@@ -9,6 +9,14 @@ test('an account is opened, found, renamed and closed', async () => {
   const { owner, location_id, terminal_id } = await anOpenShop();
   const { status, body } = await owner.post(ACCOUNTS, { location_id, terminal_id, status: 'open' });
   expect([status, body.message]).toEqual([201, 'Cuenta creada correctamente']);
+  const refused: [object, string][] = [
+    [{ location_id: stranger.location_id }, 'Location not found'],
+    [{ terminal_id: stranger.terminal_id }, 'POS terminal not found'],
+    [{ name: 'x'.repeat(151) }, 'Validation failed: name must have between 1 and 150 characters'],
+  ];
+  for (const [form, message] of refused) {
+    expect(await owner.post(ACCOUNTS, form)).toMatchObject({ status: 400, body: { message } });
+  }
   const { account_id } = body.data;
   expect(body.data).toMatchObject({ name: 'Cuenta', status: 'OPEN', created_by: owner.user.user_id });
 
@@ -71,5 +79,13 @@ test('the breakdown counts what each payment method received', async () => {
   expect(await breakdown()).toEqual(all);
   expect(await breakdown(`?date=${today}&session_id=${shop.session_id}`)).toEqual(all);
   expect(await breakdown('?date=2020-01-01')).toEqual([]);
+
+  // What the next session receives for an earlier sale counts there alone.
+  await shop.owner.post(`/api/pos-cash/sessions/${shop.session_id}/close`);
+  const { terminal_id } = shop;
+  const next = await shop.owner.post('/api/pos-cash/sessions/open', { terminal_id });
+  await shop.owner.post(path, { payments: [paid(shop.cash, 100)] });
+  expect(await breakdown(`?session_id=${next.body.data.session.session_id}`)).toEqual([['Efectivo', 1, 100]]);
+  expect(await breakdown(`?session_id=${shop.session_id}`)).toEqual(all);
   expect(await breakdown('?terminal_id=987654')).toEqual([]);
 });

@@ -1,6 +1,6 @@
 import type { Request } from 'express';
 import { type CashSaleForm, createCashSale } from '../../services/cash/cashSaleService.ts';
-import { settlePendingSale } from '../../services/cash/creditSettlementService.ts';
+import { refuseCoveredSale, settlePendingSale } from '../../services/cash/creditSettlementService.ts';
 import { getPaymentMethodBreakdown } from '../../services/cash/paymentBreakdown.ts';
 import {
   closeSession,
@@ -74,11 +74,13 @@ export const PosCashController = {
     async request => {
       const { terminal_id } = request.query;
       const companyId = requireCompany(request);
+      const message = 'Sesiones abiertas consultadas correctamente';
+      if (terminal_id) {
+        await ensureTerminalAccess(request, terminal_id, companyId);
+        return { message, data: (await getOpenSessionForTerminal(terminal_id, companyId)) ?? null };
+      }
       await ensureScopedCashQuery(request, request.query, companyId);
-      const data = terminal_id
-        ? ((await getOpenSessionForTerminal(terminal_id, companyId)) ?? null)
-        : await listSessions(companyId, { status: 'OPEN' });
-      return { message: 'Sesiones abiertas consultadas correctamente', data };
+      return { message, data: await listSessions(companyId, { status: 'OPEN' }) };
     },
     { log: 'getOpenSessions error:', message: 'No fue posible consultar sesiones abiertas' },
   ),
@@ -170,14 +172,17 @@ export const PosCashController = {
   ),
 
   settlePendingSale: answer(
-    request =>
-      requestOnce(request, 'posCash.settlePendingSale', async () => {
-        const { body, params } = request;
-        await ensureTerminalAccess(request, body.terminal_id, requireCompany(request));
-        const data = await settlePendingSale(params.id, body, sellerOf(request));
+    async request => {
+      const { body, params } = request;
+      const seller = sellerOf(request);
+      const requireAccess = (terminal: unknown) => ensureTerminalAccess(request, terminal, seller.companyId);
+      await refuseCoveredSale(params.id, seller.companyId);
+      return requestOnce(request, 'posCash.settlePendingSale', async () => {
+        const data = await settlePendingSale(params.id, body, seller, requireAccess);
         const message = data.settled ? 'Cuenta liquidada correctamente' : 'Abono registrado correctamente';
         return { message, data };
-      }),
+      });
+    },
     { log: 'settlePendingSale error:', message: 'No fue posible liquidar la cuenta', statuses: REFUSED },
   ),
 

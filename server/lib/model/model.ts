@@ -225,13 +225,10 @@ export class Model<Row extends object, New extends object, Links extends Relatio
 
   /** The values of a new row, in the order of the columns, as the database keeps them. */
   async #newRow(given: { created_at?: unknown }): Promise<SqlValue[]> {
-    const { columns } = this.definition;
+    const { columns, stamps } = this.definition;
     const now = stamp(db.dialect);
-    const complete = withDefaults(columns, {
-      ...given,
-      created_at: given.created_at ?? now,
-      updated_at: now,
-    });
+    const stamped = stamps.map(name => [name, (name === 'created_at' && given.created_at) || now]);
+    const complete = withDefaults(columns, { ...given, ...Object.fromEntries(stamped) });
     const values = await beforeSave(columns, accepted(columns, complete), complete);
     return Object.entries(columns).map(([name, column]) => toStored(column, values[name], db.dialect));
   }
@@ -245,8 +242,10 @@ export class Model<Row extends object, New extends object, Links extends Relatio
 
   /** Writes the values, and tells what it has written. */
   async #change(given: Values, where: object) {
-    const { columns } = this.definition;
-    const values: Values = columns.updated_at ? { ...given, updated_at: stamp(db.dialect) } : given;
+    const { columns, stamps } = this.definition;
+    const values: Values = stamps.includes('updated_at')
+      ? { ...given, updated_at: stamp(db.dialect) }
+      : given;
     const names = Object.keys(values);
     if (names.length === 0) return { names, stored: [], changes: 0 };
     const stored = names.map(name => toStored(columns[name] as Column, values[name], db.dialect));

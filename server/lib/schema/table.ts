@@ -12,6 +12,8 @@ export interface Table {
   key: string;
   /** Every column but the key. */
   columns: Readonly<Record<string, Column>>;
+  /** Those of them that the model layer itself fills in with the instant of a change. */
+  stamps: readonly string[];
   indexes: readonly Index[];
 }
 
@@ -41,6 +43,7 @@ export function defineTable<Key extends string, Columns extends Record<string, C
     name: table,
     key,
     columns: { ...columns, ...Object.fromEntries(STAMPS[stamps].map(name => [name, new Column(instant)])) },
+    stamps: STAMPS[stamps],
     indexes: [
       ...unique.map(index => named(table, index, true)),
       ...indexes.map(index => named(table, index, false)),

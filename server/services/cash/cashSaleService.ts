@@ -2,7 +2,7 @@ import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { RegisterSession } from '../../model/cashTables.ts';
 import { roundMoney, toCents } from '../../utils/amounts.ts';
-import { readDecimal, readKey, readText } from '../../utils/input.ts';
+import { readKey, readNumber, readText } from '../../utils/input.ts';
 import { refuse } from '../crudService.ts';
 import { findOwn } from '../ownRecords.ts';
 import {
@@ -70,6 +70,9 @@ async function findSession({ terminal_id, register_session_id }: CashSaleForm, c
   return session?.status === 'OPEN' ? session : undefined;
 }
 
+/** More than the database keeps of a payment. */
+const TOO_MUCH = 10 ** 12;
+
 interface PaymentsForm {
   payments?: unknown;
   payment_method_id?: unknown;
@@ -80,9 +83,11 @@ export function readPayments({ payments, payment_method_id }: PaymentsForm, tota
   const forms: Record<string, unknown>[] = Array.isArray(payments) ? payments.filter(Boolean) : [];
   const given = forms.flatMap(form => {
     const method = readKey(form.payment_method_id);
-    const amount = roundMoney(readDecimal(form.amount) ?? 0);
+    const amount = readNumber(form.amount) ?? 0;
+    if (!method || amount <= 0) return [];
+    if (amount >= TOO_MUCH) throw new HttpError(400, 'Payment amount is too large');
     const notes = readText(form.notes) || readText(form.note) || null;
-    return method && amount > 0 ? [{ payment_method_id: method, amount, notes }] : [];
+    return [{ payment_method_id: method, amount: roundMoney(amount), notes }];
   });
   const main = readKey(payment_method_id);
   return given.length === 0 && main && total > 0
@@ -93,11 +98,11 @@ export function readPayments({ payments, payment_method_id }: PaymentsForm, tota
 /** More than the total is stored as it was sent; less by over a cent is refused. */
 function readCashPayments(form: CashSaleForm, total: number): SalePayment[] {
   const payments = readPayments(form, total);
-  if (payments.length === 0) {
-    const reason = readKey(form.payment_method_id)
-      ? 'Payment amount must be greater than 0'
-      : 'At least one payment is required';
-    throw new HttpError(400, reason);
+  if (payments.length === 0 && !readKey(form.payment_method_id)) {
+    throw new HttpError(400, 'At least one payment is required');
+  }
+  if (total <= 0 || payments.some(payment => payment.amount === 0)) {
+    throw new HttpError(400, 'Payment amount must be greater than 0');
   }
   if (toCents(sumOf(payments)) < toCents(total) - 1)
     throw new HttpError(400, 'Payments total must match sale total');

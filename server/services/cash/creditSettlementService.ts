@@ -1,5 +1,6 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
+import type { RecordOf } from '../../lib/model/types.ts';
 import { PosSale } from '../../model/posSale.ts';
 import { roundMoney } from '../../utils/amounts.ts';
 import { readKey } from '../../utils/input.ts';
@@ -21,19 +22,44 @@ interface SettlementForm {
   payments?: unknown;
 }
 
-/** Takes money for a sale on credit, into the open register of its terminal. */
-export async function settlePendingSale(saleId: unknown, form: SettlementForm, seller: Seller) {
-  const { companyId, userId } = seller;
-  const settlement = await db.transaction(async () => {
+type Sale = RecordOf<typeof PosSale>;
+
+const isOnCredit = ({ payment_status, status }: Sale) =>
+  payment_status === 'PENDING' && status !== 'CANCELLED';
+
+async function balanceOf({ sale_id, total_amount }: Sale) {
+  const paid_before = roundMoney(sumOf(await findPayments(sale_id)));
+  return { paid_before, outstanding: roundMoney(total_amount - paid_before) };
+}
+
+/**
+ * Refuses a sale on credit that nobody owes anything for, and marks it as paid. Call it outside the transaction of
+ * the request: the mark stays.
+ */
+export async function refuseCoveredSale(saleId: unknown, companyId: number): Promise<void> {
+  const isCovered = await db.transaction(async () => {
+    const sale = await findOwn(PosSale, saleId, companyId, { lock: true });
+    if (!sale || !isOnCredit(sale) || (await balanceOf(sale)).outstanding > SETTLED) return false;
+    await sale.save({ payment_status: 'PAID', status: 'COMPLETED' });
+    return true;
+  });
+  if (isCovered) throw new HttpError(400, 'Esta cuenta ya no tiene saldo pendiente');
+}
+
+/** Takes money for a sale on credit, into the open register of a terminal that the seller may use. */
+export function settlePendingSale(
+  saleId: unknown,
+  form: SettlementForm,
+  { companyId, userId }: Seller,
+  requireAccess: (terminalId: unknown) => Promise<void>,
+) {
+  return db.transaction(async () => {
     const sale = await lockCreditSale(saleId, companyId);
     const { sale_id } = sale;
-    const paid_before = roundMoney(sumOf(await findPayments(sale_id)));
-    const outstanding = roundMoney(sale.total_amount - paid_before);
-    if (outstanding <= SETTLED) {
-      await sale.save({ payment_status: 'PAID', status: 'COMPLETED' });
-      return undefined;
-    }
-    const terminalId = requireTerminal(form.terminal_id || sale.terminal_id);
+    const { paid_before, outstanding } = await balanceOf(sale);
+    const terminalId = form.terminal_id || sale.terminal_id;
+    if (!terminalId) throw new HttpError(400, 'La cuenta no tiene una terminal asociada');
+    await requireAccess(terminalId);
     const session = await getOpenSessionForTerminal(terminalId, companyId, { lock: true });
     if (!session) throw new HttpError(400, 'Debe abrir caja para la terminal antes de liquidar la cuenta');
 
@@ -69,23 +95,14 @@ export async function settlePendingSale(saleId: unknown, form: SettlementForm, s
       settled,
     };
   });
-  if (!settlement) throw new HttpError(400, 'Esta cuenta ya no tiene saldo pendiente');
-  return settlement;
 }
 
 async function lockCreditSale(saleId: unknown, companyId: number) {
   if (!readKey(saleId)) throw new HttpError(400, 'ID de venta requerido');
   const sale = await findOwn(PosSale, saleId, companyId, { lock: true });
   if (!sale) throw new HttpError(400, 'Cuenta fiada no encontrada');
-  if (sale.payment_status !== 'PENDING' || sale.status === 'CANCELLED') {
-    throw new HttpError(400, 'Esta cuenta ya fue liquidada o no está pendiente');
-  }
+  if (!isOnCredit(sale)) throw new HttpError(400, 'Esta cuenta ya fue liquidada o no está pendiente');
   return sale;
-}
-
-function requireTerminal(terminal: unknown) {
-  if (!terminal) throw new HttpError(400, 'La cuenta no tiene una terminal asociada');
-  return terminal;
 }
 
 function requirePayable(paid: number, outstanding: number, count: number) {

@@ -25,9 +25,7 @@ export function getPaymentMethodBreakdown(
   const date = readText(filters.date) || undefined;
   const atTerminal = terminal ? 'AND sales.terminal_id = :terminal' : '';
   const onDay = (time: string) => (date ? `AND ${time} BETWEEN :from AND :to` : '');
-  const inSession = session
-    ? 'AND (payments.session_id = :session OR sales.register_session_id = :session)'
-    : '';
+  const inSession = session ? 'AND COALESCE(payments.session_id, sales.register_session_id) = :session' : '';
   const inSaleSession = session ? 'AND sales.register_session_id = :session' : '';
   return db.select(
     `SELECT received.method AS payment_method_id, COALESCE(methods.name, '') AS payment_method_name,

@@ -3,11 +3,12 @@ import { HttpError } from '../../lib/errors.ts';
 import { CashRegister, RegisterSession, RegisterSessionMethod } from '../../model/cashTables.ts';
 import { roundMoney } from '../../utils/amounts.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
-import { readDecimal, readKey, readText } from '../../utils/input.ts';
+import { readKey, readNumber, readText } from '../../utils/input.ts';
+import { refuse } from '../crudService.ts';
 import { findOwn } from '../ownRecords.ts';
 import { lockTerminal } from '../sales/posTerminalService.ts';
-import { syncTerminalRegisters } from '../sales/terminalRegisters.ts';
-import { getSessionSummary } from './sessionSummary.ts';
+import { addTerminalRegisters } from '../sales/terminalRegisters.ts';
+import { getSessionMethods, getSessionSummary } from './sessionSummary.ts';
 
 /** The open session of a terminal. With `lock`, nobody closes it before the transaction ends. */
 export function getOpenSessionForTerminal(terminalId: unknown, companyId: number, { lock = false } = {}) {
@@ -37,7 +38,7 @@ export async function getRegistersByTerminal(terminalId: unknown, companyId: num
 }
 
 type Form = Record<string, unknown>;
-const listOf = (value: unknown): Form[] => (Array.isArray(value) ? value : []);
+const listOf = (value: unknown): Form[] => (Array.isArray(value) ? value.filter(Boolean) : []);
 
 /** Opens the register of a terminal. One that is open already is answered as it is. */
 export async function openSession(form: Form, userId: number, companyId: number) {
@@ -57,7 +58,7 @@ export async function openSession(form: Form, userId: number, companyId: number)
     });
     await RegisterSessionMethod.createMany(
       registers.map(register => ({ session_id, ...openingOf(register, listOf(form.methods)) })),
-    );
+    ).catch(refuse);
     return session_id;
   });
   return getSessionSummary(sessionId, companyId);
@@ -75,7 +76,7 @@ function openingOf({ register_id, payment_method_id, register_name }: Register, 
     method =>
       readKey(method.payment_method_id) === payment_method_id || readKey(method.register_id) === register_id,
   );
-  const opening_amount = readDecimal(item?.opening_amount) ?? 0;
+  const opening_amount = readNumber(item?.opening_amount) ?? 0;
   return {
     register_id,
     payment_method_id,
@@ -89,15 +90,15 @@ function openingOf({ register_id, payment_method_id, register_name }: Register, 
 /** A terminal without registers gets those of the request, with names and codes where they have none. */
 async function ensureRegistersForTerminal(terminalId: number, requested: unknown, companyId: number) {
   const registers = await getRegistersByTerminal(terminalId, companyId);
-  const forms = listOf(requested);
-  if (registers.length > 0 || forms.length === 0) return registers;
-  const named = forms.map((form, index) => ({
+  if (registers.length > 0) return registers;
+  const named = listOf(requested).map((form, index) => ({
     ...form,
     name: form.register_name || form.name || `Caja ${index + 1}`,
     code: form.register_code || form.code || `TERM-${terminalId}-REG-${index + 1}`,
-    payment_method_ids: form.payment_method_ids ?? [form.payment_method_id],
+    payment_method_ids: listOf(form.payment_method_ids ?? [form.payment_method_id]),
   }));
-  await syncTerminalRegisters(terminalId, named, companyId);
+  const usable = named.filter(register => register.payment_method_ids.length > 0);
+  await addTerminalRegisters(terminalId, usable, companyId);
   return getRegistersByTerminal(terminalId, companyId);
 }
 
@@ -114,15 +115,14 @@ export async function closeSession(sessionId: unknown, form: Form, userId: numbe
     const session = await requireSession(sessionId, companyId, { lock: true });
     const { session_id } = session;
     if (session.status === 'CLOSED') return session_id;
-    const { methods } = await getSessionSummary(session_id, companyId);
     const updated_at = formatBusinessDateTime();
-    for (const method of methods) {
+    for (const method of await getSessionMethods(session)) {
       const counted = countedOf(method, listOf(form.methods));
       const difference_amount = roundMoney(counted.real_amount - method.sold_amount);
       await RegisterSessionMethod.update(
         { ...counted, difference_amount, updated_at },
         { session_method_id: method.session_method_id },
-      );
+      ).catch(refuse);
     }
     await session.save({
       status: 'CLOSED',
@@ -141,7 +141,7 @@ const KEYS = ['session_method_id', 'payment_method_id', 'register_id'] as const;
 function countedOf(method: Record<(typeof KEYS)[number], number>, counted: readonly Form[]) {
   const item = counted.find(form => KEYS.some(key => readKey(form[key]) === method[key]));
   return {
-    real_amount: readDecimal(item?.real_amount) ?? 0,
+    real_amount: readNumber(item?.real_amount) ?? 0,
     closing_note: readText(item?.closing_note) || readText(item?.note) || null,
   };
 }

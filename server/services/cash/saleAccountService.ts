@@ -1,8 +1,11 @@
 import { HttpError } from '../../lib/errors.ts';
 import { SaleAccount } from '../../model/cashTables.ts';
+import { Location } from '../../model/location.ts';
+import { PosTerminal } from '../../model/posTerminal.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { readKey, readText } from '../../utils/input.ts';
-import { findOwn } from '../ownRecords.ts';
+import { refuse } from '../crudService.ts';
+import { findOwn, requireOwn } from '../ownRecords.ts';
 
 type Form = Record<string, unknown>;
 
@@ -18,17 +21,20 @@ export function listAccounts(companyId: number, { terminal_id, status }: Form) {
   });
 }
 
-export function createAccount(form: Form, userId: number, companyId: number) {
+export async function createAccount(form: Form, userId: number, companyId: number) {
+  const { location_id, terminal_id } = form;
+  if (location_id) await requireOwn(Location, location_id, companyId, 'Location not found');
+  if (terminal_id) await requireOwn(PosTerminal, terminal_id, companyId, 'POS terminal not found');
   return SaleAccount.create({
     company_id: companyId,
-    location_id: readKey(form.location_id) ?? 0,
-    terminal_id: readKey(form.terminal_id) ?? null,
+    location_id: readKey(location_id) ?? 0,
+    terminal_id: readKey(terminal_id) ?? null,
     name: readText(form.name) || readText(form.account_name) || 'Cuenta',
     reference: readText(form.reference) || readText(form.account_reference) || null,
     status: (readText(form.status) || 'OPEN').toUpperCase(),
     notes: readText(form.notes) || null,
     created_by: userId,
-  });
+  }).catch(refuse);
 }
 
 /** Changes what the form says anew. An empty text leaves the stored one. */
@@ -37,14 +43,15 @@ export async function updateAccount(id: unknown, form: Form, userId: number, com
   if (!account) return undefined;
   const status = readText(form.status)?.toUpperCase() || undefined;
   const now = formatBusinessDateTime();
-  await account.save({
+  const changes = {
     name: readText(form.name) || readText(form.account_name) || undefined,
     reference: readText(form.reference) || readText(form.account_reference) || undefined,
     notes: readText(form.notes) || undefined,
     status,
     updated_at: now,
     ...(status === 'CLOSED' && { closed_by: userId, closed_at: account.closed_at ?? now }),
-  });
+  };
+  await account.save(changes).catch(refuse);
   return account;
 }
 

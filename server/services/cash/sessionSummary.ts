@@ -28,8 +28,21 @@ export async function getSessionSummary(sessionId: unknown, companyId: number) {
   });
   if (!session) return { session: null, methods: [], totals: null };
   const { terminal, ...row } = session as typeof session & { terminal: { terminal_name: string } | null };
+  const methods = await getSessionMethods(session);
+  const ofSession = { session_id: session.session_id };
+  return {
+    session: { ...row, terminal_name: terminal?.terminal_name ?? null },
+    methods,
+    totals: totalsOf(methods),
+    funds: await getFundBalances(companyId, ofSession),
+    fundMovements: await listFundMovements(companyId, { ...ofSession, limit: 20 }),
+  };
+}
+
+/** The registers of a session, with what it sold by the payment method of each. */
+export async function getSessionMethods(session: Period) {
   const sold = await findSold(session);
-  const methods = (await findMethods(session.session_id)).map(method => {
+  return (await findMethods(session.session_id)).map(method => {
     const { amount, sales } = sold.get(method.payment_method_id) ?? { amount: 0, sales: 0 };
     const real = method.real_amount;
     return {
@@ -40,14 +53,6 @@ export async function getSessionSummary(sessionId: unknown, companyId: number) {
       difference_amount: real === null ? null : roundMoney(real - amount),
     };
   });
-  const ofSession = { session_id: session.session_id };
-  return {
-    session: { ...row, terminal_name: terminal?.terminal_name ?? null },
-    methods,
-    totals: totalsOf(methods),
-    funds: await getFundBalances(companyId, ofSession),
-    fundMovements: await listFundMovements(companyId, { ...ofSession, limit: 20 }),
-  };
 }
 
 /** Money stays visible when its payment method or register is gone. */
@@ -73,6 +78,11 @@ interface Period {
   closed_at: string | null;
 }
 
+/** The end of the session before this one. A sale of that very second is counted there, and only there. */
+const EARLIER_END = `COALESCE((SELECT closed_at FROM pos_register_sessions
+  WHERE terminal_id = :terminal_id AND status = 'CLOSED' AND session_id < :session_id
+  ORDER BY session_id DESC LIMIT 1), '1000-01-01 00:00:00')`;
+
 /**
  * What the session sold by each payment method. A payment counts in the session that received it; one without a
  * session, in that which was open on its terminal at the time of the sale.
@@ -88,7 +98,8 @@ async function findSold({ session_id, company_id, terminal_id, opened_at, closed
          COALESCE(payments.amount, sales.total_amount), sales.sale_id
        FROM pos_sales AS sales LEFT JOIN pos_sale_payments AS payments ON payments.sale_id = sales.sale_id
        WHERE sales.company_id = :company_id AND sales.terminal_id = :terminal_id
-         AND sales.sale_date BETWEEN :opened_at AND :closed_at AND sales.status <> 'CANCELLED'
+         AND sales.sale_date BETWEEN :opened_at AND :closed_at AND sales.sale_date > ${EARLIER_END}
+         AND sales.status <> 'CANCELLED'
          AND payments.session_id IS NULL
          AND (payments.sale_payment_id IS NOT NULL OR sales.payment_status = 'PAID')
      ) AS sold GROUP BY method`,

@@ -2,6 +2,7 @@ import { HttpError } from '../../lib/errors.ts';
 import { CashRegister } from '../../model/cashTables.ts';
 import { PaymentMethod } from '../../model/paymentMethod.ts';
 import { readKey, readText } from '../../utils/input.ts';
+import { refuse } from '../crudService.ts';
 
 /** A drawer of a terminal, as the API tells it: its rows hold one payment method each. */
 export interface RegisterGroup {
@@ -43,13 +44,17 @@ export async function getRegistersByTerminalGrouped(terminalIds: readonly number
 
 /** Replaces the registers of a terminal; all of them are stored, or none. */
 export async function syncTerminalRegisters(terminal_id: number, registers: unknown, company_id: number) {
+  await CashRegister.destroy({ terminal_id });
+  await addTerminalRegisters(terminal_id, registers, company_id);
+}
+
+export async function addTerminalRegisters(terminal_id: number, registers: unknown, company_id: number) {
   const rows = normalizeRegisterPayload(registers);
   await requireActiveMethods(
     company_id,
     rows.map(row => row.payment_method_id),
   );
-  await CashRegister.destroy({ terminal_id });
-  await CashRegister.createMany(rows.map(row => ({ ...row, company_id, terminal_id })));
+  await CashRegister.createMany(rows.map(row => ({ ...row, company_id, terminal_id }))).catch(refuse);
 }
 
 type RegisterForm = Record<string, unknown>;
@@ -57,11 +62,13 @@ type RegisterForm = Record<string, unknown>;
 /** One row for each payment method of each register. */
 function normalizeRegisterPayload(registers: unknown) {
   const taken = new Set<number>();
-  const forms: RegisterForm[] = Array.isArray(registers) ? registers : [];
+  const forms: RegisterForm[] = Array.isArray(registers) ? registers.map(form => form ?? {}) : [];
   return forms.flatMap(form => {
     const register_name = readText(form.name || form.register_name)?.trim();
     if (!register_name) throw new HttpError(400, 'Cada caja debe tener nombre');
-    const given: unknown[] = Array.isArray(form.payment_method_ids) ? form.payment_method_ids : [];
+    const given: unknown[] = Array.isArray(form.payment_method_ids)
+      ? form.payment_method_ids
+      : [form.payment_method_id];
     const methods = [...new Set(given.flatMap(id => readKey(id) ?? []))];
     if (methods.length === 0) {
       throw new HttpError(400, `La caja "${register_name}" debe tener al menos un método de pago`);

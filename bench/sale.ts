@@ -1,0 +1,235 @@
+import { DatabaseSync, type SQLInputValue } from 'node:sqlite';
+import { setTimeout as pause } from 'node:timers/promises';
+import { freePort } from '../tests/support/freePort.ts';
+import { startServer } from '../tests/support/serverProcess.ts';
+import { middle, report, timeOf } from './support/measure.ts';
+import { databaseFile } from './support/newDatabase.ts';
+
+/** What a sale over the counter costs, and whether a shop with many years of sales still works as quickly. */
+const FEW = 1000;
+const MANY = 1_000_000;
+const MOST_TIMES_BY_HAND = 3;
+const MOST_GROWTH = 2;
+const MOST_FOR_TOTAL = 100;
+
+const server = await startServer({
+  DB_DIALECT: 'sqlite',
+  DB_STORAGE: databaseFile,
+  PORT: String(await freePort()),
+});
+const headers: Record<string, string> = { 'content-type': 'application/json' };
+
+async function send(method: string, path: string, body?: object) {
+  const options = { method, headers, ...(body && { body: JSON.stringify(body) }) };
+  const response = await fetch(server.address + path, options);
+  const answer = await response.json();
+  if (!response.ok) throw new Error(`${path} answered ${response.status}: ${answer.message}`);
+  return answer.data;
+}
+const post = (path: string, body: object) => send('POST', path, body);
+
+// A shop with five products and an open register.
+const person = { email: 'rosa@shop.co', password: 'secret-1' };
+await post('/api/auth/register', { ...person, username: 'rosa', full_name: 'Rosa', company_name: 'Shop' });
+headers.authorization = `Bearer ${(await post('/api/auth/login', person)).token}`;
+const { location_id } = await post('/api/locations', { name: 'Counter' });
+const { payment_method_id } = await post('/api/payment-methods', { name: 'Cash', type: 'CASH' });
+/** A terminal with its register open. */
+async function openTerminal(): Promise<{ terminal_id: number; session_id: number }> {
+  const registers = [{ name: 'Drawer', payment_method_ids: [payment_method_id] }];
+  const form = { location_id, terminal_name: 'Till', registers };
+  const { terminal_id } = await post('/api/pos-cash/terminals', form);
+  const { session } = await post('/api/pos-cash/sessions/open', { terminal_id });
+  return { terminal_id, session_id: session.session_id };
+}
+const { terminal_id, session_id } = await openTerminal();
+const products: number[] = [];
+for (const name of ['Rice', 'Milk', 'Eggs', 'Bread', 'Salt']) {
+  const { product_id } = await post('/api/products', { name, cost_price: 600, selling_price: 1000 });
+  const arrival = { movement_type: 'IN', reference_type: 'OPENING_STOCK', quantity: 10_000_000 };
+  await post('/api/stockMovements', { ...arrival, product_id, location_id });
+  products.push(product_id);
+}
+const sale = {
+  ...{ location_id, terminal_id, payment_method_id, total_amount: 5000 },
+  saleItems: products.map(product_id => ({ product_id, quantity: 1, unit_price: 1000 })),
+};
+
+const other = await openTerminal();
+for (let sales = 0; sales < 100; sales += 1) {
+  await post('/api/pos-cash/sales', { ...sale, terminal_id: other.terminal_id });
+}
+
+// The same by hand: what a sale has to look up and to write, prepared once on the bare driver.
+const driver = new DatabaseSync(databaseFile, { timeout: 5000 });
+driver.exec('PRAGMA synchronous = FULL');
+const repeat = (text: string) => products.map(() => text).join(', ');
+const prepare = (sql: string) => {
+  const statement = driver.prepare(sql);
+  return (...values: SQLInputValue[]) => statement.all(...values)[0];
+};
+type Ids = { [Name in 'session_method_id' | 'register_id' | 'last_number' | 'sale_id' | 'last']: number };
+
+const byHand = {
+  user: prepare(`SELECT users.company_id, companies.is_active FROM users
+    JOIN companies ON companies.company_id = users.company_id WHERE users.user_id = ?`),
+  terminal: prepare(`SELECT terminal_id FROM pos_terminals JOIN locations USING (location_id)
+    WHERE terminal_id = ? AND company_id = ?`),
+  session: prepare(`SELECT session_id FROM pos_register_sessions
+    WHERE terminal_id = ? AND company_id = ? AND status = 'OPEN'`),
+  location: prepare('SELECT * FROM locations WHERE location_id = ? AND company_id = ?'),
+  cashier: prepare('SELECT * FROM users WHERE user_id = ? AND company_id = ?'),
+  products: prepare(`SELECT product_id, name, cost_price, item_type FROM products
+    WHERE company_id = ? AND product_id IN (${repeat('?')})`),
+  stock: prepare(`SELECT * FROM inventory WHERE location_id = ? AND product_id IN (${repeat('?')})`),
+  method: prepare(
+    'SELECT payment_method_id FROM payment_methods WHERE company_id = ? AND payment_method_id = ?',
+  ),
+  register: prepare(`SELECT session_method_id, register_id FROM pos_register_session_methods
+    WHERE session_id = ? AND payment_method_id = ?`),
+  receive: prepare(`UPDATE pos_register_session_methods
+    SET expected_amount = ROUND(expected_amount + ?, 2), updated_at = ? WHERE session_method_id = ?`),
+  count: prepare('UPDATE document_numbers SET last_number = last_number + 1 WHERE series = ?'),
+  number: prepare('SELECT last_number FROM document_numbers WHERE series = ?'),
+  sale: prepare(`INSERT INTO pos_sales (company_id, location_id, terminal_id, invoice_number, cashier_id, sale_date,
+      subtotal, total_amount, payment_method_id, payment_status, status)
+    VALUES (1, ?, ?, ?, 1, ?, 5000, 5000, ?, 'PAID', 'COMPLETED') RETURNING sale_id`),
+  lines:
+    prepare(`INSERT INTO pos_sale_items (sale_id, product_id, quantity, unit_price, cost_price, line_total)
+    VALUES ${repeat('(?, ?, 1, 1000, 600, 1000)')}`),
+  payment:
+    prepare(`INSERT INTO pos_sale_payments (sale_id, created_at, updated_at, received_at, payment_method_id,
+      amount, session_id, session_method_id, register_id) VALUES (?, ?, ?, ?, ?, 5000, ?, ?, ?)`),
+  take: prepare(`UPDATE inventory SET quantity = ROUND(quantity - 1, 6), last_updated = ?
+    WHERE product_id = ? AND location_id = ? AND quantity >= 1`),
+  movements:
+    prepare(`INSERT INTO stock_movements (product_id, location_id, quantity, movement_type, reference_id,
+      reference_type, created_by, created_at) VALUES ${repeat("(?, ?, 1, 'OUT', ?, 'POS_SALE', 1, ?)")}`),
+  link: prepare('UPDATE pos_sales SET register_session_id = ? WHERE sale_id = ?'),
+  cycle: prepare(
+    `SELECT cycle_id FROM pos_cash_operational_cycles WHERE terminal_id = ? AND status = 'OPEN'`,
+  ),
+};
+const { series } = driver.prepare('SELECT series FROM document_numbers').get() ?? {};
+
+function sellByHand() {
+  const now = new Date().toISOString().slice(0, 19).replace('T', ' ');
+  byHand.user(1);
+  byHand.terminal(terminal_id, 1);
+  driver.exec('BEGIN IMMEDIATE');
+  byHand.session(terminal_id, 1);
+  byHand.location(location_id, 1);
+  byHand.cashier(1, 1);
+  byHand.products(1, ...products);
+  byHand.stock(location_id, ...products);
+  byHand.method(1, payment_method_id);
+  const { session_method_id, register_id } = byHand.register(session_id, payment_method_id) as Ids;
+  byHand.receive(5000, now, session_method_id);
+  byHand.count(series as string);
+  const { last_number } = byHand.number(series as string) as Ids;
+  const { sale_id } = byHand.sale(
+    location_id,
+    terminal_id,
+    `H-${last_number}`,
+    now,
+    payment_method_id,
+  ) as Ids;
+  byHand.lines(...products.flatMap(product_id => [sale_id, product_id]));
+  byHand.payment(sale_id, now, now, now, payment_method_id, session_id, session_method_id, register_id);
+  for (const product_id of products) byHand.take(now, product_id, location_id);
+  byHand.movements(...products.flatMap(product_id => [product_id, location_id, sale_id, now]));
+  byHand.link(session_id, sale_id);
+  driver.exec('COMMIT');
+  byHand.cycle(terminal_id);
+}
+
+/** Sales of earlier days, each with a line, a payment and its movement. */
+function addEarlierSales(from: number, to: number) {
+  const { last } = driver.prepare('SELECT MAX(sale_id) AS last FROM pos_sales').get() as Ids;
+  driver.exec(`BEGIN;
+    WITH RECURSIVE numbers (number) AS (SELECT ${from + 1} UNION ALL SELECT number + 1 FROM numbers WHERE number < ${to})
+    INSERT INTO pos_sales (company_id, location_id, terminal_id, invoice_number, cashier_id, sale_date,
+      subtotal, total_amount, payment_method_id, payment_status, status)
+    SELECT 1, ${location_id}, ${terminal_id}, 'OLD-' || number, 1,
+      datetime('2020-01-01', '+' || number || ' minutes'), 1000, 1000, ${payment_method_id}, 'PAID', 'COMPLETED'
+    FROM numbers;
+    INSERT INTO pos_sale_items (sale_id, product_id, quantity, unit_price, cost_price, line_total)
+    SELECT sale_id, 1 + sale_id % 5, 1, 1000, 600, 1000 FROM pos_sales WHERE sale_id > ${last};
+    INSERT INTO pos_sale_payments (sale_id, payment_method_id, amount, received_at, created_at, updated_at)
+    SELECT sale_id, payment_method_id, 1000, sale_date, sale_date, sale_date
+    FROM pos_sales WHERE sale_id > ${last};
+    INSERT INTO stock_movements (product_id, location_id, quantity, movement_type, reference_id, reference_type,
+      created_by, created_at)
+    SELECT 1 + sale_id % 5, location_id, 1, 'OUT', sale_id, 'POS_SALE', 1, sale_date
+    FROM pos_sales WHERE sale_id > ${last};
+    COMMIT; PRAGMA optimize = 0x10002; PRAGMA wal_checkpoint(TRUNCATE)`);
+}
+
+/** How long each of the works takes in the middle, in microseconds: done in turns, so that all meet the same machine. */
+async function timesOf(calls: number, works: readonly (() => unknown)[]): Promise<number[]> {
+  const times: number[][] = works.map(() => []);
+  for (let call = 0; call < calls; call += 1) {
+    for (const [index, work] of works.entries()) times[index]?.push(await timeOf(1, work));
+  }
+  return times.map(some => middle(some, time => time));
+}
+
+/** What the shop waits for. */
+async function measure() {
+  const emptyPost = () =>
+    fetch(`${server.address}/nothing`, { method: 'POST', headers }).then(reply => reply.text());
+  const [floor = 0, empty = 0, whole = 0] = await timesOf(500, [
+    sellByHand,
+    emptyPost,
+    () => post('/api/pos-cash/sales', sale),
+  ]);
+  const countSales = driver.prepare('SELECT COUNT(*) FROM pos_sales WHERE company_id = 1');
+  const [count = 0, page = 0, summary = 0, products = 0] = await timesOf(50, [
+    () => countSales.get(),
+    () => send('GET', '/api/pos-sales?limit=20'),
+    () => send('GET', `/api/pos-cash/sessions/${other.session_id}`),
+    () => send('GET', `/api/products/dropdown/all?location_id=${location_id}`),
+  ]);
+  return {
+    sale: { spent: whole - empty, floor, times: (whole - empty) / floor },
+    reading: {
+      'a page of sales, less its total': page - count,
+      'a session summary': summary,
+      'the products': products,
+    },
+    count,
+  };
+}
+
+addEarlierSales(0, FEW);
+await measure();
+const few = await measure();
+addEarlierSales(FEW, MANY);
+// Lets the client see that the server has closed its connections meanwhile.
+await pause(100);
+const many = await measure();
+await server.kill();
+driver.close();
+
+for (const [sales, { spent, floor, times }] of [
+  [FEW, few.sale],
+  [MANY, many.sale],
+] as const) {
+  report(
+    `A cash sale of five lines after ${sales.toLocaleString('en')} others: ${times.toFixed(2)} times the same ` +
+      `by hand (at most ${MOST_TIMES_BY_HAND}), ${spent.toFixed(0)} µs against ${floor.toFixed(0)} µs`,
+    times <= MOST_TIMES_BY_HAND,
+  );
+}
+for (const [name, before] of Object.entries(few.reading)) {
+  const after = many.reading[name as keyof typeof many.reading];
+  report(
+    `Reading ${name}: ${(after / before).toFixed(2)} times as long after ${MANY.toLocaleString('en')} sales ` +
+      `(at most ${MOST_GROWTH}), ${(after / 1000).toFixed(1)} ms`,
+    after <= before * MOST_GROWTH,
+  );
+}
+report(
+  `Counting the sales for their list: ${(many.count / 1000).toFixed(0)} ms (at most ${MOST_FOR_TOTAL})`,
+  many.count <= MOST_FOR_TOTAL * 1000,
+);
