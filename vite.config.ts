@@ -23,6 +23,7 @@ export default defineConfig(({ mode }) => {
     define: {
       'import.meta.env.DEPLOYMENT_MODE': JSON.stringify(deploymentMode),
       'import.meta.env.SERVER_ADDRESS': JSON.stringify(serverAddress),
+      'import.meta.env.VERSION_ENDPOINT': JSON.stringify(process.env.VERSION_ENDPOINT ?? ''),
     },
     build: { outDir: resolve(folder), emptyOutDir: true, assetsInlineLimit: 0 },
   };

@@ -4,7 +4,10 @@ export const deployment: {
   mode: string;
   /** The server to ask; empty means the one that served the page. */
   serverAddress: string;
+  /** Where to ask for the newest version before the own server; may be empty. */
+  versionEndpoint: string;
 } = {
   mode: import.meta.env.DEPLOYMENT_MODE,
   serverAddress: import.meta.env.SERVER_ADDRESS,
+  versionEndpoint: import.meta.env.VERSION_ENDPOINT,
 };

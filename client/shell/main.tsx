@@ -1,11 +1,23 @@
 import { createRoot } from 'react-dom/client';
-import { ComingSoon } from './ComingSoon.tsx';
-import { deployment } from './deployment.ts';
+import '@fontsource-variable/inter/opsz.css';
+import { App } from './App.tsx';
+import { isLocalServerMode } from './device.ts';
+import { getFirstAccessiblePath } from './permissions.ts';
+import { applyServerPowerMode, ensureEmbeddedServerStarted } from './phone.ts';
+import { restoreSession } from './session.ts';
+import { storedLanguage } from './texts/language.ts';
+import { setLanguage } from './texts/useTexts.ts';
 import './ui/tokens.css';
 import './ui/ground.css';
+import './ui/controls.css';
 
-// Whoever looks into the page can tell which build it is.
-Object.assign(document.documentElement.dataset, deployment);
+const isOwnServer = isLocalServerMode();
+applyServerPowerMode(isOwnServer);
+if (isOwnServer) ensureEmbeddedServerStarted();
+
+restoreSession(user => getFirstAccessiblePath(user) !== undefined);
+// Without its dictionary the client speaks Spanish.
+await setLanguage(storedLanguage()).catch(console.error);
 
 const root = document.querySelector('#root');
-if (root) createRoot(root).render(<ComingSoon />);
+if (root) createRoot(root).render(<App />);

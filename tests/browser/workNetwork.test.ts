@@ -26,7 +26,7 @@ test.runIf(outside || process.env.CI)(
 
     const page = await browser.newPage();
     await page.goto(`http://${outside}:${port}/`);
-    await page.getByRole('heading', { name: 'Vantiro' }).waitFor();
+    await page.getByRole('button', { name: 'Iniciar sesión' }).waitFor();
     expect(
       await page.locator('img').evaluate((image: HTMLImageElement) => image.naturalWidth),
     ).toBeGreaterThan(0);

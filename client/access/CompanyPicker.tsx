@@ -1,0 +1,139 @@
+import { ArrowRight, Building2, Power, RotateCcw } from 'lucide-react';
+import { lazy, type ReactNode, Suspense, useState } from 'react';
+import { isWebDeployment, pictureAddress, resetToFrontOnlyMode } from '../shell/device.ts';
+import { useTexts } from '../shell/texts/useTexts.ts';
+import { Button, IconButton } from '../shell/ui/Button.tsx';
+import { Skeleton } from '../shell/ui/Signs.tsx';
+import type { LoginCompany, useLoginCompanies } from './loginCompanies.ts';
+
+const CompanyStateDialog = lazy(() => import('./CompanyStateDialog.tsx'));
+
+interface CompanyPickerProps {
+  list: ReturnType<typeof useLoginCompanies>;
+  status: ReactNode;
+  onChoose: (companyId: number) => void;
+}
+
+export function CompanyPicker({ list, status, onChoose }: CompanyPickerProps) {
+  const { t } = useTexts();
+  const { companies, isConfirmed, reload } = list;
+  const isEmpty = isConfirmed && companies.length === 0;
+  return (
+    <section className="card">
+      <div>
+        <h1 className="title">
+          {t(isEmpty ? 'auth.login.companySetupTitle' : 'auth.login.companySelectTitle')}
+        </h1>
+        <p className="note">{t(isEmpty ? 'auth.login.companySetupDesc' : 'auth.login.companySelectDesc')}</p>
+      </div>
+      {status}
+      {isEmpty && <FirstStep />}
+      {companies.length > 0 && <Companies companies={companies} reload={reload} onChoose={onChoose} />}
+      {companies.length === 0 && !isConfirmed && (
+        <div aria-busy="true">
+          <span className="unseen">{t('auth.login.loadingCompanies')}</span>
+          <Skeleton width="70%" />
+        </div>
+      )}
+    </section>
+  );
+}
+
+/** A server without any company waits for its first one. */
+function FirstStep() {
+  const { t } = useTexts();
+  const joinNetwork = () => {
+    resetToFrontOnlyMode();
+    location.assign('/work-network');
+  };
+  return (
+    <>
+      <p>{t('auth.login.companySelectorSetupCta')}</p>
+      {!isWebDeployment() && <Button onClick={joinNetwork}>{t('auth.public.joinNetwork')}</Button>}
+      <Button kind="primary" onClick={() => location.assign('/register')}>
+        {t('auth.public.createCompany')}
+      </Button>
+    </>
+  );
+}
+
+interface CompaniesProps {
+  companies: readonly LoginCompany[];
+  reload: () => Promise<unknown>;
+  onChoose: (companyId: number) => void;
+}
+
+function Companies({ companies, reload, onChoose }: CompaniesProps) {
+  const { t } = useTexts();
+  const [showsActive, setShowsActive] = useState(true);
+  const [changing, setChanging] = useState<LoginCompany>();
+  const shown = companies.filter(company => company.is_active === showsActive);
+  const count = companies.filter(company => company.is_active).length;
+
+  const endChange = async () => {
+    await reload();
+    setShowsActive(!changing?.is_active);
+    setChanging(undefined);
+  };
+
+  return (
+    <>
+      <div className="tabs" role="tablist">
+        <button type="button" role="tab" aria-selected={showsActive} onClick={() => setShowsActive(true)}>
+          {t('auth.login.activeCompanies', { count })}
+        </button>
+        <button type="button" role="tab" aria-selected={!showsActive} onClick={() => setShowsActive(false)}>
+          {t('auth.login.inactiveCompanies', { count: companies.length - count })}
+        </button>
+      </div>
+      {shown.length === 0 && (
+        <p className="note">
+          {t(showsActive ? 'auth.login.noActiveCompanies' : 'auth.login.noInactiveCompanies')}
+        </p>
+      )}
+      <ul className="companies">
+        {shown.map(company => (
+          <li key={company.company_id}>
+            <button
+              type="button"
+              className="company"
+              disabled={!company.is_active}
+              onClick={() => onChoose(company.company_id)}
+            >
+              <Logo company={company} />
+              <span>
+                <strong>{company.name}</strong>
+                {company.email && <span className="note">{company.email}</span>}
+              </span>
+              {company.is_active && <ArrowRight aria-hidden />}
+            </button>
+            <IconButton
+              icon={company.is_active ? Power : RotateCcw}
+              label={t(company.is_active ? 'auth.login.deactivateCompany' : 'auth.login.reactivateCompany')}
+              onClick={() => setChanging(company)}
+            />
+          </li>
+        ))}
+      </ul>
+      {changing && (
+        <Suspense>
+          <CompanyStateDialog
+            company={changing}
+            onChanged={endChange}
+            onClose={() => setChanging(undefined)}
+          />
+        </Suspense>
+      )}
+    </>
+  );
+}
+
+function Logo({ company }: { company: LoginCompany }) {
+  const address = pictureAddress(company.logo_url);
+  if (address) return <img className="picture" src={address} alt="" />;
+  return (
+    <span className="picture">
+      <Building2 aria-hidden />
+    </span>
+  );
+}

@@ -1,0 +1,131 @@
+import { zodResolver } from '@hookform/resolvers/zod';
+import { useMutation } from '@tanstack/react-query';
+import { ChevronLeft, ChevronRight } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { useForm } from 'react-hook-form';
+import { Link, useNavigate } from 'react-router';
+import { isWebDeployment, markLocalCompanyCreated } from '../shell/device.ts';
+import { toastService } from '../shell/notifications.ts';
+import type { TextKey } from '../shell/texts/translator.ts';
+import { useTexts } from '../shell/texts/useTexts.ts';
+import { Button } from '../shell/ui/Button.tsx';
+import { TextField } from '../shell/ui/Field.tsx';
+import { authApi } from './authApi.ts';
+import { Door } from './Door.tsx';
+import { registerSchema } from './forms.ts';
+import { becomeOwnServer } from './ownServer.ts';
+
+const EMPTY = { fullName: '', username: '', companyName: '', email: '', password: '', confirmPassword: '' };
+type Field = keyof typeof EMPTY;
+
+const STEPS = [
+  { key: 'person', heading: 'auth.register.adminHeading', fields: ['fullName', 'username'] },
+  { key: 'company', heading: 'auth.register.companyHeading', fields: ['companyName'] },
+  { key: 'access', heading: 'auth.register.accessHeading', fields: ['email', 'password', 'confirmPassword'] },
+] as const;
+
+/** So long a second press on "next" cannot mean "create". */
+const ARMING = 700;
+const TIME_TO_READ = 1500;
+
+const KINDS: Partial<Record<Field, [type: string, autoComplete: string]>> = {
+  fullName: ['text', 'name'],
+  username: ['text', 'username'],
+  companyName: ['text', 'organization'],
+  email: ['email', 'email'],
+  password: ['password', 'new-password'],
+  confirmPassword: ['password', 'new-password'],
+};
+
+/** A shop begins: its first user, its name, and how that user signs in. */
+export default function RegisterScreen() {
+  const { t } = useTexts();
+  const navigate = useNavigate();
+  const [index, setIndex] = useState(0);
+  const [isArmed, setArmed] = useState(false);
+  const form = useForm({ resolver: zodResolver(registerSchema), defaultValues: EMPTY });
+  const step = STEPS[index] ?? STEPS[0];
+  const isLast = index === STEPS.length - 1;
+
+  useEffect(becomeOwnServer, []);
+
+  useEffect(() => {
+    setArmed(false);
+    if (!isLast) return;
+    const timer = setTimeout(() => setArmed(true), ARMING);
+    return () => clearTimeout(timer);
+  }, [isLast]);
+
+  const registration = useMutation({
+    mutationFn: authApi.register,
+    onSuccess: () => {
+      if (!isWebDeployment()) markLocalCompanyCreated();
+      toastService.success(t('auth.register.registerSuccess'), t('auth.register.registerSuccessDesc'));
+      setTimeout(() => navigate('/login'), TIME_TO_READ);
+    },
+    onError: error => {
+      toastService.error(t('auth.register.registerFailed'), error.message || t('common.unexpectedError'));
+      form.resetField('password');
+      form.resetField('confirmPassword');
+    },
+  });
+  const create = form.handleSubmit(({ fullName, companyName, username, email, password }) =>
+    registration.mutate({ full_name: fullName, company_name: companyName, username, email, password }),
+  );
+  const goOn = async () => {
+    if (await form.trigger(step.fields, { shouldFocus: true })) setIndex(index + 1);
+  };
+
+  return (
+    <Door>
+      <form className="card" onSubmit={event => event.preventDefault()} noValidate>
+        <div>
+          <p className="note">{t('auth.register.stepOf', { current: index + 1, total: STEPS.length })}</p>
+          <h1 className="title">{t(step.heading)}</h1>
+          <p className="note">{t(`auth.register.stepCopy.${step.key}.subtitle`)}</p>
+        </div>
+        <progress max={STEPS.length} value={index + 1} aria-label={t('auth.register.progressLabel')} />
+        {step.fields.map(name => {
+          const [type, autoComplete] = KINDS[name] ?? [];
+          const message = form.formState.errors[name]?.message;
+          return (
+            <TextField
+              key={name}
+              label={t(`auth.register.${name}Label`)}
+              placeholder={t(`auth.register.${name}Placeholder`)}
+              type={type}
+              autoComplete={autoComplete}
+              error={message && t(message as TextKey)}
+              {...form.register(name)}
+            />
+          );
+        })}
+        <div className="steps">
+          {index > 0 && (
+            <Button icon={ChevronLeft} onClick={() => setIndex(index - 1)}>
+              {t('common.back')}
+            </Button>
+          )}
+          {isLast ? (
+            <Button
+              key="create"
+              kind="primary"
+              disabled={!isArmed || registration.isSuccess}
+              isBusy={registration.isPending}
+              onClick={create}
+            >
+              {t(registration.isPending ? 'auth.register.creatingAccount' : 'auth.register.createAccount')}
+            </Button>
+          ) : (
+            <Button key="next" kind="primary" icon={ChevronRight} onClick={goOn}>
+              {t('common.next')}
+            </Button>
+          )}
+        </div>
+        <p className="note">
+          {t('auth.register.haveAccount')} <Link to="/login">{t('auth.register.signIn')}</Link>
+        </p>
+      </form>
+    </Door>
+  );
+}

@@ -1,0 +1,107 @@
+import { zodResolver } from '@hookform/resolvers/zod';
+import { useMutation } from '@tanstack/react-query';
+import { ArrowLeftRight, KeyRound } from 'lucide-react';
+import { lazy, type ReactNode, Suspense, useState } from 'react';
+import { useForm } from 'react-hook-form';
+import { useNavigate } from 'react-router';
+import { toastService } from '../shell/notifications.ts';
+import { getFirstAccessiblePath } from '../shell/permissions.ts';
+import { signIn } from '../shell/session.ts';
+import type { TextKey } from '../shell/texts/translator.ts';
+import { useTexts } from '../shell/texts/useTexts.ts';
+import { Button } from '../shell/ui/Button.tsx';
+import { TextField } from '../shell/ui/Field.tsx';
+import { authApi } from './authApi.ts';
+import { loginSchema } from './forms.ts';
+import type { LoginCompany } from './loginCompanies.ts';
+
+const PasswordRecoveryDialog = lazy(() => import('./PasswordRecoveryDialog.tsx'));
+
+interface SignInFormProps {
+  company: LoginCompany;
+  status: ReactNode;
+  /** Leads back to the companies, where there are others. */
+  onChange: (() => void) | undefined;
+}
+
+export function SignInForm({ company, status, onChange }: SignInFormProps) {
+  const { t } = useTexts();
+  const navigate = useNavigate();
+  const [isRecovering, setRecovering] = useState(false);
+  const form = useForm({
+    resolver: zodResolver(loginSchema),
+    defaultValues: { email: '', password: '' },
+  });
+  const { errors } = form.formState;
+
+  const login = useMutation({
+    mutationFn: authApi.login,
+    onSuccess: ({ data: { user, token } }) => {
+      const path = getFirstAccessiblePath(user);
+      if (!path) return toastService.error(t('auth.login.noRouteTitle'), t('auth.login.noRouteDesc'));
+      signIn(user, token);
+      navigate(path);
+      toastService.success(t('auth.login.loginSuccess'), t('auth.login.loginSuccessDesc'));
+    },
+    onError: error => {
+      toastService.error(t('auth.login.loginFailed'), error.message || t('common.unexpectedError'));
+      form.resetField('password');
+    },
+  });
+  const send = form.handleSubmit(values => {
+    if (!login.isPending) login.mutate({ ...values, company_id: company.company_id });
+  });
+  const errorOf = (name: 'email' | 'password') => {
+    const message = errors[name]?.message;
+    return message && t(message as TextKey);
+  };
+
+  return (
+    <form className="card" onSubmit={send} noValidate>
+      <div>
+        <h1 className="title">{t('auth.login.title')}</h1>
+        <p className="note">{t('auth.login.subtitle', { orgName: company.name })}</p>
+      </div>
+      {onChange && (
+        <Button kind="soft" icon={ArrowLeftRight} onClick={onChange}>
+          {t('auth.login.changeCompany')}
+        </Button>
+      )}
+      {status}
+      <TextField
+        label={t('auth.login.emailLabel')}
+        type="email"
+        autoComplete="username"
+        placeholder={t('auth.login.emailPlaceholder')}
+        error={errorOf('email')}
+        aria-invalid={login.isError || undefined}
+        {...form.register('email')}
+      />
+      <TextField
+        label={t('auth.login.passwordLabel')}
+        type="password"
+        autoComplete="current-password"
+        placeholder={t('auth.login.passwordPlaceholder')}
+        error={errorOf('password')}
+        aria-invalid={login.isError || undefined}
+        {...form.register('password')}
+      />
+      <Button kind="primary" type="submit" isBusy={login.isPending}>
+        {t(login.isPending ? 'auth.login.signingIn' : 'auth.login.signIn')}
+      </Button>
+      <Button kind="quiet" icon={KeyRound} onClick={() => setRecovering(true)}>
+        {t('auth.recovery.title')}
+      </Button>
+      {isRecovering && (
+        <Suspense>
+          <PasswordRecoveryDialog
+            company={company}
+            email={form.getValues('email')}
+            onSent={email => form.reset({ email, password: '' })}
+            onClose={() => setRecovering(false)}
+          />
+        </Suspense>
+      )}
+    </form>
+  );
+}

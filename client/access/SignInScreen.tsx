@@ -1,0 +1,38 @@
+import { useState } from 'react';
+import { Navigate } from 'react-router';
+import { needsServerReadinessCheck } from '../shell/device.ts';
+import { useTexts } from '../shell/texts/useTexts.ts';
+import { Notice } from '../shell/ui/Signs.tsx';
+import { CompanyPicker } from './CompanyPicker.tsx';
+import { Door } from './Door.tsx';
+import { useLoginCompanies } from './loginCompanies.ts';
+import { SignInForm } from './SignInForm.tsx';
+
+export default function SignInScreen() {
+  const [chosenId, choose] = useState<number>();
+  const list = useLoginCompanies();
+  const { companies, isConfirmed } = list;
+  const active = companies.filter(company => company.is_active);
+  // Where there is but one company, nobody has to choose.
+  const only = active.length === 1 && companies.length === 1 ? active[0] : undefined;
+  const company = only ?? companies.find(({ company_id }) => company_id === chosenId);
+
+  if (!needsServerReadinessCheck()) return <Navigate to="/" replace />;
+  const status = !isConfirmed && <CompaniesStatus {...list} />;
+  return (
+    <Door>
+      {company ? (
+        <SignInForm company={company} status={status} onChange={only ? undefined : () => choose(undefined)} />
+      ) : (
+        <CompanyPicker list={list} status={status} onChoose={choose} />
+      )}
+    </Door>
+  );
+}
+
+function CompaniesStatus({ isRemembered, hasFailed }: ReturnType<typeof useLoginCompanies>) {
+  const { t } = useTexts();
+  if (isRemembered) return <Notice tone="brand">{t('auth.login.cachedCompaniesStatus')}</Notice>;
+  if (hasFailed) return <Notice tone="warn">{t('auth.login.companyServerRetrying')}</Notice>;
+  return <Notice tone="brand">{t('auth.login.waitingCompaniesStatus')}</Notice>;
+}

@@ -1,0 +1,47 @@
+import { request, requestPublicly } from '../shell/api.ts';
+import type { SignedInUser } from '../shell/session.ts';
+
+export interface Registration {
+  full_name: string;
+  username: string;
+  company_name: string;
+  email: string;
+  password: string;
+}
+
+interface Credentials {
+  email: string;
+  password: string;
+}
+
+export type CompanyAction = 'deactivate' | 'reactivate';
+
+export const authApi = {
+  login: (credentials: Credentials & { company_id?: number | undefined }) =>
+    requestPublicly<{ user: SignedInUser; token: string }>('/auth/login', {
+      method: 'POST',
+      body: credentials,
+    }),
+
+  register: (registration: Registration) =>
+    requestPublicly<SignedInUser>('/auth/register', {
+      method: 'POST',
+      body: {
+        ...registration,
+        company: {
+          name: registration.company_name,
+          email: registration.email,
+          source: 'self_service_onboarding',
+        },
+      },
+    }),
+
+  getProfile: () => request<SignedInUser>('/auth/profile'),
+
+  /** An administrator of the company takes it out of service, or back into it. */
+  setLoginCompanyState: (companyId: number, action: CompanyAction, credentials: Credentials) =>
+    requestPublicly(`/auth/login-companies/${companyId}/${action}`, { method: 'POST', body: credentials }),
+
+  recoverPassword: (company_id: number, email: string) =>
+    requestPublicly('/auth/recover-password', { method: 'POST', body: { company_id, email } }),
+};

@@ -1,0 +1,78 @@
+import { useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
+import { requestPublicly } from '../shell/api.ts';
+import { needsServerReadinessCheck } from '../shell/device.ts';
+import { readStored, store } from '../shell/storage.ts';
+
+/** A company that somebody can sign in to. */
+export interface LoginCompany {
+  company_id: number;
+  name: string;
+  email: string | null;
+  logo_url: string | null;
+  is_active: boolean;
+}
+
+const CACHE = 'vantiro.loginCompanies.v1';
+const LOGIN_COMPANIES_CACHE_LIMIT = 50;
+
+const textOrNull = (value: unknown) => (typeof value === 'string' && value.trim()) || null;
+
+/** What the device remembers may come from an earlier version, so nothing of it is taken on trust. */
+function normalizeLoginCompanies(list: unknown): LoginCompany[] {
+  const companies = new Map<number, LoginCompany>();
+  for (const entry of Array.isArray(list) ? list : []) {
+    const company_id = Number(entry?.company_id);
+    const name = textOrNull(entry?.name);
+    if (!(company_id > 0) || !Number.isFinite(company_id) || !name) continue;
+    companies.set(company_id, {
+      company_id,
+      name,
+      email: textOrNull(entry.email),
+      logo_url: textOrNull(entry.logo_url),
+      is_active: entry.is_active !== false,
+    });
+  }
+  return [...companies.values()].slice(0, LOGIN_COMPANIES_CACHE_LIMIT);
+}
+
+export function getCachedLoginCompanies(): LoginCompany[] {
+  try {
+    const stored = JSON.parse(readStored(CACHE) ?? '[]');
+    return normalizeLoginCompanies(Array.isArray(stored) ? stored : stored.companies);
+  } catch {
+    store(CACHE, null);
+    return [];
+  }
+}
+
+export function cacheLoginCompanies(list: unknown) {
+  const companies = normalizeLoginCompanies(list);
+  store(CACHE, companies.length > 0 ? JSON.stringify({ savedAt: Date.now(), companies }) : null);
+}
+
+/** The companies of the server; until it answers, those that the device remembers. */
+export function useLoginCompanies() {
+  const [remembered] = useState(getCachedLoginCompanies);
+  const query = useQuery({
+    queryKey: ['auth-login-companies'],
+    queryFn: async () => {
+      const { data } = await requestPublicly<LoginCompany[]>('/auth/login-companies');
+      cacheLoginCompanies(data);
+      return data;
+    },
+    enabled: needsServerReadinessCheck(),
+    // A server that is still starting is asked again and again.
+    retry: 4,
+    retryDelay: count => Math.min(2500, 700 * (count + 1)),
+    refetchInterval: ({ state }) => (state.status === 'error' ? 1800 : false),
+    refetchIntervalInBackground: true,
+  });
+  return {
+    companies: query.data ?? remembered,
+    isConfirmed: query.isSuccess,
+    hasFailed: query.isError,
+    isRemembered: remembered.length > 0,
+    reload: query.refetch,
+  };
+}

@@ -1,0 +1,44 @@
+import { CircleAlert, LoaderCircle } from 'lucide-react';
+import { resetToFrontOnlyMode } from './device.ts';
+import type { useServerReadiness } from './serverReadiness.ts';
+import { useTexts } from './texts/useTexts.ts';
+import { Button } from './ui/Button.tsx';
+
+/** Stands in front of the screens until the server answers. */
+export function StartUpScreen({
+  state,
+  progress,
+  status,
+  mode,
+  retry,
+}: ReturnType<typeof useServerReadiness>) {
+  const { t } = useTexts();
+  const isNetwork = mode === 'network_worker';
+  const startAgain = () => {
+    resetToFrontOnlyMode();
+    location.assign(isNetwork ? '/work-network?scan=1' : '/');
+  };
+  if (state === 'failed') {
+    return (
+      <main className="start-up empty bad" role="alert">
+        <CircleAlert aria-hidden className="large" />
+        <h1>{t(isNetwork ? 'startUp.noNetwork' : 'startUp.noServer')}</h1>
+        <p className="note">{t(status)}</p>
+        <Button kind="primary" onClick={retry}>
+          {t('startUp.retry')}
+        </Button>
+        <Button onClick={startAgain}>{t(isNetwork ? 'startUp.scan' : 'startUp.goHome')}</Button>
+      </main>
+    );
+  }
+  return (
+    <main className="start-up empty">
+      <LoaderCircle aria-hidden className="large spinner" />
+      <h1>{t('startUp.title')}</h1>
+      <p className="note" role="status">
+        {t(status)}
+      </p>
+      <progress max={100} value={progress} aria-label={t('startUp.title')} />
+    </main>
+  );
+}

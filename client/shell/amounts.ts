@@ -1,0 +1,23 @@
+import { roundMoney } from '../../server/utils/amounts.ts';
+
+/** "1.234.567", "1,234.50" and "50.000", but not "0.125", where the mark can only be the decimal one. */
+const WITH_THOUSANDS = /^(?!0[.,]\d{3}$)\d+([.,])\d{3}(?:\1\d{3})*(?:(?!\1)[.,]\d*)?$/;
+const PLAIN = /^(?=.*\d)\d*[.,]?\d*$/;
+
+/**
+ * The money that somebody typed, with points and commas as in Colombia or the other way round. What cannot be read
+ * is no amount: the form refuses it and never takes it for 0.
+ */
+export function readAmount(text: string): number | undefined {
+  const typed = text.trim();
+  const thousands = WITH_THOUSANDS.exec(typed)?.[1];
+  if (!thousands && !PLAIN.test(typed)) return undefined;
+  const digits = thousands ? typed.replaceAll(thousands, '') : typed;
+  return Number(digits.replace(',', '.'));
+}
+
+/** An amount as the program writes it into a field: with two decimals or none, so that it reads back the same. */
+export function writeAmount(amount: number): string {
+  const rounded = roundMoney(amount);
+  return rounded.toFixed(Number.isInteger(rounded) ? 0 : 2).replace('.', ',');
+}

@@ -1,0 +1,79 @@
+import { apiConfig } from './device.ts';
+import { toastService } from './notifications.ts';
+import { currentSession, logout } from './session.ts';
+import { currentTexts } from './texts/useTexts.ts';
+
+/** What the server answers. */
+export interface Envelope<Data> {
+  success: boolean;
+  message: string;
+  data: Data;
+  pagination?: { currentPage: number; totalPages: number; totalItems: number; itemsPerPage: number };
+}
+
+/** The server refused, or did not answer. The message is meant for the user. */
+export class RequestError extends Error {
+  /** None when no answer came, so that nobody knows whether the server has done it. */
+  readonly status: number | undefined;
+
+  constructor(message: string, status?: number) {
+    super(message);
+    this.status = status;
+  }
+}
+
+interface Options {
+  method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
+  /** Sent as JSON, unless it is a form. */
+  body?: object;
+  signal?: AbortSignal;
+}
+
+/** Asks the server in the name of the signed-in user. */
+export async function request<Data>(path: string, options: Options = {}): Promise<Envelope<Data>> {
+  const session = currentSession();
+  if (!session) throw new RequestError('No authentication token found');
+  try {
+    return await send(path, options, { authorization: `Bearer ${session.token}` });
+  } catch (error) {
+    if (error instanceof RequestError && error.status === 401) endSession();
+    throw error;
+  }
+}
+
+/** Asks before anybody has signed in. */
+export const requestPublicly = <Data>(path: string, options: Options = {}): Promise<Envelope<Data>> =>
+  send(path, options);
+
+async function send<Data>(
+  path: string,
+  { method = 'GET', body, signal }: Options,
+  headers: Record<string, string> = {},
+): Promise<Envelope<Data>> {
+  const isForm = body instanceof FormData;
+  const { t, explain } = currentTexts();
+  let response: Response;
+  try {
+    response = await fetch(apiConfig.apiUrl + path, {
+      method,
+      headers: { ...(body && !isForm && { 'content-type': 'application/json' }), ...headers },
+      body: isForm || !body ? (body as FormData | undefined) : JSON.stringify(body),
+      signal,
+    } as RequestInit);
+  } catch {
+    throw new RequestError(t('requests.unreachable'));
+  }
+  // A proxy in between may answer with a page.
+  const answer: Partial<Envelope<Data>> = await response.json().catch(() => ({}));
+  if (response.ok && answer.success !== false) return answer as Envelope<Data>;
+  const reason = response.status >= 500 ? '' : explain(answer.message ?? '');
+  throw new RequestError(reason || t('requests.failed'), response.status);
+}
+
+/** Several requests may find out at once that the session is over. */
+function endSession() {
+  if (!currentSession()) return;
+  const { t } = currentTexts();
+  toastService.error(t('requests.sessionExpired'), t('requests.sessionExpiredDesc'));
+  logout();
+}

@@ -1,0 +1,73 @@
+import { deployment } from './deployment.ts';
+import { desktop } from './desktop.ts';
+import { apiConfig } from './device.ts';
+import { isPhoneApp, serverPower } from './phone.ts';
+import { currentTexts } from './texts/useTexts.ts';
+
+const CLIENT_VERSION = '0.0.31';
+const PATIENCE = 3500;
+
+export interface AppVersionStatus {
+  updateRequired: boolean;
+  updateAvailable: boolean;
+  currentVersion: string;
+  minimumCompatibleVersion: string;
+  channel?: string;
+  platform: string;
+  downloadUrl?: string;
+}
+
+export const getClientVersion = () => CLIENT_VERSION;
+
+export function getClientPlatform(): 'windows' | 'android' | 'web' {
+  if (desktop()) return 'windows';
+  return isPhoneApp() ? 'android' : 'web';
+}
+
+/** Asks the central place first, where there is one, and then the server of the shop. */
+export async function fetchAppVersionStatus(): Promise<AppVersionStatus | undefined> {
+  const query = new URLSearchParams({ platform: getClientPlatform(), clientVersion: CLIENT_VERSION });
+  const endpoints = new Set([deployment.versionEndpoint, `${apiConfig.apiUrl}/app-version`]);
+  for (const endpoint of endpoints) {
+    if (!endpoint) continue;
+    const status = await askForVersion(`${endpoint.replace(/\/$/, '')}?${query}`);
+    if (status) return status;
+  }
+  return undefined;
+}
+
+async function askForVersion(address: string): Promise<AppVersionStatus | undefined> {
+  try {
+    const response = await fetch(address, {
+      cache: 'no-store',
+      headers: { accept: 'application/json' },
+      signal: AbortSignal.timeout(PATIENCE),
+    });
+    const answer = response.ok && (await response.json());
+    return answer && answer.success === true ? answer.data : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** An update from anywhere could be anybody's program. */
+export function isTrustedDownload(address: string): boolean {
+  if (!URL.canParse(address)) return false;
+  const { protocol, hostname } = new URL(address);
+  return protocol === 'https:' || ['localhost', '127.0.0.1', '[::1]'].includes(hostname);
+}
+
+/** Hands the update over to whoever installs it on this platform. */
+export async function launchAppUpdate({ downloadUrl, platform, currentVersion }: AppVersionStatus) {
+  const { t } = currentTexts();
+  if (!downloadUrl) throw new Error(t('appUpdate.noDownload'));
+  if (!isTrustedDownload(downloadUrl)) throw new Error(t('appUpdate.unsafeDownload'));
+  const { update } = desktop() ?? {};
+  if (platform === 'windows' && update) {
+    await update.downloadAndInstall({ downloadUrl, version: currentVersion });
+  } else if (platform === 'android' && serverPower()) {
+    await serverPower()?.openExternalUrl({ url: downloadUrl });
+  } else {
+    window.open(downloadUrl, '_blank', 'noopener,noreferrer');
+  }
+}

@@ -1,0 +1,114 @@
+const LOCALES: Record<string, string> = {
+  COP: 'es-CO',
+  USD: 'en-US',
+  EUR: 'de-DE',
+  GBP: 'en-GB',
+  INR: 'en-IN',
+  JPY: 'ja-JP',
+  CNY: 'zh-CN',
+  AUD: 'en-AU',
+  CAD: 'en-CA',
+  CHF: 'de-CH',
+  SEK: 'sv-SE',
+};
+
+/** Making a formatter costs far more than using it, and a long table has many cells. */
+const moneyFormats = new Map<string, Intl.NumberFormat>();
+
+function moneyFormat(currency: string): Intl.NumberFormat {
+  const digits = currency === 'COP' ? 0 : 2;
+  const format =
+    moneyFormats.get(currency) ??
+    new Intl.NumberFormat(LOCALES[currency] ?? 'en-US', {
+      style: 'currency',
+      currency,
+      minimumFractionDigits: digits,
+      maximumFractionDigits: digits,
+    });
+  moneyFormats.set(currency, format);
+  return format;
+}
+
+export function formatMoney(value: number | string | null | undefined, currency = 'COP'): string {
+  const amount = typeof value === 'string' ? Number.parseFloat(value) : (value ?? Number.NaN);
+  if (Number.isNaN(amount)) return '—';
+  try {
+    return moneyFormat(currency).format(amount);
+  } catch {
+    return `${currency} ${amount.toFixed(2)}`;
+  }
+}
+
+interface Moment {
+  year: number;
+  month: number;
+  day: number;
+  hour?: number;
+  minute?: number;
+}
+
+const pad = (number: number) => String(number).padStart(2, '0');
+const MONTHS = 'January February March April May June July August September October November December'.split(
+  ' ',
+);
+
+function inFormat({ year, month, day }: Moment, format: string): string {
+  switch (format) {
+    case 'YYYY-MM-DD':
+      return `${year}-${pad(month)}-${pad(day)}`;
+    case 'DD/MM/YYYY':
+      return `${pad(day)}/${pad(month)}/${year}`;
+    case 'MM/DD/YYYY':
+      return `${pad(month)}/${pad(day)}/${year}`;
+    case 'DD-MM-YYYY':
+      return `${pad(day)}-${pad(month)}-${year}`;
+    case 'MMMM DD, YYYY':
+      return `${MONTHS[month - 1]} ${day}, ${year}`;
+    case 'DD MMMM YYYY':
+      return `${day} ${MONTHS[month - 1]} ${year}`;
+    default:
+      return `${month}/${day}/${year}`;
+  }
+}
+
+type DateValue = string | number | Date | null | undefined;
+
+/** What the clock of the shop showed. It belongs to no time zone and is never shifted. */
+const PLAIN = /^(\d{4})-(\d\d)-(\d\d)(?:[ T](\d\d):(\d\d)(?::\d\d)?)?$/;
+
+function readMoment(value: NonNullable<DateValue>, timeZone: string): Moment | undefined {
+  const plain = PLAIN.exec(String(value).trim());
+  if (plain) {
+    const [year, month, day, hour, minute] = plain.slice(1).map(part => (part ? Number(part) : undefined));
+    return { year, month, day, hour, minute } as Moment;
+  }
+  const instant = new Date(value);
+  if (Number.isNaN(instant.getTime())) return undefined;
+  const fields = {
+    year: 'numeric',
+    month: 'numeric',
+    day: 'numeric',
+    hour: 'numeric',
+    minute: 'numeric',
+  } as const;
+  const parts = new Intl.DateTimeFormat('en-US', { ...fields, hourCycle: 'h23', timeZone }).formatToParts(
+    instant,
+  );
+  return Object.fromEntries(parts.map(({ type, value }) => [type, Number(value)])) as unknown as Moment;
+}
+
+export function formatDisplayDate(value: DateValue, format = 'DD/MM/YYYY', timeZone = 'America/Bogota') {
+  if (!value) return 'N/A';
+  const moment = readMoment(value, timeZone);
+  return moment ? inFormat(moment, format) : 'Invalid Date';
+}
+
+/** A date without a time shows none. */
+export function formatDisplayDateTime(value: DateValue, format = 'DD/MM/YYYY', timeZone = 'America/Bogota') {
+  if (!value) return 'N/A';
+  const moment = readMoment(value, timeZone);
+  if (!moment) return 'Invalid Date';
+  const { hour, minute = 0 } = moment;
+  if (hour === undefined) return inFormat(moment, format);
+  return `${inFormat(moment, format)} at ${pad(hour % 12 || 12)}:${pad(minute)} ${hour < 12 ? 'AM' : 'PM'}`;
+}

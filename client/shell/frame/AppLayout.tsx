@@ -1,0 +1,50 @@
+import { LogOut, Menu, ShoppingCart } from 'lucide-react';
+import { useState } from 'react';
+import { Link, Outlet } from 'react-router';
+import { LanguageSwitcher } from '../LanguageSwitcher.tsx';
+import { usePermissions } from '../permissions.ts';
+import { logout, useSession } from '../session.ts';
+import { useTexts } from '../texts/useTexts.ts';
+import { Button, IconButton } from '../ui/Button.tsx';
+import { Sidebar } from './Sidebar.tsx';
+import './frame.css';
+
+/** What stands around every screen but that of the sale. */
+export function AppLayout() {
+  const { t } = useTexts();
+  const [isMenuOpen, setMenuOpen] = useState(false);
+  const { hasPermission } = usePermissions();
+  const user = useSession()?.user;
+  const maySell = hasPermission('posOrders', 'read') || hasPermission('posTerminals', 'read');
+  return (
+    <div className="frame">
+      <header className="frame-header">
+        <IconButton
+          className="narrow-only"
+          icon={Menu}
+          label={t('layout.openMenu')}
+          aria-expanded={isMenuOpen}
+          onClick={() => setMenuOpen(true)}
+        />
+        <p className="place">
+          <span className="not-phone">{t('layout.pointOfSale')}</span>
+        </p>
+        {maySell && (
+          <Link className="button soft" to="/pos-terminals" aria-label={t('layout.goToSale')}>
+            <ShoppingCart aria-hidden />
+            <span className="word">{t('layout.sell')}</span>
+          </Link>
+        )}
+        <LanguageSwitcher />
+        <p className="note greeting not-phone">{t('layout.welcomeUser', { name: user?.full_name })}</p>
+        <Button kind="quiet" icon={LogOut} aria-label={t('auth.logout')} onClick={logout}>
+          <span className="wide-only">{t('auth.logout')}</span>
+        </Button>
+      </header>
+      <Sidebar isOpen={isMenuOpen} onClose={() => setMenuOpen(false)} />
+      <main>
+        <Outlet />
+      </main>
+    </div>
+  );
+}

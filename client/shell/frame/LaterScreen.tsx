@@ -1,0 +1,15 @@
+import { Construction } from 'lucide-react';
+import { useTexts } from '../texts/useTexts.ts';
+import { Empty } from '../ui/Signs.tsx';
+
+/** Holds the place of a screen that is not there yet. */
+export function LaterScreen() {
+  const { t } = useTexts();
+  return (
+    <section className="card">
+      <Empty icon={Construction} title={t('later.title')}>
+        {t('later.note')}
+      </Empty>
+    </section>
+  );
+}

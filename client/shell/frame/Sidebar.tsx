@@ -1,0 +1,121 @@
+import {
+  ArrowLeftRight,
+  Brain,
+  Cable,
+  ChartColumn,
+  CircleUserRound,
+  CreditCard,
+  FileText,
+  HandCoins,
+  LayoutDashboard,
+  Lock,
+  LogOut,
+  type LucideIcon,
+  MapPin,
+  MonitorSmartphone,
+  Package,
+  ReceiptText,
+  Ruler,
+  Settings,
+  Shapes,
+  ShieldCheck,
+  Truck,
+  UserCog,
+  Users,
+  Wallet,
+  Warehouse,
+  X,
+} from 'lucide-react';
+import { useEffect } from 'react';
+import { NavLink } from 'react-router';
+import icon from '../../../public/icon.svg';
+import { getClientVersion } from '../appVersion.ts';
+import { menuOf } from '../permissions.ts';
+import { logout, useSession } from '../session.ts';
+import { useTexts } from '../texts/useTexts.ts';
+import { IconButton } from '../ui/Button.tsx';
+import { classes } from '../ui/classes.ts';
+
+const ICONS: Record<string, LucideIcon> = {
+  '/dashboard': LayoutDashboard,
+  '/pos-terminals': MonitorSmartphone,
+  '/pos-orders': ReceiptText,
+  '/quotations': FileText,
+  '/credit-accounts': HandCoins,
+  '/products': Package,
+  '/measurement-units': Ruler,
+  '/categories': Shapes,
+  '/clients': Users,
+  '/suppliers': Truck,
+  '/locations': MapPin,
+  '/stock-movements': ArrowLeftRight,
+  '/operational-cash': Wallet,
+  '/reserved_quantity': Lock,
+  '/inventory-overview': Warehouse,
+  '/payment-methods': CreditCard,
+  '/organization-settings/gestionar-conexiones': Cable,
+  '/reports': ChartColumn,
+  '/ai-reports': Brain,
+  '/users': UserCog,
+  '/roles': ShieldCheck,
+  '/organization-settings': Settings,
+};
+
+/** The menu. On a narrow window it lies over the page while it is open. */
+export function Sidebar({ isOpen, onClose }: { isOpen: boolean; onClose: () => void }) {
+  const { t } = useTexts();
+  const user = useSession()?.user;
+
+  useEffect(() => {
+    if (!isOpen) return;
+    const closeOnEscape = ({ key }: KeyboardEvent) => key === 'Escape' && onClose();
+    document.addEventListener('keydown', closeOnEscape);
+    return () => document.removeEventListener('keydown', closeOnEscape);
+  }, [isOpen, onClose]);
+
+  return (
+    <>
+      {isOpen && (
+        <button type="button" className="backdrop narrow-only" tabIndex={-1} aria-hidden onClick={onClose} />
+      )}
+      <aside className={classes('sidebar', isOpen && 'open')}>
+        <div className="logo">
+          <span className="vantiro">
+            <img src={icon} alt="" />
+            Vantiro
+          </span>
+          <IconButton className="narrow-only" icon={X} label={t('layout.closeMenu')} onClick={onClose} />
+        </div>
+        <nav>
+          {user &&
+            menuOf(user).map(group => (
+              <ul key={group[0]?.path}>
+                {group.map(({ path, text }) => {
+                  const Icon = ICONS[path] ?? Package;
+                  return (
+                    <li key={path}>
+                      <NavLink to={path} end onClick={onClose}>
+                        <Icon aria-hidden />
+                        <span>{t(text)}</span>
+                      </NavLink>
+                    </li>
+                  );
+                })}
+              </ul>
+            ))}
+        </nav>
+        <footer>
+          <NavLink to="/profile">
+            <CircleUserRound aria-hidden />
+            <span>{t('auth.profile')}</span>
+          </NavLink>
+          <button type="button" onClick={logout}>
+            <LogOut aria-hidden />
+            {t('auth.logout')}
+          </button>
+          <small>Vantiro v{getClientVersion()}</small>
+        </footer>
+      </aside>
+    </>
+  );
+}

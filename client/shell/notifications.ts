@@ -1,0 +1,29 @@
+import { createStore } from './store.ts';
+
+export interface Toast {
+  id: number;
+  title: string;
+  description?: string | undefined;
+  variant: 'default' | 'destructive';
+}
+
+const DURATION = 5000;
+const toasts = createStore<readonly Toast[]>([]);
+let lastId = 0;
+
+function show(variant: Toast['variant'], title: string, description?: string) {
+  lastId += 1;
+  const id = lastId;
+  toasts.set([...toasts.get(), { id, title, description, variant }]);
+  setTimeout(() => dismiss(id), DURATION);
+}
+
+const dismiss = (id: number) => toasts.set(toasts.get().filter(toast => toast.id !== id));
+
+/** Short messages about the outcome of what somebody did. */
+export const toastService = {
+  success: (title: string, description?: string) => show('default', title, description),
+  error: (title: string, description?: string) => show('destructive', title, description),
+  dismiss,
+  useToasts: toasts.use,
+};

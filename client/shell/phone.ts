@@ -1,0 +1,77 @@
+import { readStored } from './storage.ts';
+
+/** Runs the server inside the app. */
+interface EmbeddedRuntime {
+  start(entry: string, done: (error?: unknown) => void, options: { redirectOutputToLogcat: boolean }): void;
+}
+
+/** The app's own plugin: keeps the server alive while another app is in front, and opens addresses outside. */
+interface ServerPower {
+  setServerPowerMode(mode: { enabled: boolean }): Promise<unknown>;
+  getStatus(): Promise<{ enabled: boolean }>;
+  openExternalUrl(address: { url: string }): Promise<unknown>;
+}
+
+declare global {
+  interface Window {
+    nodejs?: EmbeddedRuntime;
+    Capacitor?: { isNativePlatform(): boolean; Plugins: { LumidoraServerPower?: ServerPower } };
+  }
+}
+
+const RETRY_PERIOD = 250;
+const MOST_RETRIES = 60;
+
+export const isPhoneApp = () => window.Capacitor?.isNativePlatform() ?? false;
+
+export const serverPower = () => (isPhoneApp() ? window.Capacitor?.Plugins.LumidoraServerPower : undefined);
+
+const getEmbeddedServerEntry = () => readStored('lumidora:androidBackendModuleEntry') || 'main.js';
+
+let isStartRequested = false;
+let retries: ReturnType<typeof setInterval> | undefined;
+
+/** Whether this call has asked the runtime to start the server. */
+export function startEmbeddedServer(): boolean {
+  if (isStartRequested || !window.nodejs) return false;
+  isStartRequested = true;
+  const entry = getEmbeddedServerEntry();
+  const done = (error?: unknown) => {
+    if (!error) return console.info('Vantiro mobile server started', entry);
+    console.error('Vantiro mobile server failed to start', error);
+    isStartRequested = false;
+  };
+  window.nodejs.start(entry, done, { redirectOutputToLogcat: true });
+  return true;
+}
+
+/** Starts the server now, or as soon as the app has its runtime ready. */
+export function ensureEmbeddedServerStarted() {
+  if (startEmbeddedServer()) return;
+  document.addEventListener('deviceready', startEmbeddedServer, { once: true });
+  if (retries) return;
+  let count = 0;
+  retries = setInterval(() => {
+    count += 1;
+    if (!startEmbeddedServer() && count < MOST_RETRIES) return;
+    clearInterval(retries);
+    retries = undefined;
+  }, RETRY_PERIOD);
+}
+
+export async function applyServerPowerMode(enabled: boolean) {
+  try {
+    await serverPower()?.setServerPowerMode({ enabled });
+  } catch (error) {
+    console.warn('Vantiro server power mode could not be updated', error);
+  }
+}
+
+export async function getServerPowerStatus(): Promise<{ enabled: boolean }> {
+  try {
+    return (await serverPower()?.getStatus()) ?? { enabled: false };
+  } catch (error) {
+    console.warn('Vantiro server power status could not be read', error);
+    return { enabled: false };
+  }
+}

@@ -1,0 +1,31 @@
+import { useEffect } from 'react';
+import { request } from './api.ts';
+import { getFirstAccessiblePath } from './permissions.ts';
+import { currentSession, forgetSession, type SignedInUser, updateUser } from './session.ts';
+
+/** Takes over what has changed of the user: a new role counts without a new sign-in. */
+async function refreshProfile() {
+  const before = currentSession();
+  if (!before) return;
+  try {
+    const { data: user } = await request<SignedInUser>('/auth/profile');
+    // Whoever signed out or in meanwhile is not signed back.
+    if (currentSession()?.token !== before.token) return;
+    if (!user.permissions || !getFirstAccessiblePath(user)) return forgetSession();
+    if (JSON.stringify(user) !== JSON.stringify(before.user)) updateUser(user);
+  } catch (error) {
+    console.warn('Failed to refresh stored user profile:', error);
+  }
+}
+
+const isBusy = () => document.querySelector('[role="dialog"], [role="alertdialog"]') !== null;
+
+/** At the start, and whenever somebody comes back to the window; but not in the middle of a dialog. */
+export function useProfileRefresh() {
+  useEffect(() => {
+    refreshProfile();
+    const onFocus = () => isBusy() || refreshProfile();
+    window.addEventListener('focus', onFocus);
+    return () => window.removeEventListener('focus', onFocus);
+  }, []);
+}

@@ -1,0 +1,83 @@
+import { useEffect, useState } from 'react';
+import { apiConfig, type ConnectionMode, getConnectionMode, needsServerReadinessCheck } from './device.ts';
+import type { TextKey } from './texts/translator.ts';
+
+const PROBE_LIMIT = 900;
+const PAUSE = 550;
+const TRIES_OF_REMOTE_SERVER = 22;
+/** The own server is waited for without end; the bar is full near this try. */
+const SCALE_OF_OWN_SERVER = 82;
+const LATE_START = 55;
+
+export interface ServerReadiness {
+  state: 'checking' | 'ready' | 'failed';
+  progress: number;
+  status: TextKey;
+  mode: ConnectionMode;
+}
+
+async function probeServerHealth(): Promise<boolean> {
+  try {
+    const signal = AbortSignal.timeout(PROBE_LIMIT);
+    return (await fetch(`${apiConfig.apiBaseUrl}/health`, { cache: 'no-store', signal })).ok;
+  } catch {
+    return false;
+  }
+}
+
+/** What to tell somebody who waits, by the number of the try. */
+function getBootStatusText(mode: ConnectionMode, attempt: number): TextKey {
+  const isRemote = mode === 'web_remote' || mode === 'network_worker';
+  const group = mode === 'web_remote' ? 'web' : 'network';
+  if (isRemote) {
+    if (attempt <= 3) return `startUp.${group}.first`;
+    return attempt <= 8 ? `startUp.${group}.second` : `startUp.${group}.third`;
+  }
+  if (attempt <= 3) return 'startUp.local.first';
+  if (attempt <= 8) return 'startUp.local.second';
+  if (attempt <= 21) return 'startUp.local.third';
+  if (attempt < LATE_START) return 'startUp.local.fourth';
+  return attempt % 12 === 0 ? 'startUp.stillStarting' : 'startUp.local.fifth';
+}
+
+const READY = { state: 'ready', progress: 100, status: 'startUp.ready' } as const;
+
+function firstState(): ServerReadiness {
+  const mode = getConnectionMode();
+  if (!needsServerReadinessCheck()) return { ...READY, mode };
+  return { state: 'checking', progress: 8, status: 'startUp.preparing', mode };
+}
+
+/** Asks the server again and again until it answers. A remote one is given up after half a minute. */
+export function useServerReadiness() {
+  const [readiness, setReadiness] = useState(firstState);
+  const [round, setRound] = useState(0);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each new round starts the check again
+  useEffect(() => {
+    let isCancelled = false;
+    const { state, mode } = firstState();
+    const isOwn = mode === 'local_server';
+    const scale = isOwn ? SCALE_OF_OWN_SERVER : TRIES_OF_REMOTE_SERVER;
+
+    async function check() {
+      for (let attempt = 1; !isCancelled && (isOwn || attempt <= scale); attempt += 1) {
+        const progress = Math.min(96, Math.max(8, Math.round((attempt / scale) * 100)));
+        setReadiness({ state: 'checking', progress, status: getBootStatusText(mode, attempt), mode });
+        const isReady = await probeServerHealth();
+        if (isCancelled) return;
+        if (isReady) return setReadiness({ ...READY, mode });
+        await new Promise(resolve => setTimeout(resolve, PAUSE));
+      }
+      const status = mode === 'network_worker' ? 'startUp.noNetworkDesc' : 'startUp.noServerDesc';
+      if (!isCancelled) setReadiness({ state: 'failed', progress: 100, status, mode });
+    }
+
+    if (state === 'checking') check();
+    return () => {
+      isCancelled = true;
+    };
+  }, [round]);
+
+  return { ...readiness, retry: () => setRound(round + 1) };
+}

@@ -1,0 +1,64 @@
+import { queryClient } from './queryClient.ts';
+import { readStored, store } from './storage.ts';
+import { createStore } from './store.ts';
+
+/** The signed-in user, as the server tells it. */
+export interface SignedInUser {
+  user_id: number;
+  username: string;
+  email: string | null;
+  full_name: string;
+  company_id: number | null;
+  company?: { company_id: number; name: string; currency?: string | null } | null;
+  roles?: readonly (string | { name?: string; role_name?: string })[];
+  /** The actions that the user may do, by resource. */
+  permissions?: Readonly<Record<string, readonly string[]>>;
+}
+
+interface Session {
+  user: SignedInUser;
+  token: string;
+}
+
+const session = createStore<Session | undefined>(undefined);
+
+export const currentSession = session.get;
+export const useSession = session.use;
+
+export function signIn(user: SignedInUser, token: string) {
+  store('token', token);
+  updateUser(user, token);
+}
+
+export function updateUser(user: SignedInUser, token = currentSession()?.token) {
+  if (!token) return;
+  store('user', JSON.stringify(user));
+  session.set({ user, token });
+}
+
+/** Forgets the user and everything that was read for that user. */
+export function forgetSession() {
+  store('token', null);
+  store('user', null);
+  queryClient.clear();
+  session.set(undefined);
+}
+
+/** Signs out by a new page, so that nothing of the user stays in memory. */
+export function logout() {
+  forgetSession();
+  location.assign('/login');
+}
+
+/** The session of the last visit, unless the user has nowhere to go. */
+export function restoreSession(hasPlace: (user: SignedInUser) => boolean) {
+  const [token, text] = [readStored('token'), readStored('user')];
+  if (!token || !text) return;
+  try {
+    const user: SignedInUser = JSON.parse(text);
+    if (user.permissions && hasPlace(user)) return session.set({ user, token });
+  } catch (error) {
+    console.error('Failed to parse stored user data:', error);
+  }
+  forgetSession();
+}

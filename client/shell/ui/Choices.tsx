@@ -1,0 +1,40 @@
+import { type ComponentProps, useId } from 'react';
+
+/** A box to tick, with its words; the whole line can be pressed. */
+export function Check({ label, ...more }: { label: string } & ComponentProps<'input'>) {
+  return (
+    <label className="check">
+      <input type="checkbox" {...more} />
+      {label}
+    </label>
+  );
+}
+
+export const Switch = (props: ComponentProps<typeof Check>) => <Check role="switch" {...props} />;
+
+interface ChoiceProps<Value extends string> {
+  label: string;
+  options: readonly { value: Value; text: string }[];
+  value: Value;
+  onChoose: (value: Value) => void;
+}
+
+/** One of a few, all of them in sight. */
+export function Choice<Value extends string>({ label, options, value, onChoose }: ChoiceProps<Value>) {
+  const name = useId();
+  return (
+    <div className="choice" role="radiogroup" aria-label={label}>
+      {options.map(option => (
+        <label key={option.value}>
+          <input
+            type="radio"
+            name={name}
+            checked={option.value === value}
+            onChange={() => onChoose(option.value)}
+          />
+          {option.text}
+        </label>
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,75 @@
+import type { UseQueryResult } from '@tanstack/react-query';
+import type { ReactNode } from 'react';
+import { useTexts } from '../texts/useTexts.ts';
+import { classes } from './classes.ts';
+import { Failure, Skeleton } from './Signs.tsx';
+
+export interface Column<Row> {
+  title: string;
+  cell: (row: Row) => ReactNode;
+  /** Where it stands when a row becomes a card on a phone. A column without a place is left out there. */
+  place?: 'item-cell' | 'figure' | 'detail' | 'row-actions';
+  /** Money and quantities stand on the right. */
+  isAmount?: boolean;
+  /** Waits for a wide window. */
+  isSpare?: boolean;
+}
+
+interface DataTableProps<Row> {
+  query: Pick<UseQueryResult<readonly Row[]>, 'data' | 'error' | 'isFetching' | 'refetch'>;
+  columns: readonly Column<Row>[];
+  keyOf: (row: Row) => string | number;
+  /** Says what belongs here, and offers the first step. */
+  empty: ReactNode;
+}
+
+/** A list from the server in any state: on its way, failed, empty or full. */
+export function DataTable<Row>({ query, columns, keyOf, empty }: DataTableProps<Row>) {
+  const { data, error, isFetching, refetch } = query;
+  if (!data && error)
+    return <Failure message={error.message} isRetrying={isFetching} onRetry={() => refetch()} />;
+  if (data?.length === 0) return empty;
+  return (
+    <table className="table" aria-busy={!data}>
+      <thead>
+        <tr>
+          {columns.map(column => (
+            <th key={column.title} className={classOf(column)}>
+              {column.title}
+            </th>
+          ))}
+        </tr>
+      </thead>
+      <tbody>
+        {data?.map(row => (
+          <tr key={keyOf(row)}>
+            {columns.map(column => (
+              <td key={column.title} className={classOf(column)}>
+                {column.cell(row)}
+              </td>
+            ))}
+          </tr>
+        )) ?? <WaitingRows columns={columns} />}
+      </tbody>
+    </table>
+  );
+}
+
+const classOf = ({ place, isAmount, isSpare }: Column<never>) =>
+  classes(place, isAmount && 'money', isSpare && 'spare');
+
+const WIDTHS = ['62%', '44%', '71%', '53%', '58%'];
+
+function WaitingRows({ columns }: { columns: readonly Column<never>[] }) {
+  const { t } = useTexts();
+  return WIDTHS.map((width, index) => (
+    <tr key={width}>
+      {columns.map((column, position) => (
+        <td key={column.title} className={classOf(column)}>
+          {index + position === 0 && <span className="unseen">{t('common.loading')}</span>}
+          {column.place !== 'row-actions' && <Skeleton width={column.place === 'figure' ? '4rem' : width} />}
+        </td>
+      ))}
+    </tr>
+  ));
+}

@@ -1,0 +1,109 @@
+import { CircleAlert } from 'lucide-react';
+import { type ComponentProps, type ReactNode, useId } from 'react';
+import { classes } from './classes.ts';
+
+interface Explained {
+  label: string;
+  /** What is wrong with the value, in the user's language. */
+  error?: string | undefined;
+  note?: string;
+  /** Takes the whole line of a form with several columns. */
+  isWhole?: boolean;
+}
+
+interface FieldProps extends Explained {
+  /** Draws the control, which is tied to its label and messages by the given attributes. */
+  children: (control: { id: string; 'aria-invalid'?: true; 'aria-describedby'?: string }) => ReactNode;
+}
+
+export function Field({ label, error, note, isWhole, children }: FieldProps) {
+  const id = useId();
+  const explanation = `${id}-explanation`;
+  return (
+    <div className={classes('field', isWhole && 'whole')}>
+      <label htmlFor={id}>{label}</label>
+      {children({
+        id,
+        ...(error && { 'aria-invalid': true }),
+        ...((error || note) && { 'aria-describedby': explanation }),
+      })}
+      {error ? (
+        <p className="error" id={explanation}>
+          <CircleAlert aria-hidden className="small" />
+          {error}
+        </p>
+      ) : (
+        note && (
+          <p className="note" id={explanation}>
+            {note}
+          </p>
+        )
+      )}
+    </div>
+  );
+}
+
+interface TextFieldProps extends Explained, ComponentProps<'input'> {
+  /** What stands inside the frame, before or behind the text: a unit, an icon, a button. */
+  before?: ReactNode;
+  after?: ReactNode;
+}
+
+export function TextField({
+  label,
+  error,
+  note,
+  isWhole,
+  before,
+  after,
+  className,
+  ...more
+}: TextFieldProps) {
+  return (
+    <Field {...{ label, error, note, isWhole }}>
+      {control => (
+        <span className={classes('input', className)}>
+          {before}
+          <input {...control} {...more} />
+          {after}
+        </span>
+      )}
+    </Field>
+  );
+}
+
+/** Money, typed as people write it: `readAmount` says what it means. */
+export function AmountField(props: TextFieldProps) {
+  return (
+    <TextField
+      className="number"
+      inputMode="decimal"
+      autoComplete="off"
+      before={<span>$</span>}
+      placeholder="0"
+      {...props}
+    />
+  );
+}
+
+export function TextArea({
+  label,
+  error,
+  note,
+  isWhole = true,
+  ...more
+}: Explained & ComponentProps<'textarea'>) {
+  return (
+    <Field {...{ label, error, note, isWhole }}>
+      {control => <textarea className="input" rows={3} {...control} {...more} />}
+    </Field>
+  );
+}
+
+export function SelectField({ label, error, note, isWhole, ...more }: Explained & ComponentProps<'select'>) {
+  return (
+    <Field {...{ label, error, note, isWhole }}>
+      {control => <select className="input" {...control} {...more} />}
+    </Field>
+  );
+}

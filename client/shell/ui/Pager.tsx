@@ -1,0 +1,52 @@
+import { ChevronLeft, ChevronRight } from 'lucide-react';
+import { useTexts } from '../texts/useTexts.ts';
+import { Button, IconButton } from './Button.tsx';
+import { pagesAround } from './pagesAround.ts';
+
+interface PagerProps {
+  page: number;
+  pages: number;
+  onTurn: (page: number) => void;
+}
+
+export function Pager({ page, pages, onTurn }: PagerProps) {
+  const { t } = useTexts();
+  if (pages < 2) return null;
+  return (
+    <nav className="pager" aria-label={t('controls.pages')}>
+      <IconButton
+        icon={ChevronLeft}
+        label={t('common.previous')}
+        disabled={page <= 1}
+        onClick={() => onTurn(page - 1)}
+      />
+      <span className="not-phone">
+        {pagesAround(page, pages).map(({ number, isGap }) =>
+          isGap ? (
+            <span key={number} className="note">
+              …
+            </span>
+          ) : (
+            <Button
+              key={number}
+              kind="quiet"
+              aria-current={number === page ? 'page' : undefined}
+              onClick={() => onTurn(number)}
+            >
+              {number}
+            </Button>
+          ),
+        )}
+      </span>
+      <span className="phone-only">
+        {page} / {pages}
+      </span>
+      <IconButton
+        icon={ChevronRight}
+        label={t('common.next')}
+        disabled={page >= pages}
+        onClick={() => onTurn(page + 1)}
+      />
+    </nav>
+  );
+}

@@ -1,0 +1,73 @@
+import { CircleAlert, CircleCheck, CloudOff, Info, type LucideIcon, TriangleAlert } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { useTexts } from '../texts/useTexts.ts';
+import { Button } from './Button.tsx';
+import { classes, type Tone } from './classes.ts';
+
+const ICONS: Record<Tone, LucideIcon> = {
+  brand: Info,
+  good: CircleCheck,
+  warn: TriangleAlert,
+  bad: CircleAlert,
+};
+
+/** A state in a word. */
+export function Badge({ tone, children }: { tone?: Tone; children: ReactNode }) {
+  return <span className={classes('badge', tone)}>{children}</span>;
+}
+
+/** Something to know before going on. A bad one is also read aloud at once. */
+export function Notice({ tone, children }: { tone: Tone; children: ReactNode }) {
+  const Icon = ICONS[tone];
+  return (
+    <div className={`notice ${tone}`} role={tone === 'bad' ? 'alert' : 'status'}>
+      <Icon aria-hidden />
+      <div>{children}</div>
+    </div>
+  );
+}
+
+interface EmptyProps {
+  icon: LucideIcon;
+  title: string;
+  /** What will stand here. */
+  children?: ReactNode;
+  /** The first step. */
+  action?: ReactNode;
+}
+
+export function Empty({ icon: Icon, title, children, action }: EmptyProps) {
+  return (
+    <div className="empty">
+      <Icon aria-hidden className="large" />
+      <h2>{title}</h2>
+      {children && <p className="note">{children}</p>}
+      {action}
+    </div>
+  );
+}
+
+interface FailureProps {
+  /** What went wrong, in the user's language. */
+  message?: string | undefined;
+  isRetrying?: boolean;
+  onRetry: () => void;
+}
+
+/** Stands where something should have been loaded, so that nobody takes a failure for an empty shop. */
+export function Failure({ message, isRetrying, onRetry }: FailureProps) {
+  const { t } = useTexts();
+  return (
+    <div className="empty bad" role="alert">
+      <CloudOff aria-hidden className="large" />
+      <h2>{t('controls.failed')}</h2>
+      <p className="note">{message || t('controls.failedNote')}</p>
+      <Button isBusy={isRetrying} onClick={onRetry}>
+        {t('controls.retry')}
+      </Button>
+    </div>
+  );
+}
+
+/** The shape of what will come. */
+export const Skeleton = ({ width }: { width: string }) => <span className="skeleton" style={{ width }} />;

@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest';
+import { readAmount, writeAmount } from '../../client/shell/amounts.ts';
+import { pagesAround } from '../../client/shell/ui/pagesAround.ts';
+
+test.each([
+  ['50.000', 50_000],
+  ['50,000', 50_000],
+  ['1.234.567', 1_234_567],
+  ['1,234.50', 1234.5],
+  ['1.234,5', 1234.5],
+  ['12,5', 12.5],
+  [' 12.50 ', 12.5],
+  ['1234.5678', 1234.5678],
+  ['0.125', 0.125],
+  ['0,5', 0.5],
+  [',5', 0.5],
+  ['7.', 7],
+  ['0', 0],
+  ['', undefined],
+  ['.', undefined],
+  ['1.2.3', undefined],
+  ['12.34,567.8', undefined],
+  ['-5', undefined],
+  ['5 mil', undefined],
+  ['1e3', undefined],
+])('the amount "%s" means %s', (typed, amount) => {
+  expect(readAmount(typed)).toBe(amount);
+});
+
+test('an amount that the program writes reads back the same', () => {
+  const amounts = [0, 0.5, 12.5, 999.99, 50_000, 1234.56, 1_234_567.8];
+  expect(amounts.map(amount => readAmount(writeAmount(amount)))).toEqual(amounts);
+  expect([writeAmount(1.005), writeAmount(50_000)]).toEqual(['1,01', '50000']);
+});
+
+test('a pager offers the pages nearby, the first and the last', () => {
+  const shown = (page: number, pages: number) =>
+    pagesAround(page, pages)
+      .map(({ number, isGap }) => (isGap ? '…' : number))
+      .join(' ');
+  expect(shown(5, 10)).toBe('1 … 3 4 5 6 7 … 10');
+  expect(shown(1, 3)).toBe('1 2 3');
+  expect(shown(10, 10)).toBe('1 … 8 9 10');
+});
