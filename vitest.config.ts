@@ -13,7 +13,7 @@ export default defineConfig({
       project('phone', 'api'),
       project('mysql', 'api', { globalSetup: 'tests/support/mariadb.ts' }),
       project('process', 'process'),
-      project('browser', 'browser'),
+      project('browser', 'browser', { globalSetup: 'tests/support/buildClient.ts' }),
     ].filter(({ test }) => !skipped.some(name => name === test?.name)),
   },
 });

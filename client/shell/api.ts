@@ -8,7 +8,7 @@ export interface Envelope<Data> {
   success: boolean;
   message: string;
   data: Data;
-  pagination?: { currentPage: number; totalPages: number; totalItems: number; itemsPerPage: number };
+  pagination?: { totalPages: number; totalItems?: number; total?: number };
 }
 
 /** The server refused, or did not answer. The message is meant for the user. */

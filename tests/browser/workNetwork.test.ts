@@ -1,10 +1,6 @@
-import { execFileSync } from 'node:child_process';
 import { networkInterfaces } from 'node:os';
-import { chromium } from 'playwright-core';
-import { expect, onTestFinished, test } from 'vitest';
-import { freePort } from '../support/freePort.ts';
-import { findProgram } from '../support/programs.ts';
-import { startServer } from '../support/serverProcess.ts';
+import { expect, test } from 'vitest';
+import { openBrowser } from '../support/browser.ts';
 
 const addresses = Object.values(networkInterfaces()).flatMap(addresses => addresses ?? []);
 const outside = addresses.find(({ family, internal }) => family === 'IPv4' && !internal)?.address;
@@ -13,17 +9,7 @@ const outside = addresses.find(({ family, internal }) => family === 'IPv4' && !i
 test.runIf(outside || process.env.CI)(
   'another device on the network sees the client',
   async () => {
-    execFileSync(process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn']);
-    const port = await freePort();
-    const server = await startServer({
-      DB_DIALECT: 'sqlite',
-      DB_STORAGE: process.env.DB_STORAGE ?? '',
-      PORT: `${port}`,
-    });
-    onTestFinished(() => server.kill());
-    const browser = await chromium.launch({ executablePath: findProgram('browser'), args: ['--no-sandbox'] });
-    onTestFinished(() => browser.close());
-
+    const { browser, port } = await openBrowser();
     const page = await browser.newPage();
     await page.goto(`http://${outside}:${port}/`);
     await page.getByRole('button', { name: 'Iniciar sesión' }).waitFor();

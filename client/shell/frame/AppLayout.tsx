@@ -30,7 +30,7 @@ export function AppLayout() {
           <span className="not-phone">{t('layout.pointOfSale')}</span>
         </p>
         {maySell && (
-          <Link className="button soft" to="/pos-terminals" aria-label={t('layout.goToSale')}>
+          <Link className="button soft" to="/pos-terminals" aria-label={t('layout.sell')}>
             <ShoppingCart aria-hidden />
             <span className="word">{t('layout.sell')}</span>
           </Link>

@@ -1,9 +1,20 @@
-import { useEffect } from 'react';
+import { type ComponentType, lazy, Suspense, useEffect } from 'react';
 import { Navigate, Outlet, Route, Routes } from 'react-router';
 import { getFirstAccessiblePath, MENU, usePermissions } from '../permissions.ts';
+import { ScreenLoadingFallback } from '../ScreenLoadingFallback.tsx';
 import { logout, useSession } from '../session.ts';
 import { AppLayout } from './AppLayout.tsx';
 import { LaterScreen } from './LaterScreen.tsx';
+
+const SaleScreen = lazy(() => import('../../pos/SaleScreen.tsx'));
+
+/** The screens that are there. Each loads its code when it is first shown. */
+const SCREENS: Record<string, ComponentType> = {
+  '/pos-terminals': lazy(() => import('../../operations/PosTerminalsScreen.tsx')),
+  '/payment-methods': lazy(() => import('../../operations/PaymentMethodsScreen.tsx')),
+  '/products': lazy(() => import('../../catalog/ProductsScreen.tsx')),
+  '/stock-movements': lazy(() => import('../../catalog/StockMovementsScreen.tsx')),
+};
 
 /** Screens without an entry in the menu. */
 const OTHERS: readonly [path: string, resource: string][] = [
@@ -14,23 +25,26 @@ const OTHERS: readonly [path: string, resource: string][] = [
   ['/reports/*', 'reports'],
 ];
 
+const INSIDE = [...MENU.flat().map(({ path, resource }) => [path, resource] as const), ...OTHERS];
+
 export default function AuthenticatedRoutes() {
   return (
     <Routes>
       <Route element={<Guard resource="posOrders" />}>
-        <Route path="/pos-sale/:terminalId" element={<LaterScreen />} />
+        <Route path="/pos-sale/:terminalId" element={<SaleScreen />} />
       </Route>
       <Route element={<Guard resource="posOrders" action="update" />}>
         <Route path="/pos-orders/edit/:id" element={<LaterScreen />} />
       </Route>
       <Route element={<AppLayout />}>
-        {[...MENU.flat().map(({ path, resource }) => [path, resource] as const), ...OTHERS].map(
-          ([path, resource]) => (
+        {INSIDE.map(([path, resource]) => {
+          const Screen = SCREENS[path] ?? LaterScreen;
+          return (
             <Route key={path} element={<Guard resource={resource} />}>
-              <Route path={path} element={<LaterScreen />} />
+              <Route path={path} element={<Screen />} />
             </Route>
-          ),
-        )}
+          );
+        })}
         <Route path="*" element={<FallbackRedirect />} />
       </Route>
     </Routes>
@@ -40,7 +54,12 @@ export default function AuthenticatedRoutes() {
 /** Shows a screen to those who may read it, and leads the others to one that they may. */
 function Guard({ resource, action = 'read' }: { resource: string; action?: string }) {
   const { hasPermission } = usePermissions();
-  return hasPermission(resource, action) ? <Outlet /> : <FallbackRedirect />;
+  if (!hasPermission(resource, action)) return <FallbackRedirect />;
+  return (
+    <Suspense fallback={<ScreenLoadingFallback />}>
+      <Outlet />
+    </Suspense>
+  );
 }
 
 function FallbackRedirect() {

@@ -7,6 +7,7 @@ export function LaterScreen() {
   const { t } = useTexts();
   return (
     <section className="card">
+      <h1 className="unseen">{t('later.title')}</h1>
       <Empty icon={Construction} title={t('later.title')}>
         {t('later.note')}
       </Empty>

@@ -1,4 +1,3 @@
-import type { UseQueryResult } from '@tanstack/react-query';
 import type { ReactNode } from 'react';
 import { useTexts } from '../texts/useTexts.ts';
 import { classes } from './classes.ts';
@@ -15,8 +14,16 @@ export interface Column<Row> {
   isSpare?: boolean;
 }
 
+/** Something that is being read, as far as a list shows it. */
+interface Reading<Data> {
+  data: Data | undefined;
+  error: Error | null;
+  isFetching: boolean;
+  refetch: () => unknown;
+}
+
 interface DataTableProps<Row> {
-  query: Pick<UseQueryResult<readonly Row[]>, 'data' | 'error' | 'isFetching' | 'refetch'>;
+  query: Reading<readonly Row[]>;
   columns: readonly Column<Row>[];
   keyOf: (row: Row) => string | number;
   /** Says what belongs here, and offers the first step. */

@@ -40,6 +40,10 @@ export const controls: typeof es.controls = {
   failedNote: 'The server of the shop does not answer. What you typed is still here.',
   retry: 'Try again',
   pages: 'Pages',
+  clear: 'Clear',
+  required: 'This field is required',
+  badAmount: 'We cannot read this amount. E.g. 50,000',
+  badQuantity: 'Enter a quantity above zero',
 };
 
 export const settings: typeof es.settings = { language: 'Language' };

@@ -40,6 +40,10 @@ export const controls = {
   failedNote: 'El servidor de la tienda no responde. Lo que escribiste sigue aquí.',
   retry: 'Intentar de nuevo',
   pages: 'Páginas',
+  clear: 'Borrar',
+  required: 'Este campo es obligatorio',
+  badAmount: 'No entendemos este valor. Ej: 50.000',
+  badQuantity: 'Escribe una cantidad mayor que cero',
 };
 
 export const settings = { language: 'Idioma' };

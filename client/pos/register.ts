@@ -1,0 +1,47 @@
+import { useQuery } from '@tanstack/react-query';
+import { request } from '../shell/api.ts';
+import type { PaymentMethod, Terminal } from '../shell/records.ts';
+
+export interface SessionMethod {
+  session_method_id: number;
+  payment_method_id: number;
+  payment_method_name: string;
+  payment_method_type: PaymentMethod['type'] | null;
+  register_name: string;
+  opening_amount: number;
+  net_sales_amount: number;
+}
+
+export interface SessionSummary {
+  session: { session_id: number } | null;
+  methods: SessionMethod[];
+}
+
+const SESSIONS = '/pos-cash/sessions';
+
+/** The counter as it is now: where it stands, what the user may do there, and what its open register takes. */
+export function useCounter(terminalId: string) {
+  const terminal = useQuery({
+    queryKey: ['/pos-terminals', 'one', terminalId],
+    queryFn: async () => (await request<Terminal>(`/pos-terminals/${terminalId}`)).data,
+  });
+  const access = useQuery({
+    queryKey: ['/pos-cash/terminals/access/current', terminalId],
+    queryFn: async () => {
+      const path = `/pos-cash/terminals/access/current?terminal_id=${terminalId}`;
+      return (await request<{ actions: string[] }>(path)).data.actions;
+    },
+  });
+  const register = useQuery({
+    queryKey: [SESSIONS, 'of', terminalId],
+    queryFn: async () => {
+      const open = await request<{ session_id: number } | null>(`${SESSIONS}/open?terminal_id=${terminalId}`);
+      if (!open.data) return null;
+      return (await request<SessionSummary>(`${SESSIONS}/${open.data.session_id}`)).data;
+    },
+    refetchOnWindowFocus: true,
+  });
+  // The server tests every action itself; nobody is held up here because the question failed.
+  const may = (action: string) => access.data?.includes(action) ?? true;
+  return { terminal, register, session: register.data ?? undefined, may };
+}

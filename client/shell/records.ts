@@ -1,0 +1,63 @@
+// Records as the server tells them, as far as the screens read them.
+
+export type PaymentMethodType = 'CASH' | 'CARD' | 'UPI' | 'GPAY' | 'OTHER';
+
+export interface PaymentMethod {
+  payment_method_id: number;
+  name: string;
+  type: PaymentMethodType;
+  is_active: boolean;
+  company?: { name: string } | null;
+}
+
+export interface Location {
+  location_id: number;
+  name: string;
+  address: string | null;
+  phone?: string | null;
+}
+
+export interface Register {
+  register_id?: number;
+  name: string;
+  code: string;
+  status: 'ACTIVE' | 'INACTIVE';
+  payment_method_ids: number[];
+}
+
+export interface Terminal {
+  terminal_id: number;
+  terminal_name: string;
+  status: 'ACTIVE' | 'INACTIVE';
+  location_id: number;
+  location: { location_id: number; name: string; address: string | null } | null;
+  registers: Register[];
+}
+
+export interface MeasurementUnit {
+  unit_id: number;
+  name: string;
+  symbol: string;
+  family: string;
+  allows_decimals: boolean;
+  quantity_step: number;
+  is_active: boolean;
+}
+
+export interface Product {
+  product_id: number;
+  name: string;
+  item_type: 'product' | 'service' | null;
+  sku: string | null;
+  description: string | null;
+  category_id: number | null;
+  inventory_unit_id: number | null;
+  unit: string | null;
+  cost_price: number | null;
+  selling_price: number | null;
+  image: string | null;
+  category?: { category_id: number; name: string } | null;
+  inventoryUnit?: MeasurementUnit | null;
+  company?: { name: string } | null;
+  available_quantity?: number;
+}

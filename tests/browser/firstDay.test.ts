@@ -1,0 +1,151 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { openBrowser } from '../support/browser.ts';
+
+/** The client as somebody sees it who has never been here. */
+async function openClient(viewport: { width: number; height: number }) {
+  const { browser, port } = await openBrowser();
+  const context = await browser.newContext({ viewport });
+  context.setDefaultTimeout(10_000);
+  const page = await context.newPage();
+  await page.goto(`http://127.0.0.1:${port}`);
+  return page;
+}
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click();
+const fill = (page: Page, label: string, text: string) =>
+  page.getByLabel(label, { exact: true }).last().fill(text);
+
+async function register(page: Page) {
+  await press(page, 'Iniciar sesión');
+  await press(page, 'Crear empresa');
+  await fill(page, 'Nombre Completo', 'María Rojas');
+  await fill(page, 'Nombre de Usuario', 'maria');
+  await press(page, 'Siguiente');
+  await fill(page, 'Nombre de la compañía', 'Tienda La Esquina');
+  await press(page, 'Siguiente');
+  await fill(page, 'Correo Electrónico', 'maria@esquina.example');
+  await fill(page, 'Contraseña', 'secreto-1');
+  await fill(page, 'Confirmar Contraseña', 'secreto-1');
+  await press(page, 'Crear Cuenta');
+  await page.waitForURL('**/login');
+  await fill(page, 'Correo Electrónico', 'maria@esquina.example');
+  await fill(page, 'Contraseña', 'secreto-1');
+  await press(page, 'Iniciar Sesión');
+  await page.getByRole('heading', { name: 'Gestión de Terminales POS' }).waitFor();
+}
+
+async function openMenuEntry(page: Page, name: string) {
+  const menu = page.getByRole('button', { name: 'Abrir menú', exact: true });
+  if (await menu.isVisible()) await menu.click();
+  await page.getByRole('link', { name, exact: true }).click();
+}
+
+async function furnish(page: Page) {
+  await openMenuEntry(page, 'Métodos de Pago');
+  await press(page, 'Añadir Método de Pago');
+  await fill(page, 'Nombre', 'Efectivo');
+  await press(page, 'Crear');
+  await page.getByRole('cell', { name: 'Efectivo' }).first().waitFor();
+
+  await openMenuEntry(page, 'Productos');
+  await press(page, 'Añadir Producto');
+  await fill(page, 'Nombre del producto *', 'Arroz blanco 1 kg');
+  await fill(page, 'Costo', '2.900');
+  await fill(page, 'Precio de venta', '4.600');
+  await press(page, 'Crear Producto');
+  await page.getByText('Arroz blanco 1 kg').waitFor();
+
+  await openMenuEntry(page, 'Terminales POS');
+  await press(page, 'Añadir Terminal');
+  await press(page, 'Crear punto');
+  await fill(page, 'Nombre del punto *', 'Mostrador');
+  await press(page, 'Crear Ubicación');
+  await expect.poll(() => page.getByLabel('Nombre del Terminal *').inputValue()).toBe('POS Mostrador');
+  await page.getByLabel('Efectivo').check();
+  await press(page, 'Guardar');
+  await page.getByRole('heading', { name: 'POS Mostrador' }).waitFor();
+
+  await openMenuEntry(page, 'Movimiento de Stock');
+  await press(page, 'Añadir Movimiento');
+  await page.getByLabel('Producto *').selectOption({ label: 'Arroz blanco 1 kg' });
+  await page.getByLabel('Ubicación *').selectOption({ label: 'Mostrador' });
+  await fill(page, 'Cantidad *', '20');
+  await press(page, 'Añadir Movimiento');
+  await page.getByText('+20').waitFor();
+}
+
+async function openRegister(page: Page) {
+  await openMenuEntry(page, 'Terminales POS');
+  const [counter] = await Promise.all([page.waitForEvent('popup'), press(page, 'Iniciar Sesión')]);
+  await fill(counter, 'Caja principal · Base', '50.000');
+  await counter.getByRole('dialog').getByRole('button', { name: 'Abrir caja' }).click();
+  await counter.getByRole('dialog').waitFor({ state: 'hidden' });
+  return counter;
+}
+
+test('a new shop registers, sells its first rice and counts its drawer', { timeout: 90_000 }, async () => {
+  const page = await openClient({ width: 1280, height: 800 });
+  await register(page);
+  await furnish(page);
+  const counter = await openRegister(page);
+
+  const rice = counter.getByRole('button', { name: /Arroz blanco/ });
+  await rice.click();
+  await rice.click();
+  await press(counter, 'Cobrar pedido $ 9.200');
+  await counter
+    .getByRole('dialog')
+    .getByRole('button', { name: /^Cobrar/ })
+    .click();
+  await fill(counter, 'Recibido para cambio', '10.000');
+  await expect.poll(() => counter.getByRole('dialog').textContent()).toMatch(/Cambio\$\s800/);
+  await counter
+    .getByRole('dialog')
+    .getByRole('button', { name: /^Cobrar/ })
+    .click();
+  const receipt = counter.getByRole('article');
+  await receipt.waitFor();
+  expect(await receipt.textContent()).toMatch(/Arroz blanco 1 kg2.*TOTAL:9200/);
+  await press(counter, 'Cerrar');
+
+  await press(counter, 'Cerrar caja');
+  await fill(counter, 'Caja principal · Efectivo', '9.200');
+  await counter.getByText(/Ventas netas \$\s9\.200 · Diferencia \$\s0/).waitFor();
+  await counter.getByRole('dialog').getByRole('button', { name: 'Cerrar caja' }).click();
+  await counter.getByRole('button', { name: 'Abrir caja' }).first().waitFor();
+});
+
+test('a charge whose answer is lost sells once and loses no cart', { timeout: 90_000 }, async () => {
+  const page = await openClient({ width: 390, height: 844 });
+  await register(page);
+  await furnish(page);
+  const counter = await openRegister(page);
+  await press(counter, 'Productos');
+  await counter.getByRole('button', { name: /Arroz blanco/ }).click();
+  await counter.keyboard.press('Escape');
+
+  // The server stores the sale, and its answer never arrives.
+  const sales: string[] = [];
+  await counter.route('**/api/pos-cash/sales', async route => {
+    const response = await route.fetch();
+    sales.push((await response.json()).data.sale.invoice_number);
+    if (sales.length === 1) await route.abort();
+    else await route.fulfill({ response });
+  });
+  await counter.getByRole('button', { name: /^Cobrar pedido/ }).click();
+  await counter
+    .getByRole('dialog')
+    .getByRole('button', { name: /^Cobrar/ })
+    .click();
+  await counter
+    .getByRole('dialog')
+    .getByRole('button', { name: /^Cobrar/ })
+    .click();
+  await counter.getByText('La respuesta se perdió', { exact: false }).waitFor();
+  await counter.getByText('Arroz blanco 1 kg').first().waitFor();
+  await counter.getByRole('button', { name: /^Enviar de nuevo/ }).click();
+  await counter.getByRole('article').waitFor();
+  expect(new Set(sales).size).toBe(1);
+  expect(sales).toHaveLength(2);
+});

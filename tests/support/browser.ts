@@ -1,0 +1,19 @@
+import { type Browser, chromium } from 'playwright-core';
+import { onTestFinished } from 'vitest';
+import { freePort } from './freePort.ts';
+import { findProgram } from './programs.ts';
+import { startServer } from './serverProcess.ts';
+
+/** A server on a new database, and a browser that nobody has used. Both go when the test has finished. */
+export async function openBrowser(): Promise<{ browser: Browser; port: number }> {
+  const port = await freePort();
+  const server = await startServer({
+    DB_DIALECT: 'sqlite',
+    DB_STORAGE: `${process.env.DB_STORAGE}.${port}`,
+    PORT: `${port}`,
+  });
+  onTestFinished(() => server.kill());
+  const browser = await chromium.launch({ executablePath: findProgram('browser'), args: ['--no-sandbox'] });
+  onTestFinished(() => browser.close());
+  return { browser, port };
+}
