@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { ArrowLeft, HandCoins, Plus, Receipt, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { roundMoney } from '../../server/utils/amounts.ts';
+import { ContactDialog } from '../catalog/ContactDialog.tsx';
 import { readAmount, writeAmount } from '../shell/amounts.ts';
 import { request } from '../shell/api.ts';
 import { useSettings } from '../shell/companySettings.ts';
@@ -209,6 +210,7 @@ function DividedPayment({ rows, methods, missing, onChange, newRow }: DividedPay
 
 function CreditStep({ total, clientId, onChooseClient, onCredit, money, onBack }: StepProps) {
   const { t } = useTexts();
+  const [isAdding, setAdding] = useState(false);
   const clients = useQuery({
     queryKey: ['/clients', 'dropdown'],
     queryFn: async () =>
@@ -233,9 +235,22 @@ function CreditStep({ total, clientId, onChooseClient, onCredit, money, onBack }
           </option>
         ))}
       </SelectField>
+      <Button icon={Plus} onClick={() => setAdding(true)}>
+        {t('checkout.newClient')}
+      </Button>
       <Button kind="primary" icon={HandCoins} disabled={!clientId} onClick={onCredit}>
         {t('checkout.credit')} {money(total)}
       </Button>
+      {isAdding && (
+        <ContactDialog
+          kind="client"
+          onSaved={async ({ client_id }) => {
+            await clients.refetch();
+            onChooseClient(String(client_id));
+          }}
+          onClose={() => setAdding(false)}
+        />
+      )}
     </div>
   );
 }

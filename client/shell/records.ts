@@ -61,3 +61,13 @@ export interface Product {
   company?: { name: string } | null;
   available_quantity?: number;
 }
+
+export interface Contact {
+  client_id?: number;
+  supplier_id?: number;
+  name: string;
+  contact_name: string | null;
+  email: string | null;
+  phone: string | null;
+  address: string | null;
+}

@@ -13,6 +13,12 @@ const SCREENS: Record<string, ComponentType> = {
   '/pos-terminals': lazy(() => import('../../operations/PosTerminalsScreen.tsx')),
   '/payment-methods': lazy(() => import('../../operations/PaymentMethodsScreen.tsx')),
   '/products': lazy(() => import('../../catalog/ProductsScreen.tsx')),
+  '/clients': lazy(async () => ({
+    default: (await import('../../catalog/ContactsScreen.tsx')).ClientsScreen,
+  })),
+  '/suppliers': lazy(async () => ({
+    default: (await import('../../catalog/ContactsScreen.tsx')).SuppliersScreen,
+  })),
   '/stock-movements': lazy(() => import('../../catalog/StockMovementsScreen.tsx')),
 };
 

@@ -163,6 +163,24 @@ export const stockMovements: typeof es.stockMovements = {
 };
 
 export const modals: typeof es.modals = {
+  client: {
+    name: 'Client Name *',
+    titleAdd: 'Add New Client',
+    titleEdit: 'Edit Client',
+    createButton: 'Create Client',
+    updateButton: 'Update Client',
+    createSuccess: 'Client Created',
+    updateSuccess: 'Client Updated',
+  },
+  supplier: {
+    name: 'Supplier Name *',
+    titleAdd: 'Add New Supplier',
+    titleEdit: 'Edit Supplier',
+    createButton: 'Create Supplier',
+    updateButton: 'Update Supplier',
+    createSuccess: 'Supplier Created',
+    updateSuccess: 'Supplier Updated',
+  },
   paymentMethod: {
     titleAdd: 'Create Payment Method',
     titleEdit: 'Edit Payment Method',
@@ -309,6 +327,7 @@ export const sale: typeof es.sale = {
 };
 
 export const checkout: typeof es.checkout = {
+  newClient: 'New',
   title: 'Charge order',
   charge: 'Charge',
   credit: 'On credit',
@@ -333,3 +352,28 @@ export const checkout: typeof es.checkout = {
 };
 
 export const receipt: typeof es.receipt = { title: 'Print receipt', print: 'Print' };
+
+export const contacts: typeof es.contacts = {
+  contactPerson: 'Contact Person',
+  email: 'Email',
+  phone: 'Phone',
+  address: 'Address',
+};
+
+export const clients: typeof es.clients = {
+  title: 'Clients Management',
+  searchPlaceholder: 'Search clients...',
+  none: 'No clients found.',
+  emptyNote: 'Keep those who buy on credit and those who want an invoice.',
+  deleteConfirmTitle: 'Delete Client',
+  deleteSuccess: 'Client deleted',
+};
+
+export const suppliers: typeof es.suppliers = {
+  title: 'Suppliers Management',
+  searchPlaceholder: 'Search suppliers...',
+  none: 'No suppliers found.',
+  emptyNote: 'Keep those from whom you buy what you sell.',
+  deleteConfirmTitle: 'Delete Supplier',
+  deleteSuccess: 'Supplier deleted',
+};

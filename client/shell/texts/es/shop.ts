@@ -163,6 +163,24 @@ export const stockMovements = {
 };
 
 export const modals = {
+  client: {
+    name: 'Nombre del Cliente *',
+    titleAdd: 'Añadir Nuevo Cliente',
+    titleEdit: 'Editar Cliente',
+    createButton: 'Crear Cliente',
+    updateButton: 'Actualizar Cliente',
+    createSuccess: 'Cliente Creado',
+    updateSuccess: 'Cliente Actualizado',
+  },
+  supplier: {
+    name: 'Nombre del Proveedor *',
+    titleAdd: 'Añadir Nuevo Proveedor',
+    titleEdit: 'Editar Proveedor',
+    createButton: 'Crear Proveedor',
+    updateButton: 'Actualizar Proveedor',
+    createSuccess: 'Proveedor Creado',
+    updateSuccess: 'Proveedor Actualizado',
+  },
   paymentMethod: {
     titleAdd: 'Crear Método de Pago',
     titleEdit: 'Editar Método de Pago',
@@ -309,6 +327,7 @@ export const sale = {
 };
 
 export const checkout = {
+  newClient: 'Nuevo',
   title: 'Cobrar pedido',
   charge: 'Cobrar',
   credit: 'Fiar',
@@ -333,3 +352,28 @@ export const checkout = {
 };
 
 export const receipt = { title: 'Imprimir recibo', print: 'Imprimir' };
+
+export const contacts = {
+  contactPerson: 'Persona de Contacto',
+  email: 'Correo Electrónico',
+  phone: 'Teléfono',
+  address: 'Dirección',
+};
+
+export const clients = {
+  title: 'Gestión de Clientes',
+  searchPlaceholder: 'Buscar clientes...',
+  none: 'No se encontraron clientes.',
+  emptyNote: 'Guarda a quien le fías y a quien le entregas factura.',
+  deleteConfirmTitle: 'Eliminar Cliente',
+  deleteSuccess: 'Cliente eliminado',
+};
+
+export const suppliers = {
+  title: 'Gestión de Proveedores',
+  searchPlaceholder: 'Buscar proveedores...',
+  none: 'No se encontraron proveedores.',
+  emptyNote: 'Guarda a quién le compras lo que vendes.',
+  deleteConfirmTitle: 'Eliminar Proveedor',
+  deleteSuccess: 'Proveedor eliminado',
+};

@@ -1,0 +1,95 @@
+import { execFileSync } from 'node:child_process';
+import { DatabaseSync } from 'node:sqlite';
+import { chromium } from 'playwright-core';
+import { freePort } from '../tests/support/freePort.ts';
+import { findProgram } from '../tests/support/programs.ts';
+import { startServer } from '../tests/support/serverProcess.ts';
+import { report } from './support/measure.ts';
+import { databaseFile } from './support/newDatabase.ts';
+
+/** What a visitor has to load before signing in, and whether the counter stays quick in a large shop. */
+const MOST_SCRIPT = 150;
+const PRODUCTS = 5000;
+const MOST_REACTION = 50;
+
+execFileSync(process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn']);
+const PORT = String(await freePort());
+const server = await startServer({ DB_DIALECT: 'sqlite', DB_STORAGE: databaseFile, PORT });
+const headers: Record<string, string> = { 'content-type': 'application/json' };
+async function post(path: string, body: object) {
+  const options = { method: 'POST', headers, body: JSON.stringify(body) };
+  const response = await fetch(`${server.address}/api${path}`, options);
+  if (!response.ok) throw new Error(`${path} answered ${response.status}`);
+  return (await response.json()).data;
+}
+
+const person = { email: 'rosa@shop.co', password: 'secret-1' };
+await post('/auth/register', { ...person, username: 'rosa', full_name: 'Rosa', company_name: 'Shop' });
+headers.authorization = `Bearer ${(await post('/auth/login', person)).token}`;
+const { location_id } = await post('/locations', { name: 'Counter' });
+const { payment_method_id } = await post('/payment-methods', { name: 'Cash', type: 'CASH' });
+const registers = [{ name: 'Drawer', payment_method_ids: [payment_method_id] }];
+const { terminal_id } = await post('/pos-cash/terminals', { location_id, terminal_name: 'Till', registers });
+await post('/pos-cash/sessions/open', { terminal_id });
+const database = new DatabaseSync(databaseFile, { timeout: 5000 });
+database.exec(`
+  WITH RECURSIVE numbers (number) AS (SELECT 1 UNION ALL SELECT number + 1 FROM numbers WHERE number < ${PRODUCTS})
+  INSERT INTO products (company_id, name, selling_price, created_at, updated_at)
+  SELECT 1, 'Product ' || number, 1000, '2026-01-01T00:00:00Z', '2026-01-01T00:00:00Z' FROM numbers;
+  INSERT INTO inventory (location_id, product_id, quantity) SELECT ${location_id}, product_id, 100 FROM products`);
+database.close();
+
+const browser = await chromium.launch({ executablePath: findProgram('browser'), args: ['--no-sandbox'] });
+const page = await browser.newPage({ viewport: { width: 1280, height: 800 } });
+await page.goto(`${server.address}/login`);
+const password = page.getByLabel('Contraseña');
+await password.waitFor();
+const bytes = await page.evaluate(() =>
+  performance
+    .getEntriesByType('resource')
+    .filter(entry => entry.name.endsWith('.js'))
+    .reduce((sum, entry) => sum + (entry as PerformanceResourceTiming).encodedBodySize, 0),
+);
+report(
+  `Compressed script before signing in: ${(bytes / 1000).toFixed(0)} kB (at most ${MOST_SCRIPT})`,
+  bytes <= MOST_SCRIPT * 1000,
+);
+
+await page.getByLabel('Correo Electrónico').fill(person.email);
+await password.fill(person.password);
+await password.press('Enter');
+await page.waitForURL('**/pos-terminals');
+await page.goto(`${server.address}/pos-sale/${terminal_id}`);
+await page.locator('.tile').first().waitFor();
+
+/** From the event until the screen has been drawn anew, in the middle of some tries. */
+const reactions = await page.evaluate(async () => {
+  const drawn = () => new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)));
+  const timeOf = async (act: () => void) => {
+    const times = [];
+    for (let round = 0; round < 15; round += 1) {
+      await drawn();
+      const start = performance.now();
+      act();
+      await drawn();
+      times.push(performance.now() - start);
+    }
+    return times.sort((a, b) => a - b)[7] as number;
+  };
+  const search = document.querySelector<HTMLInputElement>('.products input');
+  const setValue = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set;
+  let letters = 0;
+  const type = () => {
+    letters += 1;
+    setValue?.call(search, 'product 4'.slice(0, 1 + (letters % 9)));
+    search?.dispatchEvent(new Event('input', { bubbles: true }));
+  };
+  const press = () => document.querySelector<HTMLElement>('.tile')?.click();
+  return { 'A press on a product': await timeOf(press), 'A key in the search': await timeOf(type) };
+});
+for (const [name, time] of Object.entries(reactions)) {
+  const limit = `(at most ${MOST_REACTION})`;
+  report(`${name} among ${PRODUCTS}: ${time.toFixed(0)} ms ${limit}`, time <= MOST_REACTION);
+}
+await browser.close();
+await server.kill();
