@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { Package, Wrench } from 'lucide-react';
+import { Boxes, Package, Wrench } from 'lucide-react';
 import { useState } from 'react';
 import { request } from '../shell/api.ts';
 import { useSettings } from '../shell/companySettings.ts';
@@ -13,6 +13,7 @@ import { Choice } from '../shell/ui/Choices.tsx';
 import type { Column } from '../shell/ui/DataTable.tsx';
 import { DetailsDialog } from '../shell/ui/DetailsDialog.tsx';
 import { Badge } from '../shell/ui/Signs.tsx';
+import { PresentationsDialog } from './PresentationsDialog.tsx';
 import { ProductDialog } from './ProductDialog.tsx';
 
 const KINDS = ['all', 'product', 'service'] as const;
@@ -21,6 +22,8 @@ export default function ProductsScreen() {
   const { t } = useTexts();
   const { currency } = useSettings();
   const [kind, setKind] = useState<(typeof KINDS)[number]>('all');
+  const [presented, setPresented] = useState<Product>();
+  const rights = useRights('products');
   const expiries = useExpiries();
   const kindOf = ({ item_type }: Product) =>
     t(item_type === 'service' ? 'products.service' : 'products.product');
@@ -75,52 +78,60 @@ export default function ProductsScreen() {
   ];
 
   return (
-    <RecordsScreen<Product>
-      path="/products"
-      idOf={product => product.product_id}
-      sortBy="product_id"
-      icon={Package}
-      rights={useRights('products')}
-      filters={{ item_type: kind === 'all' ? undefined : kind }}
-      tools={
-        <Choice
-          label={t('products.kind')}
-          value={kind}
-          onChoose={setKind}
-          options={KINDS.map(value => ({ value, text: t(`products.kinds.${value}`) }))}
-        />
-      }
-      columns={columns}
-      texts={{
-        title: t('products.title'),
-        noun: t('navigation.products'),
-        search: t('products.searchPlaceholder'),
-        add: t('products.addProduct'),
-        empty: t('products.noProducts'),
-        emptyNote: t('products.emptyNote'),
-        remove: t('products.deleteProduct'),
-        removeNote: name => t('products.deleteConfirmDesc', { name }),
-        removed: t('products.deleteSuccess'),
-      }}
-      editor={(product, close) => <ProductDialog id={product?.product_id} onClose={close} />}
-      viewer={(product, close) => (
-        <DetailsDialog
-          title={t('products.viewProduct')}
-          onClose={close}
-          details={[
-            [t('products.productName'), product.name],
-            [t('products.sku'), product.sku || t('products.noSku')],
-            [t('products.category'), product.category?.name ?? t('products.noCategory')],
-            [t('products.description'), product.description || t('products.noDescription')],
-            [t('products.unit'), unitOf(product)],
-            [t('products.costPrice'), formatMoney(product.cost_price, currency)],
-            [t('products.sellingPrice'), formatMoney(product.selling_price, currency)],
-          ]}
-        >
-          <ProductPicture product={product} />
-        </DetailsDialog>
-      )}
-    />
+    <>
+      <RecordsScreen<Product>
+        path="/products"
+        idOf={product => product.product_id}
+        sortBy="product_id"
+        icon={Package}
+        rights={rights}
+        moreActions={product =>
+          rights.update
+            ? [{ icon: Boxes, label: t('presentations.action'), onChoose: () => setPresented(product) }]
+            : []
+        }
+        filters={{ item_type: kind === 'all' ? undefined : kind }}
+        tools={
+          <Choice
+            label={t('products.kind')}
+            value={kind}
+            onChoose={setKind}
+            options={KINDS.map(value => ({ value, text: t(`products.kinds.${value}`) }))}
+          />
+        }
+        columns={columns}
+        texts={{
+          title: t('products.title'),
+          noun: t('navigation.products'),
+          search: t('products.searchPlaceholder'),
+          add: t('products.addProduct'),
+          empty: t('products.noProducts'),
+          emptyNote: t('products.emptyNote'),
+          remove: t('products.deleteProduct'),
+          removeNote: name => t('products.deleteConfirmDesc', { name }),
+          removed: t('products.deleteSuccess'),
+        }}
+        editor={(product, close) => <ProductDialog id={product?.product_id} onClose={close} />}
+        viewer={(product, close) => (
+          <DetailsDialog
+            title={t('products.viewProduct')}
+            onClose={close}
+            details={[
+              [t('products.productName'), product.name],
+              [t('products.sku'), product.sku || t('products.noSku')],
+              [t('products.category'), product.category?.name ?? t('products.noCategory')],
+              [t('products.description'), product.description || t('products.noDescription')],
+              [t('products.unit'), unitOf(product)],
+              [t('products.costPrice'), formatMoney(product.cost_price, currency)],
+              [t('products.sellingPrice'), formatMoney(product.selling_price, currency)],
+            ]}
+          >
+            <ProductPicture product={product} />
+          </DetailsDialog>
+        )}
+      />
+      {presented && <PresentationsDialog product={presented} onClose={() => setPresented(undefined)} />}
+    </>
   );
 }
 

@@ -7,7 +7,7 @@ import { formatMoney } from '../shell/formatting.ts';
 import { refresh } from '../shell/lists.ts';
 import { toastService } from '../shell/notifications.ts';
 import { roleNamesOf } from '../shell/permissions.ts';
-import type { Product } from '../shell/records.ts';
+import type { Presentation, Product } from '../shell/records.ts';
 import { useSession } from '../shell/session.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../shell/ui/Button.tsx';
@@ -15,15 +15,7 @@ import { Dialog } from '../shell/ui/Dialog.tsx';
 import { Empty, Notice } from '../shell/ui/Signs.tsx';
 import { CartRow } from './CartRow.tsx';
 import { CheckoutDialog } from './CheckoutDialog.tsx';
-import {
-  amountsOf,
-  type CartLine,
-  fallsShort,
-  isSameGood,
-  newLine,
-  type Presentation,
-  totalOf,
-} from './cart.ts';
+import { amountsOf, type CartLine, fallsShort, isSameGood, newLine, totalOf } from './cart.ts';
 import { newId } from './newId.ts';
 import { ProductPicker } from './ProductPicker.tsx';
 import type { Payment } from './payments.ts';
@@ -147,7 +139,6 @@ export default function SaleScreen() {
           kind="quiet"
           icon={LayoutGrid}
           aria-pressed={showsTabs}
-          aria-label={`${t('sale.tabs')} ${tabs.tabs.length}`}
           onClick={() => setShowsTabs(!showsTabs)}
         >
           <span className="word">{t('sale.tabs')}</span>

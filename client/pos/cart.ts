@@ -1,14 +1,5 @@
 import { roundMoney } from '../../server/utils/amounts.ts';
-import type { MeasurementUnit, Product } from '../shell/records.ts';
-
-export interface Presentation {
-  presentation_id: number;
-  name: string;
-  equivalence_units: number;
-  sale_price: number;
-  is_active: boolean;
-  presentationUnit?: MeasurementUnit | null;
-}
+import type { Presentation, Product } from '../shell/records.ts';
 
 /** What is sold, as the tab keeps it on the device. */
 export interface CartLine {

@@ -7,7 +7,7 @@ import { Button } from './ui/Button.tsx';
 import { type Column, DataTable } from './ui/DataTable.tsx';
 import { Confirmation } from './ui/Dialog.tsx';
 import { ListCard, SearchBox } from './ui/ListCard.tsx';
-import { RowActions } from './ui/RowActions.tsx';
+import { type RowAction, RowActions } from './ui/RowActions.tsx';
 import { Empty } from './ui/Signs.tsx';
 
 interface RecordsScreenProps<Row extends { name: string }> {
@@ -31,6 +31,8 @@ interface RecordsScreenProps<Row extends { name: string }> {
   /** What the list is narrowed by, and the tools that choose it. */
   filters?: Record<string, string | undefined>;
   tools?: ReactNode;
+  /** What else can be done with a row. */
+  moreActions?: (row: Row) => readonly RowAction[];
   /** Other lists that show the records. */
   shownIn?: string[];
   /** The dialog for a new record, or for the given one. */
@@ -70,6 +72,7 @@ export function RecordsScreen<Row extends { name: string }>(props: RecordsScreen
             label: t('common.edit'),
             onChoose: () => setOpen({ dialog: 'edit', row }),
           },
+          ...(props.moreActions?.(row) ?? []),
           rights.delete && {
             icon: Trash2,
             label: t('common.delete'),

@@ -11,6 +11,9 @@ import './ui/tokens.css';
 import './ui/ground.css';
 import './ui/controls.css';
 
+// After an update of the server, the code of a screen has another name: the new page knows it.
+window.addEventListener('vite:preloadError', () => location.reload(), { once: true });
+
 const isOwnServer = isLocalServerMode();
 applyServerPowerMode(isOwnServer);
 if (isOwnServer) ensureEmbeddedServerStarted();

@@ -71,3 +71,25 @@ export interface Contact {
   phone: string | null;
   address: string | null;
 }
+
+export interface Category {
+  category_id: number;
+  name: string;
+  description: string | null;
+}
+
+/** One way in which a product is sold: a box, a dozen, or an exact measure. */
+export interface Presentation {
+  presentation_id: number;
+  presentation_unit_id: number | null;
+  name: string;
+  /** How many units of the stock it takes. */
+  equivalence_units: number;
+  sale_price: number;
+  barcode: string | null;
+  is_default: boolean;
+  is_active: boolean;
+  allows_decimal_quantity: boolean | null;
+  quantity_step: number | null;
+  presentationUnit?: MeasurementUnit | null;
+}

@@ -2,7 +2,7 @@ import { db } from '../lib/database.ts';
 import { HttpError } from '../lib/errors.ts';
 import { ResourceAccessGrant } from '../model/resourceAccessGrant.ts';
 import { readKey, readText } from '../utils/input.ts';
-import { FULL_ACCESS_ROLE_NAMES, normalizeName } from '../utils/permissionCatalog.ts';
+import { isFullAccessRole } from './permissionService.ts';
 
 /** Marks a user as configured, also one who may do nothing. */
 export const CONFIG_MARKER_ACTION = '__configured';
@@ -59,7 +59,9 @@ export async function replaceGrants(scope: GrantScope, grants: unknown, createdB
 }
 
 function readGrants(grants: unknown) {
-  const entries: { user_id?: unknown; actions?: unknown }[] = Array.isArray(grants) ? grants : [];
+  const entries: { user_id?: unknown; actions?: unknown }[] = Array.isArray(grants)
+    ? grants.filter(Boolean)
+    : [];
   return entries.flatMap(entry => {
     const user_id = readKey(entry.user_id);
     if (!user_id) return [];
@@ -76,7 +78,7 @@ export async function hasScopedAction(
   scope: GrantScope,
   action: string,
 ): Promise<boolean> {
-  if (user.roles.some(role => FULL_ACCESS_ROLE_NAMES.includes(normalizeName(role)))) return true;
+  if (user.roles.some(isFullAccessRole)) return true;
   const wanted = action.trim();
   const grants = wanted ? await findUserGrants(user, scope) : undefined;
   if (!grants) return false;

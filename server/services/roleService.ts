@@ -85,11 +85,11 @@ export async function updateRole(id: unknown, form: RoleForm, editor: RequestUse
 
 export function deleteRole(id: unknown, editor: RequestUser) {
   return db.transaction(async () => {
-    const role = await requireRole(id);
+    const role = await requireChangeableRole(id, editor);
     if (await UserRole.count({ role_id: role.role_id })) {
       throw new HttpError(400, 'Cannot delete role that is assigned to users');
     }
-    await (await requireChangeableRole(id, editor)).destroy();
+    await role.destroy();
   });
 }
 
@@ -201,15 +201,7 @@ const byName = new Intl.Collator('en');
 async function decorateRoles<Row extends RoleRow>(roles: readonly Row[]) {
   const rows = await getPermissionRows();
   return roles.map(role => {
-    const isFullAccess = isFullAccessRole(role.name);
-    const defaults =
-      isFullAccess || role.permissions.length === 0 ? getRoleDefaultPermissionNames(role.name) : [];
-    const granted = isFullAccess
-      ? rows
-      : role.permissions.length > 0
-        ? role.permissions
-        : rows.filter(row => defaults.includes(row.name));
-    const permissions = granted
+    const permissions = permissionsOf(role, rows)
       .map(({ permission_id, name, description }) => ({
         permission_id,
         name,
@@ -217,6 +209,14 @@ async function decorateRoles<Row extends RoleRow>(roles: readonly Row[]) {
         description,
       }))
       .toSorted((a, b) => byName.compare(a.name, b.name));
-    return { ...role, permissions, permissions_count: permissions.length, is_full_access: isFullAccess };
+    const is_full_access = isFullAccessRole(role.name);
+    return { ...role, permissions, permissions_count: permissions.length, is_full_access };
   });
+}
+
+function permissionsOf({ name, permissions }: RoleRow, rows: RoleRow['permissions']) {
+  if (isFullAccessRole(name)) return rows;
+  if (permissions.length > 0) return permissions;
+  const defaults = getRoleDefaultPermissionNames(name);
+  return rows.filter(row => defaults.includes(row.name));
 }

@@ -20,7 +20,8 @@ test('who was never configured may do everything, who was may do what is listed'
   const grants = [
     { user_id: cashier.user_id, actions: ['session.open', ' session.close ', '', '__configured'] },
   ];
-  const map = await replaceGrants(on(7), [...grants, { user_id: 'nobody', actions: ['x'] }], cashier.user_id);
+  const strays = [null, { user_id: 'nobody', actions: ['x'] }];
+  const map = await replaceGrants(on(7), [...grants, ...strays], cashier.user_id);
   expect(map).toMatchObject([
     {
       user: { username: cashier.username, roles: [{ name: 'cashier' }] },

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
+import { RegisterSessionMethod } from '../../server/model/cashTables.ts';
 import { anOwner } from '../support/server.ts';
+import { aShop } from '../support/shop.ts';
 
 const METHODS = '/api/payment-methods';
 const stranger = await anOwner();
@@ -39,4 +41,23 @@ test('bad forms and the methods of other companies are refused', async () => {
   ] as const;
   for (const [reply, status] of refused) expect(reply.status).toBe(status);
   expect((await owner.get(path)).body.data).toMatchObject(form);
+});
+
+test('a payment method cannot go while a register opens with it', async () => {
+  const { owner, location_id, cash } = await aShop();
+  const openWhileDeleting = async (round: number) => {
+    const form = { name: `Vale ${round}`, type: 'OTHER' };
+    const { payment_method_id } = (await owner.post(METHODS, form)).body.data;
+    const registers = [{ name: 'Cajón', payment_method_ids: [cash, payment_method_id] }];
+    const terminal = { location_id, terminal_name: `Caja ${round}`, registers };
+    const { terminal_id } = (await owner.post('/api/pos-terminals', terminal)).body.data;
+    const [opened, deleted] = await Promise.all([
+      owner.post('/api/pos-cash/sessions/open', { terminal_id }),
+      owner.delete(`${METHODS}/${payment_method_id}`),
+    ]);
+    expect(opened.status).toBe(201);
+    const isInSession = (await RegisterSessionMethod.count({ payment_method_id })) > 0;
+    expect(deleted.status).toBe(isInSession ? 409 : 200);
+  };
+  for (let round = 0; round < 20; round++) await openWhileDeleting(round);
 });

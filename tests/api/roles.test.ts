@@ -50,6 +50,8 @@ test('the roles that all companies share are changed by the owner of the server 
   const guard = `/api/roles/${body.data.role_id}`;
   await aColleague(serverOwner, 'guard');
   expect((await owner.put(guard, { permission_ids: [] })).status).toBe(403);
+  expect((await owner.delete(guard)).status).toBe(403);
+  expect((await owner.delete(`/api/roles/${await roleId('admin')}`)).status).toBe(403);
 });
 
 test.for(['maestro', 'Superadmin '])('nobody but the owner of the server makes a role "%s"', async name => {

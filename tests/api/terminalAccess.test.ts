@@ -51,7 +51,7 @@ test('grants that cannot be stored leave the earlier ones, and those of others a
   expect((await grant(['session.close', 'session.close'])).status).toBe(500);
   expect(await actionsOf()).toEqual(['session.open']);
   const foreign = { user_id: stranger.owner.user.user_id, actions: ['session.open'] };
-  expect((await grant([], { grants: [foreign] })).body.data).toEqual([]);
+  expect((await grant([], { grants: [foreign, null] })).body.data).toEqual([]);
 
   for (const wrong of ['abc', '0', '-3', '2.5', '']) {
     const reply = await owner.get(`${ACCESS}/access-grants?terminal_id=${wrong}`);

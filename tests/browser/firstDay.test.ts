@@ -1,11 +1,12 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { openBrowser } from '../support/browser.ts';
+import { barriersOf, openBrowser } from '../support/browser.ts';
 
 /** The client as somebody sees it who has never been here. */
 async function openClient(viewport: { width: number; height: number }) {
   const { browser, port } = await openBrowser();
-  const context = await browser.newContext({ viewport });
+  // The page allows no scripts but its own; those that look for barriers are ours.
+  const context = await browser.newContext({ viewport, bypassCSP: true });
   context.setDefaultTimeout(10_000);
   const page = await context.newPage();
   await page.goto(`http://127.0.0.1:${port}`);
@@ -28,7 +29,8 @@ async function register(page: Page) {
   await fill(page, 'Contraseña', 'secreto-1');
   await fill(page, 'Confirmar Contraseña', 'secreto-1');
   await press(page, 'Crear Cuenta');
-  await page.waitForURL('**/login');
+  // The address changes before the form does.
+  await page.getByRole('heading', { name: 'Bienvenido/a de Nuevo' }).waitFor();
   await fill(page, 'Correo Electrónico', 'maria@esquina.example');
   await fill(page, 'Contraseña', 'secreto-1');
   await press(page, 'Iniciar Sesión');
@@ -75,6 +77,13 @@ async function furnish(page: Page) {
   await page.getByText('+20').waitFor();
 }
 
+/** Everybody can use what is on the screen, and it fits the window. */
+async function expectRoomForAll(page: Page) {
+  expect(await barriersOf(page)).toEqual([]);
+  const { width } = page.viewportSize() ?? {};
+  expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(width);
+}
+
 async function openRegister(page: Page) {
   await openMenuEntry(page, 'Terminales POS');
   const [counter] = await Promise.all([page.waitForEvent('popup'), press(page, 'Iniciar Sesión')]);
@@ -93,6 +102,7 @@ test('a new shop registers, sells its first rice and counts its drawer', { timeo
   const rice = counter.getByRole('button', { name: /Arroz blanco/ });
   await rice.click();
   await rice.click();
+  await expectRoomForAll(counter);
   await press(counter, 'Cobrar pedido $ 9.200');
   await counter
     .getByRole('dialog')
@@ -106,6 +116,7 @@ test('a new shop registers, sells its first rice and counts its drawer', { timeo
     .click();
   const receipt = counter.getByRole('article');
   await receipt.waitFor();
+  await expectRoomForAll(counter);
   expect(await receipt.textContent()).toMatch(/Arroz blanco 1 kg2.*TOTAL:9200/);
   await press(counter, 'Cerrar');
 
@@ -114,6 +125,47 @@ test('a new shop registers, sells its first rice and counts its drawer', { timeo
   await counter.getByText(/Ventas netas \$\s9\.200 · Diferencia \$\s0/).waitFor();
   await counter.getByRole('dialog').getByRole('button', { name: 'Cerrar caja' }).click();
   await counter.getByRole('button', { name: 'Abrir caja' }).first().waitFor();
+  for (const entry of [
+    'Productos',
+    'Clientes',
+    'Métodos de Pago',
+    'Movimiento de Stock',
+    'Panel de Control',
+  ]) {
+    await openMenuEntry(page, entry);
+    await page.getByRole('heading', { level: 1 }).waitFor();
+    await expectRoomForAll(page);
+  }
+});
+
+test('two windows of one counter share its accounts', { timeout: 90_000 }, async () => {
+  const page = await openClient({ width: 1280, height: 800 });
+  await register(page);
+  await furnish(page);
+  const left = await openRegister(page);
+  const right = await page.context().newPage();
+  await right.goto(left.url());
+
+  await left.getByRole('button', { name: /Arroz blanco/ }).click();
+  await right.getByRole('listitem').filter({ hasText: 'Arroz blanco' }).waitFor();
+  await press(right, 'Crear mesa');
+  await right.getByRole('button', { name: /Arroz blanco/ }).click();
+  await left.getByRole('button', { name: 'Mesas' }).getByText('2').waitFor();
+
+  // Whoever charges closes the account that was charged, in both windows.
+  await left.getByRole('button', { name: /^Cobrar pedido/ }).click();
+  await left
+    .getByRole('dialog')
+    .getByRole('button', { name: /^Cobrar/ })
+    .click();
+  await left
+    .getByRole('dialog')
+    .getByRole('button', { name: /^Cobrar/ })
+    .click();
+  await left.getByRole('article').waitFor();
+  await right.getByRole('button', { name: 'Mesas' }).getByText('1').waitFor();
+  await right.getByRole('button', { name: 'Mesa 2', exact: true }).waitFor();
+  expect(await right.getByRole('button', { name: 'Mesa 1', exact: true }).count()).toBe(0);
 });
 
 test('a charge whose answer is lost sells once and loses no cart', { timeout: 90_000 }, async () => {

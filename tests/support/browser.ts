@@ -1,4 +1,5 @@
-import { type Browser, chromium } from 'playwright-core';
+import axe from 'axe-core';
+import { type Browser, chromium, type Page } from 'playwright-core';
 import { onTestFinished } from 'vitest';
 import { freePort } from './freePort.ts';
 import { findProgram } from './programs.ts';
@@ -16,4 +17,11 @@ export async function openBrowser(): Promise<{ browser: Browser; port: number }>
   const browser = await chromium.launch({ executablePath: findProgram('browser'), args: ['--no-sandbox'] });
   onTestFinished(() => browser.close());
   return { browser, port };
+}
+
+/** What keeps somebody from reading or using the page. */
+export async function barriersOf(page: Page): Promise<string[]> {
+  await page.evaluate(axe.source);
+  const results = await page.evaluate<axe.AxeResults>('axe.run()');
+  return results.violations.map(({ id, nodes }) => `${id}: ${nodes.map(node => node.html).join(' ')}`);
 }

@@ -19,6 +19,8 @@ const SCREENS: Record<string, ComponentType> = {
   '/suppliers': lazy(async () => ({
     default: (await import('../../catalog/ContactsScreen.tsx')).SuppliersScreen,
   })),
+  '/categories': lazy(() => import('../../catalog/CategoriesScreen.tsx')),
+  '/locations': lazy(() => import('../../catalog/LocationsScreen.tsx')),
   '/stock-movements': lazy(() => import('../../catalog/StockMovementsScreen.tsx')),
 };
 

@@ -1,5 +1,6 @@
 import { EllipsisVertical, type LucideIcon } from 'lucide-react';
 import { DropdownMenu as Menu } from 'radix-ui';
+import { useRef } from 'react';
 import { useTexts } from '../texts/useTexts.ts';
 import { IconButton } from './Button.tsx';
 
@@ -13,6 +14,12 @@ export interface RowAction {
 export function RowActions({ actions }: { actions: readonly (RowAction | false)[] }) {
   const { t } = useTexts();
   const offered = actions.filter(action => action !== false);
+  const chosen = useRef<RowAction>(undefined);
+  // A dialog gives the focus back to what had it, so the menu is gone before one opens.
+  const actOnceClosed = () => {
+    chosen.current?.onChoose();
+    chosen.current = undefined;
+  };
   return (
     <>
       <span className="wide-only">
@@ -25,11 +32,17 @@ export function RowActions({ actions }: { actions: readonly (RowAction | false)[
           <IconButton className="narrow-only" icon={EllipsisVertical} label={t('common.actions')} />
         </Menu.Trigger>
         <Menu.Portal>
-          <Menu.Content className="menu" align="end">
-            {offered.map(({ icon: Icon, label, onChoose }) => (
-              <Menu.Item key={label} className="button quiet" onSelect={onChoose}>
-                <Icon aria-hidden />
-                {label}
+          <Menu.Content className="menu" align="end" onCloseAutoFocus={actOnceClosed}>
+            {offered.map(action => (
+              <Menu.Item
+                key={action.label}
+                className="button quiet"
+                onSelect={() => {
+                  chosen.current = action;
+                }}
+              >
+                <action.icon aria-hidden />
+                {action.label}
               </Menu.Item>
             ))}
           </Menu.Content>

@@ -17,17 +17,21 @@ interface Texts {
   failed: string;
 }
 
-/** The terminal that the request names, within the user's reach. */
-async function requireTerminal(request: Request, given: unknown) {
+const REFUSALS = {
+  read: 'No tienes permiso para consultar usuarios',
+  update: 'No tienes permiso para administrar usuarios',
+};
+
+/** The terminal that the request names, within the user's reach. Its grants are for those who manage users. */
+async function requireTerminal(request: Request, given: unknown, right?: keyof typeof REFUSALS) {
   const terminal = readKey(given);
   if (!terminal) throw new HttpError(400, 'terminal_id es obligatorio');
+  if (right && !(await hasPermission(request.user.roles, 'users', right))) {
+    throw new HttpError(403, REFUSALS[right]);
+  }
   const companyId = requireCompany(request);
   await ensureTerminalAccess(request, terminal, companyId);
   return { terminal, companyId };
-}
-
-async function requireUsersPermission({ user }: Request, action: 'read' | 'update', refusal: string) {
-  if (!(await hasPermission(user.roles, 'users', action))) throw new HttpError(403, refusal);
 }
 
 const current = (kind: GrantKind, { log, done, failed }: Texts) =>
@@ -43,8 +47,7 @@ const current = (kind: GrantKind, { log, done, failed }: Texts) =>
 const list = (kind: GrantKind, { log, done, failed }: Texts) =>
   answer(
     async request => {
-      await requireUsersPermission(request, 'read', 'No tienes permiso para consultar usuarios');
-      const { terminal, companyId } = await requireTerminal(request, request.query.terminal_id);
+      const { terminal, companyId } = await requireTerminal(request, request.query.terminal_id, 'read');
       return { message: done, data: await listTerminalGrants(kind, terminal, companyId) };
     },
     { log, message: failed },
@@ -53,8 +56,7 @@ const list = (kind: GrantKind, { log, done, failed }: Texts) =>
 const update = (kind: GrantKind, { log, done, failed }: Texts) =>
   answer(
     async request => {
-      await requireUsersPermission(request, 'update', 'No tienes permiso para administrar usuarios');
-      const { terminal, companyId } = await requireTerminal(request, request.body.terminal_id);
+      const { terminal, companyId } = await requireTerminal(request, request.body.terminal_id, 'update');
       const { grants } = request.body;
       const data = await replaceTerminalGrants(kind, { terminal, grants }, request.user, companyId);
       return { message: done, data };

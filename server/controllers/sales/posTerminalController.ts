@@ -53,14 +53,15 @@ export const PosTerminalController = {
 
   createPosTerminal: answer(
     async request => {
-      const { location_id, terminal_name, status, registers } = request.body;
-      if (!location_id || !terminal_name) {
+      const form = request.body;
+      if (!form.location_id || !form.terminal_name) {
         throw new HttpError(400, 'Location ID and terminal name are required');
       }
-      const terminal = await createTerminal(request.body, requireCompany(request));
-      await ActivityTrack.created('pos_terminal', terminal.terminal_id, {
+      const terminal = await createTerminal(form, requireCompany(request));
+      const { terminal_id, company_id, location_id, terminal_name, status } = terminal;
+      await ActivityTrack.created('pos_terminal', terminal_id, {
         userId: request.user.user_id,
-        description: { company_id: terminal.company_id, location_id, terminal_name, status, registers },
+        description: { company_id, location_id, terminal_name, status, registers: form.registers },
       });
       return { status: 201, message: 'POS terminal created successfully', data: terminal };
     },

@@ -201,7 +201,7 @@ export async function replaceTerminalGrants(
   user: RequestUser,
   companyId: number,
 ) {
-  const entries: { user_id?: unknown }[] = Array.isArray(grants) ? grants : [];
+  const entries: { user_id?: unknown }[] = Array.isArray(grants) ? grants.filter(Boolean) : [];
   const own = await findColleagues(entries, companyId);
   const kept = entries.filter(({ user_id }) => own.has(readKey(user_id) ?? 0));
   return replaceGrants(scopeOf(kind, companyId, terminal), kept, user.user_id);

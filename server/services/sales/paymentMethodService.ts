@@ -1,6 +1,7 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { PaymentMethod } from '../../model/paymentMethod.ts';
+import { PosTerminal } from '../../model/posTerminal.ts';
 import { refuse } from '../crudService.ts';
 import { createPaymentMethodCrudService } from '../crudServiceFactory.ts';
 import { findOwn } from '../ownRecords.ts';
@@ -66,8 +67,14 @@ export function deletePaymentMethod(id: unknown, companyId: number) {
   });
 }
 
-/** A register that is open counts on its methods. */
+/** A register that is open counts on its methods, so none opens while a method changes. */
 async function lockUnused(id: unknown, companyId: number, action: string) {
+  await PosTerminal.findAll({
+    where: { 'location.company_id': companyId },
+    columns: ['terminal_id'],
+    order: { terminal_id: 'asc' },
+    lock: true,
+  });
   const method = await findOwn(PaymentMethod, id, companyId, { lock: true });
   if (!method) throw new HttpError(404, 'Payment method not found');
   await assertPaymentMethodNotUsedByOpenSession(method.payment_method_id, companyId, action);

@@ -163,6 +163,15 @@ export const stockMovements: typeof es.stockMovements = {
 };
 
 export const modals: typeof es.modals = {
+  category: {
+    titleAdd: 'Add New Category',
+    titleEdit: 'Edit Category',
+    categoryName: 'Category Name *',
+    createButton: 'Create Category',
+    updateButton: 'Update Category',
+    createSuccess: 'Category Created',
+    updateSuccess: 'Category Updated',
+  },
   client: {
     name: 'Client Name *',
     titleAdd: 'Add New Client',
@@ -376,4 +385,42 @@ export const suppliers: typeof es.suppliers = {
   emptyNote: 'Keep those from whom you buy what you sell.',
   deleteConfirmTitle: 'Delete Supplier',
   deleteSuccess: 'Supplier deleted',
+};
+
+export const categories: typeof es.categories = {
+  title: 'Categories Management',
+  searchPlaceholder: 'Search categories...',
+  none: 'No categories found.',
+  emptyNote: 'Group your products to find them faster while selling.',
+  deleteConfirmTitle: 'Delete Category',
+  deleteSuccess: 'Category deleted',
+};
+
+export const locations: typeof es.locations = {
+  title: 'Locations Management',
+  searchPlaceholder: 'Search locations...',
+  none: 'No locations found.',
+  emptyNote: 'A location is a place where you sell or keep goods.',
+  deleteConfirmTitle: 'Delete Location',
+  deleteSuccess: 'Location deleted',
+};
+
+export const presentations: typeof es.presentations = {
+  action: 'Presentations',
+  title: 'Presentations: {{name}}',
+  note: 'Say how this product is sold: by piece, box or dozen.',
+  save: 'Save presentations',
+  saved: 'Presentations saved',
+  option: 'Option #{{number}}',
+  main: 'Main',
+  makeMain: 'Make main',
+  name: 'Name',
+  namePlaceholder: 'Piece, Box, Dozen...',
+  equivalence: 'Equivalence',
+  equivalenceNote: 'How many base units it stands for.',
+  unit: 'Visible unit',
+  noUnit: 'No unit',
+  barcode: 'Barcode',
+  active: 'Active',
+  add: 'Add presentation',
 };

@@ -163,6 +163,15 @@ export const stockMovements = {
 };
 
 export const modals = {
+  category: {
+    titleAdd: 'Añadir Nueva Categoría',
+    titleEdit: 'Editar Categoría',
+    categoryName: 'Nombre de la Categoría *',
+    createButton: 'Crear Categoría',
+    updateButton: 'Actualizar Categoría',
+    createSuccess: 'Categoría Creada',
+    updateSuccess: 'Categoría Actualizada',
+  },
   client: {
     name: 'Nombre del Cliente *',
     titleAdd: 'Añadir Nuevo Cliente',
@@ -376,4 +385,42 @@ export const suppliers = {
   emptyNote: 'Guarda a quién le compras lo que vendes.',
   deleteConfirmTitle: 'Eliminar Proveedor',
   deleteSuccess: 'Proveedor eliminado',
+};
+
+export const categories = {
+  title: 'Gestión de Categorías',
+  searchPlaceholder: 'Buscar categorías...',
+  none: 'No se encontraron categorías.',
+  emptyNote: 'Agrupa tus productos para encontrarlos más rápido al vender.',
+  deleteConfirmTitle: 'Eliminar Categoría',
+  deleteSuccess: 'Categoría eliminada',
+};
+
+export const locations = {
+  title: 'Gestión de Ubicaciones',
+  searchPlaceholder: 'Buscar ubicaciones...',
+  none: 'No se encontraron ubicaciones.',
+  emptyNote: 'Una ubicación es un punto donde vendes o guardas mercancía.',
+  deleteConfirmTitle: 'Eliminar Ubicación',
+  deleteSuccess: 'Ubicación eliminada',
+};
+
+export const presentations = {
+  action: 'Presentaciones',
+  title: 'Presentaciones: {{name}}',
+  note: 'Define cómo se vende este producto: por unidad, caja o docena.',
+  save: 'Guardar presentaciones',
+  saved: 'Presentaciones guardadas',
+  option: 'Opción #{{number}}',
+  main: 'Principal',
+  makeMain: 'Hacer principal',
+  name: 'Nombre',
+  namePlaceholder: 'Unidad, Caja, Docena...',
+  equivalence: 'Equivalencia',
+  equivalenceNote: 'Cuántas unidades base representa.',
+  unit: 'Unidad visible',
+  noUnit: 'Sin unidad',
+  barcode: 'Código de barras',
+  active: 'Activa',
+  add: 'Agregar presentación',
 };

@@ -1,0 +1,115 @@
+import { KeyRound, Lock, Pencil, Plus, Ruler, ShoppingCart, Trash2 } from 'lucide-react';
+import { useState } from 'react';
+import { readAmount } from '../../amounts.ts';
+import { useTexts } from '../../texts/useTexts.ts';
+import { Button, IconButton } from '../Button.tsx';
+import { Check, Choice, Switch } from '../Choices.tsx';
+import { AmountField, SelectField, TextArea, TextField } from '../Field.tsx';
+import { Badge, Notice, Skeleton } from '../Signs.tsx';
+import { Specimen } from './Specimen.tsx';
+
+export function Buttons() {
+  return (
+    <Specimen title="Botones" isWide>
+      <div className="states">
+        <Button kind="primary" icon={Plus}>
+          Añadir Producto
+        </Button>
+        <Button icon={Ruler}>Unidades</Button>
+        <Button kind="soft" icon={ShoppingCart}>
+          Vender
+        </Button>
+        <Button kind="quiet" icon={KeyRound}>
+          Recuperar clave
+        </Button>
+        <Button kind="primary" tone="bad" icon={Trash2}>
+          Eliminar
+        </Button>
+        <Button kind="primary" isBusy>
+          Guardando...
+        </Button>
+        <Button disabled>Actualizar</Button>
+        <Button aria-pressed>Todos</Button>
+        <IconButton icon={Pencil} label="Editar" />
+      </div>
+    </Specimen>
+  );
+}
+
+export function Fields() {
+  return (
+    <Specimen title="Campos" isWide>
+      <div className="form">
+        <TextField label="Nombre del producto *" placeholder="Ej: Cafe latte, arroz libra" />
+        <TextField label="SKU o codigo" note="Opcional." defaultValue="CAF-250" />
+        <TextField label="Correo Electrónico" error="Correo electrónico inválido" defaultValue="maria@" />
+        <SelectField label="Unidad base de inventario">
+          <option>Kilogramo (kg)</option>
+          <option>Unidad (und)</option>
+        </SelectField>
+        <Cost />
+        <TextField
+          className="number"
+          label="Cantidad"
+          inputMode="decimal"
+          defaultValue="1,250"
+          after={<span>kg</span>}
+        />
+        <AmountField label="Precio fijo" defaultValue="9800" disabled after={<Lock aria-hidden />} />
+        <TextArea label="Notas" placeholder="Descripcion corta, presentacion o datos internos." />
+      </div>
+    </Specimen>
+  );
+}
+
+function Cost() {
+  const { t } = useTexts();
+  const [typed, type] = useState('9.300');
+  return (
+    <AmountField
+      label="Costo"
+      value={typed}
+      onChange={event => type(event.target.value)}
+      error={readAmount(typed) === undefined ? t('controls.badAmount') : undefined}
+    />
+  );
+}
+
+const KINDS = [
+  { value: 'all', text: 'Todos' },
+  { value: 'product', text: 'Productos' },
+  { value: 'service', text: 'Servicios' },
+] as const;
+
+export function Choosing() {
+  const [kind, choose] = useState<(typeof KINDS)[number]['value']>('all');
+  return (
+    <Specimen title="Elegir">
+      <Choice label="Tipo" options={KINDS} value={kind} onChoose={choose} />
+      <div>
+        <Switch label="Imprimir el recibo al cobrar" defaultChecked />
+        <Switch label="Vender sin existencias" />
+        <Check label="Efectivo" defaultChecked />
+        <Check label="Tarjeta crédito" disabled />
+      </div>
+    </Specimen>
+  );
+}
+
+export function Signs() {
+  return (
+    <Specimen title="Señales">
+      <p className="states">
+        <Badge>Cubeta x 30</Badge>
+        <Badge tone="brand">Servicio</Badge>
+        <Badge tone="good">Vigente</Badge>
+        <Badge tone="warn">Próximo</Badge>
+        <Badge tone="bad">Crítico</Badge>
+      </p>
+      <Notice tone="warn">Faltan $ 12.400 para cuadrar el pago</Notice>
+      <Notice tone="bad">Leche entera bolsa 1 L: necesitas 12 unidad(es), disponible 8.</Notice>
+      <Skeleton width="62%" />
+      <Skeleton width="31%" />
+    </Specimen>
+  );
+}

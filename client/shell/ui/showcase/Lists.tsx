@@ -1,0 +1,100 @@
+import { PackageOpen, Pencil, Plus, Trash2 } from 'lucide-react';
+import { useState } from 'react';
+import { useSearchField } from '../../lists.ts';
+import { Button } from '../Button.tsx';
+import { type Column, DataTable } from '../DataTable.tsx';
+import { Confirmation } from '../Dialog.tsx';
+import { ListCard, SearchBox } from '../ListCard.tsx';
+import { RowActions } from '../RowActions.tsx';
+import { Badge, Empty } from '../Signs.tsx';
+
+const CLIENTS = [
+  { name: 'Ana Lucía Benavides', phone: '300 555 0117', balance: '$ 0' },
+  { name: 'Luz Dary Quintero de Restrepo', phone: '300 555 0142', balance: '$ 184.300' },
+  {
+    name: 'Restaurante y Asadero El Buen Sabor del Llano S. A. S.',
+    phone: '300 555 0163',
+    balance: '$ 1.250.000',
+  },
+];
+
+export function Lists() {
+  const search = useSearchField();
+  const [page, turnTo] = useState(5);
+  const [chosen, choose] = useState<string>();
+  const close = () => choose(undefined);
+  const columns: Column<(typeof CLIENTS)[number]>[] = [
+    { title: 'Cliente', place: 'item-cell', cell: client => <strong>{client.name}</strong> },
+    { title: 'Teléfono', isSpare: true, cell: client => client.phone },
+    {
+      title: 'Estado',
+      place: 'detail',
+      cell: client => (client.balance === '$ 0' ? <Badge tone="good">Al día</Badge> : <Badge>Fiado</Badge>),
+    },
+    { title: 'Saldo', place: 'figure', isAmount: true, cell: client => client.balance },
+    {
+      title: 'Acciones',
+      place: 'row-actions',
+      cell: ({ name }) => (
+        <RowActions
+          actions={[
+            { icon: Pencil, label: 'Editar', onChoose: close },
+            { icon: Trash2, label: 'Eliminar', onChoose: () => choose(name) },
+          ]}
+        />
+      ),
+    },
+  ];
+  const table = { columns, keyOf: (client: { name: string }) => client.name, empty: <NoClients /> };
+  const reading = { data: undefined, error: null, isFetching: false, refetch: close };
+
+  return (
+    <>
+      <div className="wide">
+        <ListCard
+          title="Tabla"
+          noun="clientes"
+          action={
+            <Button kind="primary" icon={Plus} aria-label="Añadir Cliente">
+              <span className="word">Añadir Cliente</span>
+            </Button>
+          }
+          tools={<SearchBox search={search} label="Buscar clientes..." />}
+          list={{ page, pages: 10, total: 97, turnTo }}
+        >
+          <DataTable query={{ ...reading, data: CLIENTS }} {...table} />
+        </ListCard>
+        <Confirmation
+          title="Eliminar Cliente"
+          action="Eliminar"
+          isOpen={chosen !== undefined}
+          onConfirm={close}
+          onClose={close}
+        >
+          ¿Seguro que quieres eliminar <strong>{chosen}</strong>?
+        </Confirmation>
+      </div>
+      <section className="card">
+        <DataTable query={{ ...reading, data: [] }} {...table} />
+      </section>
+      <section className="card">
+        <DataTable query={{ ...reading, error: new Error('La tienda no responde.') }} {...table} />
+      </section>
+      <section className="card wide">
+        <DataTable query={{ ...reading, isFetching: true }} {...table} />
+      </section>
+    </>
+  );
+}
+
+function NoClients() {
+  return (
+    <Empty
+      icon={PackageOpen}
+      title="Aún no hay clientes"
+      action={<Button icon={Plus}>Añadir Cliente</Button>}
+    >
+      Aquí verás quién te compra y cuánto te debe.
+    </Empty>
+  );
+}

@@ -1,0 +1,17 @@
+import type { ReactNode } from 'react';
+import { classes } from '../classes.ts';
+
+interface SpecimenProps {
+  title: string;
+  isWide?: boolean;
+  children: ReactNode;
+}
+
+export function Specimen({ title, isWide, children }: SpecimenProps) {
+  return (
+    <section className={classes('card specimen', isWide && 'wide')}>
+      <h2 className="note">{title}</h2>
+      {children}
+    </section>
+  );
+}

@@ -1,0 +1,55 @@
+import { useState } from 'react';
+import { toastService } from '../../notifications.ts';
+import { Button } from '../Button.tsx';
+import { DetailsDialog } from '../DetailsDialog.tsx';
+import { Confirmation, Dialog } from '../Dialog.tsx';
+import { AmountField, TextField } from '../Field.tsx';
+import { FormDialog } from '../FormDialog.tsx';
+import { Specimen } from './Specimen.tsx';
+
+type Opened = 'form' | 'confirmation' | 'sheet' | 'details';
+
+export function Windows() {
+  const [opened, open] = useState<Opened>();
+  const close = () => open(undefined);
+  return (
+    <Specimen title="Ventanas">
+      <div className="states">
+        <Button onClick={() => open('form')}>Formulario</Button>
+        <Button onClick={() => open('confirmation')}>Confirmación</Button>
+        <Button onClick={() => open('sheet')}>Panel lateral</Button>
+        <Button onClick={() => open('details')}>Detalles</Button>
+        <Button onClick={() => toastService.success('Producto Creado', 'Ya puedes venderlo.')}>Aviso</Button>
+        <Button onClick={() => toastService.error('No se pudo abrir la caja')}>Aviso de error</Button>
+      </div>
+      {opened === 'form' && (
+        <FormDialog
+          title="Crear producto o servicio"
+          submit="Crear Producto"
+          isBusy={false}
+          onSubmit={close}
+          onClose={close}
+        >
+          <TextField label="Nombre" isWhole />
+          <AmountField label="Precio de costo" />
+          <AmountField label="Precio de venta" />
+        </FormDialog>
+      )}
+      <Confirmation
+        title="Eliminar Producto"
+        action="Eliminar"
+        isOpen={opened === 'confirmation'}
+        onConfirm={close}
+        onClose={close}
+      >
+        ¿Seguro que quieres eliminar <strong>Panela redonda 500 g</strong>?
+      </Confirmation>
+      <Dialog title="Venta #1042" isOpen={opened === 'sheet'} isSheet onClose={close}>
+        Arroz blanco 1 kg
+      </Dialog>
+      {opened === 'details' && (
+        <DetailsDialog title="Cliente" details={[['Nombre', 'Ana Lucía Benavides']]} onClose={close} />
+      )}
+    </Specimen>
+  );
+}

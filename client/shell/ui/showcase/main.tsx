@@ -1,0 +1,29 @@
+import { createRoot } from 'react-dom/client';
+import '@fontsource-variable/inter/opsz.css';
+import { ToastViewport } from '../../Notifications.tsx';
+import '../tokens.css';
+import '../ground.css';
+import '../controls.css';
+import { Buttons, Choosing, Fields, Signs } from './Controls.tsx';
+import { Lists } from './Lists.tsx';
+import './showcase.css';
+import { Windows } from './Windows.tsx';
+
+/** Every control in every state, at /ui of the development server. The built client does not hold it. */
+function Showcase() {
+  return (
+    <main className="showcase">
+      <h1 className="title">Controles</h1>
+      <Buttons />
+      <Fields />
+      <Choosing />
+      <Signs />
+      <Windows />
+      <Lists />
+      <ToastViewport />
+    </main>
+  );
+}
+
+const root = document.querySelector('#root');
+if (root) createRoot(root).render(<Showcase />);

@@ -1,0 +1,95 @@
+import axe from 'axe-core';
+import { type Browser, chromium, type Locator, type Page } from 'playwright-core';
+import { createServer } from 'vite';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { findProgram } from '../support/programs.ts';
+
+vi.setConfig({ testTimeout: 30_000 });
+
+let browser: Browser;
+let page: Page;
+let address: string | undefined;
+
+beforeAll(async () => {
+  const server = await createServer({
+    logLevel: 'error',
+
+    server: { port: 0, hmr: false, watch: null },
+  });
+  await server.listen();
+  address = server.resolvedUrls?.local[0];
+  browser = await chromium.launch({ executablePath: findProgram('browser'), args: ['--no-sandbox'] });
+  return async () => {
+    await browser.close();
+    await server.close();
+  };
+}, 60_000);
+
+async function openControls(width: number, height: number) {
+  page = await browser.newPage({ viewport: { width, height }, reducedMotion: 'reduce' });
+  page.setDefaultTimeout(10_000);
+  await page.goto(`${address}ui`);
+  await page.getByRole('heading', { name: 'Controles' }).waitFor();
+}
+
+async function violations(): Promise<string[]> {
+  await page.evaluate(axe.source);
+  return page.evaluate(`axe.run().then(({ violations }) =>
+    violations.map(({ id, nodes }) => id + ': ' + nodes.map(node => node.html).join(' ')))`);
+}
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const expectFocus = (element: Locator) =>
+  expect.poll(() => element.evaluate(element => element === document.activeElement)).toBe(true);
+
+async function leaveDialog() {
+  const dialog = page.locator('[role=dialog], [role=alertdialog]');
+  await dialog.locator(':focus').waitFor();
+  await page.keyboard.press('Escape');
+  await dialog.waitFor({ state: 'detached' });
+}
+
+test.each([
+  [1280, 800],
+  [390, 844],
+])('the controls can be read by everybody at %i × %i, and fit the window', async (width, height) => {
+  await openControls(width, height);
+  expect(await violations()).toEqual([]);
+  expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(width);
+  await button('Formulario').click();
+  await page.getByRole('dialog').waitFor();
+  expect(await violations()).toEqual([]);
+});
+
+test('a dialog takes the focus and gives it back', async () => {
+  await openControls(1280, 800);
+  for (const name of ['Formulario', 'Confirmación', 'Panel lateral']) {
+    await button(name).focus();
+    await page.keyboard.press('Enter');
+    await leaveDialog();
+    await expectFocus(button(name));
+  }
+});
+
+test('keys alone choose from a list, turn its pages and use its rows', async () => {
+  await openControls(390, 844);
+  const unit = page.getByLabel('Unidad base de inventario');
+  await unit.focus();
+  await page.keyboard.press('U');
+  expect(await unit.inputValue()).toBe('Unidad (und)');
+
+  await button('Siguiente').focus();
+  await page.keyboard.press('Enter');
+  await page.getByText('6 / 10').waitFor();
+
+  const actions = page.locator('tr', { hasText: 'Ana Lucía' }).getByRole('button', { name: 'Acciones' });
+  await actions.focus();
+  await page.keyboard.press('Enter');
+  await page.locator('[role=menuitem]:focus').waitFor();
+  await page.keyboard.press('ArrowDown');
+  await page.locator('[role=menuitem]:focus', { hasText: 'Eliminar' }).waitFor();
+  await page.keyboard.press('Enter');
+  await page.getByText('¿Seguro que quieres eliminar Ana Lucía Benavides?').waitFor();
+  await leaveDialog();
+  await expectFocus(actions);
+});

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import { formatDisplayDate, formatDisplayDateTime, formatMoney } from '../../client/shell/formatting.ts';
+
+/** The space between sign and amount differs from platform to platform. */
+const plain = (text: string) => text.replace(/\s/g, ' ');
+
+test.each([
+  [1_000_000, 'COP', '$ 1.000.000'],
+  ['12.5', 'COP', '$ 13'],
+  [1234.5, 'USD', '$1,234.50'],
+  [0, 'COP', '$ 0'],
+  ['', 'COP', '—'],
+  ['free', 'COP', '—'],
+  [null, 'COP', '—'],
+  [5, 'no code', 'no code 5.00'],
+])('%s in %s shows as "%s"', (value, currency, text) => {
+  expect(plain(formatMoney(value, currency))).toBe(text);
+});
+
+test.each([
+  ['2026-01-05', 'DD/MM/YYYY', '05/01/2026', '05/01/2026'],
+  ['2026-01-05 23:30', 'YYYY-MM-DD', '2026-01-05', '2026-01-05 at 11:30 PM'],
+  ['2026-01-05 00:07:59', 'DD-MM-YYYY', '05-01-2026', '05-01-2026 at 12:07 AM'],
+  ['2026-01-05T03:00:00Z', 'MMMM DD, YYYY', 'January 4, 2026', 'January 4, 2026 at 10:00 PM'],
+  ['2026-01-05T03:00:00Z', 'DD MMMM YYYY', '4 January 2026', '4 January 2026 at 10:00 PM'],
+  ['soon', 'DD/MM/YYYY', 'Invalid Date', 'Invalid Date'],
+  ['', 'DD/MM/YYYY', 'N/A', 'N/A'],
+])('"%s" as %s shows as %s, and with its time as %s', (value, format, date, dateTime) => {
+  expect([formatDisplayDate(value, format), formatDisplayDateTime(value, format)]).toEqual([date, dateTime]);
+});

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { checkUserPermission, getFirstAccessiblePath, menuOf } from '../../client/shell/permissions.ts';
+import type { SignedInUser } from '../../client/shell/session.ts';
+
+const aUser = (roles: SignedInUser['roles'], permissions: SignedInUser['permissions'] = {}) =>
+  ({ user_id: 1, full_name: 'Rosa', roles, permissions }) as SignedInUser;
+const EVERYTHING = { posTerminals: ['read'], products: ['read'], stockMovement: ['read'], reports: ['read'] };
+
+test.each([
+  [['Admin'], {}, '/pos-terminals'],
+  [[{ role_name: 'MAESTRO' }], {}, '/pos-terminals'],
+  [['cashier'], EVERYTHING, '/pos-terminals'],
+  [['seller'], { products: ['read'] }, '/products'],
+  [['cashier'], { products: ['read'] }, undefined],
+  [['seller'], { profile: ['read'] }, undefined],
+  [[], undefined, undefined],
+])('with the roles %j and the rights %j somebody begins at %s', (roles, permissions, path) => {
+  expect(getFirstAccessiblePath(aUser(roles, permissions))).toBe(path);
+});
+
+test('the menu shows what the user may read, and cashiers only their part', () => {
+  const pathsOf = (user: SignedInUser) => menuOf(user).map(group => group.map(({ path }) => path));
+  expect(pathsOf(aUser(['seller'], EVERYTHING))).toEqual([
+    ['/pos-terminals'],
+    ['/products', '/measurement-units'],
+    ['/stock-movements'],
+    ['/reports'],
+  ]);
+  expect(pathsOf(aUser(['cashier'], EVERYTHING))).toEqual([['/pos-terminals'], ['/stock-movements']]);
+  expect(checkUserPermission(aUser(['seller'], EVERYTHING), 'products', 'update')).toBe(false);
+});
