@@ -1,7 +1,5 @@
-import { useQuery } from '@tanstack/react-query';
 import { Boxes, Package, Wrench } from 'lucide-react';
 import { useState } from 'react';
-import { request } from '../shell/api.ts';
 import { useSettings } from '../shell/companySettings.ts';
 import { pictureAddress } from '../shell/device.ts';
 import { formatDisplayDate, formatMoney } from '../shell/formatting.ts';
@@ -13,6 +11,8 @@ import { Choice } from '../shell/ui/Choices.tsx';
 import type { Column } from '../shell/ui/DataTable.tsx';
 import { DetailsDialog } from '../shell/ui/DetailsDialog.tsx';
 import { Badge } from '../shell/ui/Signs.tsx';
+import { CatalogFigures } from './CatalogFigures.tsx';
+import { type Lot, useExpiries } from './expiries.ts';
 import { PresentationsDialog } from './PresentationsDialog.tsx';
 import { ProductDialog } from './ProductDialog.tsx';
 
@@ -79,6 +79,7 @@ export default function ProductsScreen() {
 
   return (
     <>
+      <CatalogFigures lots={[...expiries.values()]} />
       <RecordsScreen<Product>
         path="/products"
         idOf={product => product.product_id}
@@ -149,28 +150,6 @@ export function ProductPicture({ product }: { product: Pick<Product, 'image' | '
   );
 }
 
-interface Lot {
-  product_id: number;
-  status: 'expired' | 'critical' | 'warning' | 'ok';
-  days_until_expiration: number;
-  expiration_date: string;
-  lot_number: string | null;
-}
-
-/** The lot of each product that expires first. Who may not see stock sees none. */
-function useExpiries(): Map<number, Lot> {
-  const { data } = useQuery({
-    queryKey: ['/stockMovements', 'expiring'],
-    queryFn: async () => {
-      const path = '/stockMovements/expiring?days=30&includeExpired=true&limit=1000';
-      const lots = (await request<Lot[]>(path)).data;
-      return new Map(lots.toReversed().map(lot => [lot.product_id, lot]));
-    },
-    staleTime: 120_000,
-  });
-  return data ?? new Map();
-}
-
 const TONES = { expired: 'bad', critical: 'bad', warning: 'warn', ok: 'good' } as const;
 
 function Expiry({ isService, lot }: { isService: boolean; lot: Lot | undefined }) {
@@ -188,7 +167,7 @@ function Expiry({ isService, lot }: { isService: boolean; lot: Lot | undefined }
   return (
     <>
       <Badge tone={TONES[lot.status]}>{t(`products.expiries.${lot.status}`)}</Badge>
-      <p className="note">
+      <p className="small-print">
         {formatDisplayDate(lot.expiration_date, dateFormat)} · {when}
       </p>
     </>

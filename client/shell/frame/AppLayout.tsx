@@ -1,11 +1,12 @@
-import { LogOut, Menu, ShoppingCart } from 'lucide-react';
+import { LogOut, Menu } from 'lucide-react';
 import { useState } from 'react';
-import { Link, Outlet } from 'react-router';
+import { Outlet } from 'react-router';
 import { LanguageSwitcher } from '../LanguageSwitcher.tsx';
 import { usePermissions } from '../permissions.ts';
 import { logout, useSession } from '../session.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import { Button, IconButton } from '../ui/Button.tsx';
+import { SellButton } from './SellButton.tsx';
 import { Sidebar } from './Sidebar.tsx';
 import './frame.css';
 
@@ -29,12 +30,7 @@ export function AppLayout() {
         <p className="place">
           <span className="not-phone">{t('layout.pointOfSale')}</span>
         </p>
-        {maySell && (
-          <Link className="button soft" to="/pos-terminals" aria-label={t('layout.sell')}>
-            <ShoppingCart aria-hidden />
-            <span className="word">{t('layout.sell')}</span>
-          </Link>
-        )}
+        {maySell && <SellButton />}
         <LanguageSwitcher />
         <p className="note greeting not-phone">{t('layout.welcomeUser', { name: user?.full_name })}</p>
         <Button kind="quiet" icon={LogOut} aria-label={t('auth.logout')} onClick={logout}>

@@ -424,3 +424,17 @@ export const presentations: typeof es.presentations = {
   active: 'Active',
   add: 'Add presentation',
 };
+
+export const catalog: typeof es.catalog = {
+  all: 'Catalog',
+  allNote: 'Products and services',
+  productsNote: 'Taken from stock',
+  servicesNote: 'Not taken from stock',
+  categoriesNote: 'As the catalog has them',
+  value: 'Stock value',
+  valueNote: '{{count}} products in stock',
+  margin: 'Avg. margin',
+  marginNote: 'Of the selling price',
+  expiring: 'Expiring',
+  expiringNote: '{{critical}} critical · {{soon}} soon',
+};

@@ -424,3 +424,17 @@ export const presentations = {
   active: 'Activa',
   add: 'Agregar presentación',
 };
+
+export const catalog = {
+  all: 'Catalogo',
+  allNote: 'Productos y servicios',
+  productsNote: 'Descuentan inventario',
+  servicesNote: 'Sin descuento de stock',
+  categoriesNote: 'Valores reales del catalogo',
+  value: 'Valor inventario',
+  valueNote: '{{count}} productos con existencias',
+  margin: 'Margen prom.',
+  marginNote: 'Sobre precio de venta',
+  expiring: 'Por vencer',
+  expiringNote: '{{critical}} críticos · {{soon}} próximos',
+};
