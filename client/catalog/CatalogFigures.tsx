@@ -54,7 +54,6 @@ export function CatalogFigures({ lots }: { lots: readonly Lot[] }) {
     ],
   ] as const;
   return (
-    // biome-ignore lint/a11y/noNoninteractiveTabindex: on a phone it scrolls, also without a finger
     <dl className="figures catalog-figures" tabIndex={0}>
       {figures.map(([label, figure, note]) => (
         <div key={label} className={label === t('catalog.value') ? 'roomy' : undefined}>
