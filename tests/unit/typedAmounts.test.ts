@@ -40,5 +40,7 @@ test('a pager offers the pages nearby, the first and the last', () => {
       .join(' ');
   expect(shown(5, 10)).toBe('1 … 3 4 5 6 7 … 10');
   expect(shown(1, 3)).toBe('1 2 3');
-  expect(shown(10, 10)).toBe('1 … 8 9 10');
+  expect(shown(1, 10)).toBe('1 2 3 4 5 … 10');
+  expect(shown(10, 10)).toBe('1 … 6 7 8 9 10');
+  expect(shown(3, 6)).toBe('1 2 3 4 5 6');
 });

@@ -18,6 +18,12 @@ const CLIENTS = [
   },
 ];
 
+const addButton = (
+  <Button kind="primary" icon={Plus}>
+    <span className="word">Añadir Cliente</span>
+  </Button>
+);
+
 export function Lists() {
   const search = useSearchField();
   const [page, turnTo] = useState(5);
@@ -54,11 +60,7 @@ export function Lists() {
         <ListCard
           title="Tabla"
           noun="clientes"
-          action={
-            <Button kind="primary" icon={Plus} aria-label="Añadir Cliente">
-              <span className="word">Añadir Cliente</span>
-            </Button>
-          }
+          action={addButton}
           tools={<SearchBox search={search} label="Buscar clientes..." />}
           list={{ page, pages: 10, total: 97, turnTo }}
         >
@@ -89,11 +91,7 @@ export function Lists() {
 
 function NoClients() {
   return (
-    <Empty
-      icon={PackageOpen}
-      title="Aún no hay clientes"
-      action={<Button icon={Plus}>Añadir Cliente</Button>}
-    >
+    <Empty icon={PackageOpen} title="Aún no hay clientes" action={addButton}>
       Aquí verás quién te compra y cuánto te debe.
     </Empty>
   );
