@@ -4,7 +4,7 @@ import type { Category } from '../shell/records.ts';
 import { useRights } from '../shell/rights.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { DetailsDialog } from '../shell/ui/DetailsDialog.tsx';
-import { CategoryDialog } from './CategoryDialog.tsx';
+import { CategoryModal } from './CategoryModal.tsx';
 
 export default function CategoriesScreen() {
   const { t } = useTexts();
@@ -36,7 +36,7 @@ export default function CategoriesScreen() {
         removeNote: name => t('products.deleteConfirmDesc', { name }),
         removed: t('categories.deleteSuccess'),
       }}
-      editor={(category, close) => <CategoryDialog id={category?.category_id} onClose={close} />}
+      editor={(category, close) => <CategoryModal id={category?.category_id} onClose={close} />}
       viewer={(category, close) => (
         <DetailsDialog
           title={category.name}

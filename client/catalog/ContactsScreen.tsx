@@ -5,7 +5,7 @@ import { useRights } from '../shell/rights.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import type { Column } from '../shell/ui/DataTable.tsx';
 import { DetailsDialog } from '../shell/ui/DetailsDialog.tsx';
-import { ContactDialog, type ContactKind } from './ContactDialog.tsx';
+import { type ContactKind, ContactModal } from './ContactModal.tsx';
 
 export const ClientsScreen = () => <ContactsScreen kind="client" />;
 export const SuppliersScreen = () => <ContactsScreen kind="supplier" />;
@@ -41,7 +41,7 @@ function ContactsScreen({ kind }: { kind: ContactKind }) {
         removeNote: name => t('products.deleteConfirmDesc', { name }),
         removed: t(`${kind}s.deleteSuccess`),
       }}
-      editor={(contact, close) => <ContactDialog kind={kind} id={contact && idOf(contact)} onClose={close} />}
+      editor={(contact, close) => <ContactModal kind={kind} id={contact && idOf(contact)} onClose={close} />}
       viewer={(contact, close) => (
         <DetailsDialog
           title={contact.name}

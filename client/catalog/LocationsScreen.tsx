@@ -4,7 +4,7 @@ import type { Location } from '../shell/records.ts';
 import { useRights } from '../shell/rights.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { DetailsDialog } from '../shell/ui/DetailsDialog.tsx';
-import { LocationDialog } from './LocationDialog.tsx';
+import { LocationModal } from './LocationModal.tsx';
 
 export default function LocationsScreen() {
   const { t } = useTexts();
@@ -36,7 +36,7 @@ export default function LocationsScreen() {
         removeNote: name => t('products.deleteConfirmDesc', { name }),
         removed: t('locations.deleteSuccess'),
       }}
-      editor={(location, close) => <LocationDialog id={location?.location_id} onClose={close} />}
+      editor={(location, close) => <LocationModal id={location?.location_id} onClose={close} />}
       viewer={(location, close) => (
         <DetailsDialog
           title={location.name}

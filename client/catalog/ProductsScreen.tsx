@@ -13,8 +13,8 @@ import { DetailsDialog } from '../shell/ui/DetailsDialog.tsx';
 import { Badge } from '../shell/ui/Signs.tsx';
 import { CatalogFigures } from './CatalogFigures.tsx';
 import { type Lot, useExpiries } from './expiries.ts';
-import { PresentationsDialog } from './PresentationsDialog.tsx';
-import { ProductDialog } from './ProductDialog.tsx';
+import { ProductModal } from './ProductModal.tsx';
+import { ProductPresentationsModal } from './ProductPresentationsModal.tsx';
 
 const KINDS = ['all', 'product', 'service'] as const;
 
@@ -84,6 +84,7 @@ export default function ProductsScreen() {
         path="/products"
         idOf={product => product.product_id}
         sortBy="product_id"
+        hasSizes
         icon={Package}
         rights={rights}
         moreActions={product =>
@@ -112,7 +113,7 @@ export default function ProductsScreen() {
           removeNote: name => t('products.deleteConfirmDesc', { name }),
           removed: t('products.deleteSuccess'),
         }}
-        editor={(product, close) => <ProductDialog id={product?.product_id} onClose={close} />}
+        editor={(product, close) => <ProductModal id={product?.product_id} onClose={close} />}
         viewer={(product, close) => (
           <DetailsDialog
             title={t('products.viewProduct')}
@@ -131,7 +132,7 @@ export default function ProductsScreen() {
           </DetailsDialog>
         )}
       />
-      {presented && <PresentationsDialog product={presented} onClose={() => setPresented(undefined)} />}
+      {presented && <ProductPresentationsModal product={presented} onClose={() => setPresented(undefined)} />}
     </>
   );
 }

@@ -9,7 +9,7 @@ import { Button } from '../shell/ui/Button.tsx';
 import { type Column, DataTable } from '../shell/ui/DataTable.tsx';
 import { ListCard } from '../shell/ui/ListCard.tsx';
 import { Badge, Empty } from '../shell/ui/Signs.tsx';
-import { StockMovementDialog } from './StockMovementDialog.tsx';
+import { StockMovementModal } from './StockMovementModal.tsx';
 
 interface Movement {
   movement_id: number;
@@ -28,7 +28,7 @@ export default function StockMovementsScreen() {
   const { dateFormat, timezone } = useSettings();
   const [isAdding, setAdding] = useState(false);
   const { create } = useRights('stockMovement');
-  const list = useList<Movement>('/stockMovements', { sortBy: 'movement_id', limit: 20 });
+  const list = useList<Movement>('/stockMovements', { parameters: { sortBy: 'movement_id' } });
   const addButton = create && (
     <Button
       kind="primary"
@@ -77,6 +77,7 @@ export default function StockMovementsScreen() {
       noun={t('stockMovements.noun')}
       list={list}
       action={addButton}
+      hasSizes
     >
       <DataTable
         query={list.rows}
@@ -88,7 +89,7 @@ export default function StockMovementsScreen() {
           </Empty>
         }
       />
-      {isAdding && <StockMovementDialog onClose={() => setAdding(false)} />}
+      {isAdding && <StockMovementModal onClose={() => setAdding(false)} />}
     </ListCard>
   );
 }

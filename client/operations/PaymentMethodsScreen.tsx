@@ -6,7 +6,7 @@ import { useTexts } from '../shell/texts/useTexts.ts';
 import type { Column } from '../shell/ui/DataTable.tsx';
 import { DetailsDialog } from '../shell/ui/DetailsDialog.tsx';
 import { Badge } from '../shell/ui/Signs.tsx';
-import { PaymentMethodDialog } from './PaymentMethodDialog.tsx';
+import { PaymentMethodModal } from './PaymentMethodModal.tsx';
 
 export default function PaymentMethodsScreen() {
   const { t } = useTexts();
@@ -46,7 +46,7 @@ export default function PaymentMethodsScreen() {
         removeNote: name => t('paymentMethods.deleteConfirmDesc', { name }),
         removed: t('paymentMethods.deleteSuccessDesc'),
       }}
-      editor={(row, close) => <PaymentMethodDialog id={row?.payment_method_id} onClose={close} />}
+      editor={(row, close) => <PaymentMethodModal id={row?.payment_method_id} onClose={close} />}
       viewer={(row, close) => (
         <DetailsDialog
           title={t('modals.paymentMethod.viewTitle')}

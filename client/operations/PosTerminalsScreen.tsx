@@ -10,12 +10,12 @@ import type { Terminal } from '../shell/records.ts';
 import { useRights } from '../shell/rights.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../shell/ui/Button.tsx';
-import { Confirmation } from '../shell/ui/Dialog.tsx';
+import { ConfirmationDialog } from '../shell/ui/Dialog.tsx';
 import { ListCard, SearchBox } from '../shell/ui/ListCard.tsx';
 import { Badge, Empty, Failure, Skeleton } from '../shell/ui/Signs.tsx';
 import { openSaleScreen } from './openSaleScreen.ts';
-import { TerminalAccessDialog } from './TerminalAccessDialog.tsx';
-import { TerminalDialog } from './TerminalDialog.tsx';
+import { PosTerminalAccessDialog } from './PosTerminalAccessDialog.tsx';
+import { PosTerminalModal } from './PosTerminalModal.tsx';
 import './terminals.css';
 
 const PATH = '/pos-terminals';
@@ -25,7 +25,7 @@ export default function PosTerminalsScreen() {
   const { t } = useTexts();
   const [open, setOpen] = useState<Open>();
   const rights = useRights('posTerminals');
-  const { rows, ...list } = useList<Terminal>(PATH, { sortBy: 'terminal_id', limit: 12 });
+  const { rows, ...list } = useList<Terminal>(PATH, { parameters: { sortBy: 'terminal_id' }, pageSize: 12 });
   const close = () => setOpen(undefined);
   const removal = useChange({
     change: ({ terminal_id }: Terminal) => request(`${PATH}/${terminal_id}`, { method: 'DELETE' }),
@@ -81,11 +81,11 @@ export default function PosTerminalsScreen() {
           />
         ))}
       </ul>
-      {open?.dialog === 'edit' && <TerminalDialog id={open.terminal?.terminal_id} onClose={close} />}
+      {open?.dialog === 'edit' && <PosTerminalModal id={open.terminal?.terminal_id} onClose={close} />}
       {open?.dialog === 'access' && open.terminal && (
-        <TerminalAccessDialog terminal={open.terminal} onClose={close} />
+        <PosTerminalAccessDialog terminal={open.terminal} onClose={close} />
       )}
-      <Confirmation
+      <ConfirmationDialog
         title={t('posTerminals.deleteConfirmTitle')}
         action={t('common.delete')}
         isOpen={open?.dialog === 'remove'}
@@ -94,7 +94,7 @@ export default function PosTerminalsScreen() {
         onConfirm={() => open?.terminal && removal.mutate(open.terminal)}
       >
         {t('posTerminals.deleteConfirmDesc', { name: open?.terminal?.terminal_name })}
-      </Confirmation>
+      </ConfirmationDialog>
     </ListCard>
   );
 }

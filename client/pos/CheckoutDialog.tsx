@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { ArrowLeft, HandCoins, Plus, Receipt, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { roundMoney } from '../../server/utils/amounts.ts';
-import { ContactDialog } from '../catalog/ContactDialog.tsx';
+import { ContactModal } from '../catalog/ContactModal.tsx';
 import { readAmount, writeAmount } from '../shell/amounts.ts';
 import { request } from '../shell/api.ts';
 import { useSettings } from '../shell/companySettings.ts';
@@ -242,7 +242,7 @@ function CreditStep({ total, clientId, onChooseClient, onCredit, money, onBack }
         {t('checkout.credit')} {money(total)}
       </Button>
       {isAdding && (
-        <ContactDialog
+        <ContactModal
           kind="client"
           onSaved={async ({ client_id }) => {
             await clients.refetch();

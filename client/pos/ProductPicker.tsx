@@ -3,6 +3,7 @@ import { Package } from 'lucide-react';
 import { memo, useDeferredValue, useMemo, useState } from 'react';
 import { ProductPicture } from '../catalog/ProductsScreen.tsx';
 import { request } from '../shell/api.ts';
+import { plainText } from '../shell/plainText.ts';
 import type { Product } from '../shell/records.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { SearchBox } from '../shell/ui/ListCard.tsx';
@@ -10,13 +11,6 @@ import { Badge, Empty, Failure, Skeleton } from '../shell/ui/Signs.tsx';
 
 /** Nobody looks through more; a word in the search finds the others. */
 const MOST_TILES = 60;
-
-/** Accents and capitals do not matter to somebody in a hurry. */
-const plain = (text: string) =>
-  text
-    .normalize('NFD')
-    .replace(/\p{Mark}/gu, '')
-    .toLowerCase();
 
 interface ProductPickerProps {
   locationId: number | undefined;
@@ -28,14 +22,14 @@ export function ProductPicker({ locationId, isDisabled, onPick }: ProductPickerP
   const { t } = useTexts();
   const [typed, type] = useState('');
   const [category, setCategory] = useState('');
-  const text = useDeferredValue(plain(typed));
+  const text = useDeferredValue(plainText(typed));
   const products = useQuery({
     queryKey: ['/products', 'at', locationId],
     queryFn: async () => {
       const path = `/products/dropdown/all?location_id=${locationId}`;
       return (await request<Product[]>(path)).data.map(product => ({
         ...product,
-        words: plain(`${product.name} ${product.sku ?? ''}`),
+        words: plainText(`${product.name} ${product.sku ?? ''}`),
       }));
     },
     enabled: locationId !== undefined,

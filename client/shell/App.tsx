@@ -13,7 +13,7 @@ import { useSession } from './session.ts';
 import { openShopTexts } from './texts/useTexts.ts';
 
 const LandingScreen = lazy(() => import('../access/LandingScreen.tsx'));
-const SignInScreen = lazy(() => import('../access/SignInScreen.tsx'));
+const LoginScreen = lazy(() => import('../access/LoginScreen.tsx'));
 const RegisterScreen = lazy(() => import('../access/RegisterScreen.tsx'));
 const AuthenticatedRoutes = lazy(async () => {
   await openShopTexts();
@@ -54,6 +54,6 @@ const PublicRoutes = () => (
   <Routes>
     <Route path="/" element={<LandingScreen />} />
     <Route path="/register" element={<RegisterScreen />} />
-    <Route path="*" element={<SignInScreen />} />
+    <Route path="*" element={<LoginScreen />} />
   </Routes>
 );

@@ -5,7 +5,7 @@ import { useChange, useList } from './lists.ts';
 import { useTexts } from './texts/useTexts.ts';
 import { Button } from './ui/Button.tsx';
 import { type Column, DataTable } from './ui/DataTable.tsx';
-import { Confirmation } from './ui/Dialog.tsx';
+import { ConfirmationDialog } from './ui/Dialog.tsx';
 import { ListCard, SearchBox } from './ui/ListCard.tsx';
 import { type RowAction, RowActions } from './ui/RowActions.tsx';
 import { Empty } from './ui/Signs.tsx';
@@ -30,7 +30,9 @@ interface RecordsScreenProps<Row extends { name: string }> {
   rights: { create: boolean; update: boolean; delete: boolean };
   /** What the list is narrowed by, and the tools that choose it. */
   filters?: Record<string, string | undefined>;
+  among?: ((search: string) => Row[]) | undefined;
   tools?: ReactNode;
+  hasSizes?: boolean;
   /** What else can be done with a row. */
   moreActions?: (row: Row) => readonly RowAction[];
   /** Other lists that show the records. */
@@ -47,7 +49,7 @@ export function RecordsScreen<Row extends { name: string }>(props: RecordsScreen
   const { path, idOf, sortBy, icon, texts, rights } = props;
   const { t } = useTexts();
   const [open, setOpen] = useState<Open<Row>>();
-  const list = useList<Row>(path, { sortBy, ...props.filters });
+  const list = useList<Row>(path, { parameters: { sortBy, ...props.filters }, among: props.among });
   const close = () => setOpen(undefined);
   const removal = useChange({
     change: (row: Row) => request(`${path}/${idOf(row)}`, { method: 'DELETE' }),
@@ -89,6 +91,7 @@ export function RecordsScreen<Row extends { name: string }>(props: RecordsScreen
       noun={texts.noun}
       list={list}
       action={addButton}
+      hasSizes={props.hasSizes}
       tools={
         <>
           <SearchBox search={list.search} label={texts.search} />
@@ -109,7 +112,7 @@ export function RecordsScreen<Row extends { name: string }>(props: RecordsScreen
       {open?.dialog === 'edit' && props.editor(open.row, close)}
       {open?.dialog === 'view' && open.row && props.viewer(open.row, close)}
       {open?.dialog === 'remove' && (
-        <Confirmation
+        <ConfirmationDialog
           title={texts.remove}
           action={t('common.delete')}
           isOpen
@@ -118,7 +121,7 @@ export function RecordsScreen<Row extends { name: string }>(props: RecordsScreen
           onConfirm={() => open.row && removal.mutate(open.row)}
         >
           {texts.removeNote(open.row?.name ?? '')}
-        </Confirmation>
+        </ConfirmationDialog>
       )}
     </ListCard>
   );

@@ -25,34 +25,62 @@ export function useSearchField({ debounceMs = 400 } = {}) {
   return { typed, type, text };
 }
 
-interface ListOptions extends Parameters {
-  sortBy: string;
-  limit?: number;
+/** How many rows a page may have; 0 stands for all of them. */
+export const PAGE_SIZES = [5, 10, 20, 50, 0];
+
+interface ListOptions<Row> {
+  /** What the server narrows and sorts the list by. */
+  parameters: Parameters & { sortBy: string };
+  pageSize?: number;
+  /** The rows that follow the search, when all of them are on the device already. */
+  among?: ((search: string) => Row[]) | undefined;
 }
 
 /** A page of records, the newest first, which follows the search. */
-export function useList<Row>(path: string, options: ListOptions) {
+export function useList<Row>(path: string, { parameters, pageSize = 5, among }: ListOptions<Row>) {
   const search = useSearchField();
-  const filters = JSON.stringify([search.text, options]);
+  const [size, setSize] = useState(pageSize);
+  const filters = JSON.stringify([search.text, parameters, size, among !== undefined]);
   const [place, setPlace] = useState({ page: 1, filters });
   // Another search begins on its first page.
   const page = place.filters === filters ? place.page : 1;
-  const parameters = { page, limit: 5, sortOrder: 'DESC', search: search.text, ...options };
+  const asked = { page, limit: size, sortOrder: 'DESC', search: search.text, ...parameters };
   const query = useQuery({
-    queryKey: [path, parameters],
-    queryFn: () => request<Row[]>(withQuery(path, parameters)),
+    queryKey: [path, asked],
+    queryFn: () => (size ? request<Row[]>(withQuery(path, asked)) : readAll<Row>(path, asked)),
     placeholderData: keepPreviousData,
     refetchOnWindowFocus: true,
+    enabled: !among,
   });
-  const { totalPages = 1, total = 0, totalItems = total } = query.data?.pagination ?? {};
+  const found = among?.(search.text);
+  const { total = 0, totalItems = total } = query.data?.pagination ?? {};
+  const count = found?.length ?? totalItems;
   return {
     search,
-    rows: { ...query, data: query.data?.data },
+    rows: { ...query, data: found ? pageOf(found, page, size) : query.data?.data },
     page,
-    pages: totalPages,
-    total: totalItems,
+    pages: size ? Math.ceil(count / size) : 1,
+    total: count,
+    size,
+    resize: setSize,
     turnTo: (next: number) => setPlace({ page: next, filters }),
   };
+}
+
+export type List = Omit<ReturnType<typeof useList>, 'rows' | 'search'>;
+
+const pageOf = <Row>(rows: Row[], page: number, size: number) =>
+  size ? rows.slice((page - 1) * size, page * size) : rows;
+
+/** Every row of a list, in the largest pages that the server gives. */
+async function readAll<Row>(path: string, parameters: Parameters) {
+  const pageAt = (page: number) => request<Row[]>(withQuery(path, { ...parameters, page, limit: 100 }));
+  const first = await pageAt(1);
+  const rows = [...first.data];
+  for (let page = 2; page <= (first.pagination?.totalPages ?? 1); page += 1) {
+    rows.push(...(await pageAt(page)).data);
+  }
+  return { ...first, data: rows };
 }
 
 /** One record as the server has it now, for a form that changes it. */
@@ -74,6 +102,7 @@ interface ChangeOptions<Values, Saved> {
   /** The addresses whose lists show the record. */
   refreshes: string[];
   done: string;
+  doneNote?: string;
   onDone?: (saved: Saved) => void;
 }
 
@@ -83,7 +112,7 @@ export function useChange<Values, Saved = unknown>(options: ChangeOptions<Values
   return useMutation({
     mutationFn: options.change,
     onSuccess: async ({ data }) => {
-      toastService.success(options.done);
+      toastService.success(options.done, options.doneNote);
       options.onDone?.(data);
       await refresh(...options.refreshes);
     },

@@ -36,10 +36,13 @@ export interface Terminal {
 
 export interface MeasurementUnit {
   unit_id: number;
+  code?: string;
   name: string;
   symbol: string;
   family: string;
   allows_decimals: boolean;
+  /** How many decimals a quantity has. */
+  precision: number;
   quantity_step: number;
   is_active: boolean;
 }

@@ -6,7 +6,7 @@ import { logout, useSession } from '../session.ts';
 import { AppLayout } from './AppLayout.tsx';
 import { LaterScreen } from './LaterScreen.tsx';
 
-const SaleScreen = lazy(() => import('../../pos/SaleScreen.tsx'));
+const PosSaleScreen = lazy(() => import('../../pos/PosSaleScreen.tsx'));
 
 /** The screens that are there. Each loads its code when it is first shown. */
 const SCREENS: Record<string, ComponentType> = {
@@ -39,7 +39,7 @@ export default function AuthenticatedRoutes() {
   return (
     <Routes>
       <Route element={<Guard resource="posOrders" />}>
-        <Route path="/pos-sale/:terminalId" element={<SaleScreen />} />
+        <Route path="/pos-sale/:terminalId" element={<PosSaleScreen />} />
       </Route>
       <Route element={<Guard resource="posOrders" action="update" />}>
         <Route path="/pos-orders/edit/:id" element={<LaterScreen />} />

@@ -56,7 +56,7 @@ export function Dialog({ title, isOpen, onClose, children, footer, isSheet }: Di
   );
 }
 
-interface ConfirmationProps {
+interface ConfirmationDialogProps {
   title: string;
   /** What will happen, and whether it can be taken back. */
   children: ReactNode;
@@ -69,7 +69,7 @@ interface ConfirmationProps {
 }
 
 /** Asks before something is lost. */
-export function Confirmation({
+export function ConfirmationDialog({
   title,
   children,
   action,
@@ -77,7 +77,7 @@ export function Confirmation({
   isBusy,
   onConfirm,
   onClose,
-}: ConfirmationProps) {
+}: ConfirmationDialogProps) {
   const { t } = useTexts();
   const focusReturn = useFocusReturn();
   return (

@@ -1,9 +1,9 @@
 import { Search, X } from 'lucide-react';
 import { type ReactNode, useRef } from 'react';
-import type { useSearchField } from '../lists.ts';
+import { type List, PAGE_SIZES, type useSearchField } from '../lists.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import { IconButton } from './Button.tsx';
-import { Pager } from './Pager.tsx';
+import { ResponsivePagination } from './ResponsivePagination.tsx';
 
 interface SearchBoxProps {
   search: ReturnType<typeof useSearchField>;
@@ -38,14 +38,19 @@ interface ListCardProps {
   action?: ReactNode;
   /** Search and filters. */
   tools?: ReactNode;
-  list: { page: number; pages: number; total: number; turnTo: (page: number) => void };
+  list: List;
   /** What is counted, as in "products". */
   noun: string;
+  /** Lets the user choose how many rows a page has. */
+  hasSizes?: boolean;
   children: ReactNode;
 }
 
 /** The frame of every list: title and action, tools, the list itself, and its pages. */
-export function ListCard({ title, action, tools, list, noun, children }: ListCardProps) {
+export function ListCard({ title, action, tools, list, noun, hasSizes, children }: ListCardProps) {
+  const { t } = useTexts();
+  const { page, pages, total, size } = list;
+  const shown = pages > 1 && `${(page - 1) * size + 1} - ${Math.min(page * size, total)} ${t('common.of')} `;
   return (
     <section className="card">
       <div className="list-head">
@@ -55,11 +60,30 @@ export function ListCard({ title, action, tools, list, noun, children }: ListCar
       </div>
       {children}
       <footer className="list-foot">
+        {hasSizes && <PageSize size={size} onChoose={list.resize} />}
         <p className="note">
-          {list.total} {noun.toLowerCase()}
+          {shown}
+          {total} {noun.toLowerCase()}
         </p>
-        <Pager page={list.page} pages={list.pages} onTurn={list.turnTo} />
+        <ResponsivePagination page={page} pages={pages} onTurn={list.turnTo} />
       </footer>
     </section>
+  );
+}
+
+function PageSize({ size, onChoose }: { size: number; onChoose: (size: number) => void }) {
+  const { t } = useTexts();
+  return (
+    <label className="note page-size">
+      {t('controls.show')}
+      <select className="input" value={size} onChange={event => onChoose(Number(event.target.value))}>
+        {PAGE_SIZES.map(each => (
+          <option key={each} value={each}>
+            {each || t('controls.all')}
+          </option>
+        ))}
+      </select>
+      {t('controls.perPage')}
+    </label>
   );
 }

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { useSearchField } from '../../lists.ts';
 import { Button } from '../Button.tsx';
 import { type Column, DataTable } from '../DataTable.tsx';
-import { Confirmation } from '../Dialog.tsx';
+import { ConfirmationDialog } from '../Dialog.tsx';
 import { ListCard, SearchBox } from '../ListCard.tsx';
 import { RowActions } from '../RowActions.tsx';
 import { Badge, Empty } from '../Signs.tsx';
@@ -27,6 +27,7 @@ const addButton = (
 export function Lists() {
   const search = useSearchField();
   const [page, turnTo] = useState(5);
+  const [size, resize] = useState(10);
   const [chosen, choose] = useState<string>();
   const close = () => choose(undefined);
   const columns: Column<(typeof CLIENTS)[number]>[] = [
@@ -62,11 +63,12 @@ export function Lists() {
           noun="clientes"
           action={addButton}
           tools={<SearchBox search={search} label="Buscar clientes..." />}
-          list={{ page, pages: 10, total: 97, turnTo }}
+          list={{ page, pages: 10, total: 97, size, resize, turnTo }}
+          hasSizes
         >
           <DataTable query={{ ...reading, data: CLIENTS }} {...table} />
         </ListCard>
-        <Confirmation
+        <ConfirmationDialog
           title="Eliminar Cliente"
           action="Eliminar"
           isOpen={chosen !== undefined}
@@ -74,7 +76,7 @@ export function Lists() {
           onClose={close}
         >
           ¿Seguro que quieres eliminar <strong>{chosen}</strong>?
-        </Confirmation>
+        </ConfirmationDialog>
       </div>
       <section className="card">
         <DataTable query={{ ...reading, data: [] }} {...table} />

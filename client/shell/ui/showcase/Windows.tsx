@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { toastService } from '../../notifications.ts';
 import { Button } from '../Button.tsx';
 import { DetailsDialog } from '../DetailsDialog.tsx';
-import { Confirmation, Dialog } from '../Dialog.tsx';
+import { ConfirmationDialog, Dialog } from '../Dialog.tsx';
 import { AmountField, TextField } from '../Field.tsx';
 import { FormDialog } from '../FormDialog.tsx';
 import { Specimen } from './Specimen.tsx';
@@ -35,7 +35,7 @@ export function Windows() {
           <AmountField label="Precio de venta" />
         </FormDialog>
       )}
-      <Confirmation
+      <ConfirmationDialog
         title="Eliminar Producto"
         action="Eliminar"
         isOpen={opened === 'confirmation'}
@@ -43,7 +43,7 @@ export function Windows() {
         onClose={close}
       >
         ¿Seguro que quieres eliminar <strong>Panela redonda 500 g</strong>?
-      </Confirmation>
+      </ConfirmationDialog>
       <Dialog title="Venta #1042" isOpen={opened === 'sheet'} isSheet onClose={close}>
         Arroz blanco 1 kg
       </Dialog>

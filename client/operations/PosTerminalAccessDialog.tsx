@@ -32,7 +32,7 @@ async function loadUsers(): Promise<Colleague[]> {
 }
 
 /** What each user may do at one terminal, beside what the roles allow everywhere. */
-export function TerminalAccessDialog({ terminal, onClose }: { terminal: Terminal; onClose: () => void }) {
+export function PosTerminalAccessDialog({ terminal, onClose }: { terminal: Terminal; onClose: () => void }) {
   const { t } = useTexts();
   const { terminal_id, terminal_name } = terminal;
   const [changes, setChanges] = useState<Record<number, string[]>>({});

@@ -9,8 +9,8 @@ import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button } from '../shell/ui/Button.tsx';
 import { SelectField, TextArea, TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
-import { LocationDialog } from './LocationDialog.tsx';
-import { ProductDialog } from './ProductDialog.tsx';
+import { LocationModal } from './LocationModal.tsx';
+import { ProductModal } from './ProductModal.tsx';
 
 const TYPES = ['ADJUSTMENT', 'OPENING_STOCK', 'TRANSFER', 'ORDER_PURCHASE'] as const;
 const ONLY_ARRIVES: readonly string[] = ['OPENING_STOCK', 'ORDER_PURCHASE'];
@@ -29,7 +29,7 @@ const NEW = {
 const quantityOf = (text: string) => Number(text.trim().replace(',', '.') || Number.NaN);
 
 /** Goods that arrive or leave without a sale. */
-export function StockMovementDialog({ onClose }: { onClose: () => void }) {
+export function StockMovementModal({ onClose }: { onClose: () => void }) {
   const { t } = useTexts();
   const [adding, setAdding] = useState<'product' | 'location'>();
   const form = useForm({ defaultValues: NEW });
@@ -184,13 +184,13 @@ export function StockMovementDialog({ onClose }: { onClose: () => void }) {
         })}
       />
       {adding === 'product' && (
-        <ProductDialog
+        <ProductModal
           onSaved={({ product_id }) => select('product_id', product_id)}
           onClose={() => setAdding(undefined)}
         />
       )}
       {adding === 'location' && (
-        <LocationDialog
+        <LocationModal
           onSaved={({ location_id }) => select('location_id', location_id)}
           onClose={() => setAdding(undefined)}
         />

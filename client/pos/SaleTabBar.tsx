@@ -1,9 +1,9 @@
 import { Pencil, X } from 'lucide-react';
 import { useTexts } from '../shell/texts/useTexts.ts';
-import type { useTabs } from './tabs.ts';
+import type { useTabs } from './posTabsStorage.ts';
 
 /** The accounts that are open at the counter. */
-export function SaleTabs({ tabs, active, show, update, close }: ReturnType<typeof useTabs>) {
+export function SaleTabBar({ tabs, active, show, update, close }: ReturnType<typeof useTabs>) {
   const { t } = useTexts();
   const rename = (id: string, name: string) => {
     const next = window.prompt(t('sale.tabName'), name)?.trim();

@@ -32,7 +32,7 @@ interface Sale {
 }
 
 /** What the customer takes along. */
-export function ReceiptDialog({ saleId, onClose }: { saleId: number; onClose: () => void }) {
+export function ReceiptPrintDialog({ saleId, onClose }: { saleId: number; onClose: () => void }) {
   const { t } = useTexts();
   const sale = useQuery({
     queryKey: ['/pos-sales', 'one', saleId],

@@ -46,7 +46,7 @@ const rowOf = (presentation: Presentation): Row => ({
 const quantityOf = (text: string) => Number(text.trim().replace(',', '.') || Number.NaN);
 
 /** All ways in which a product is sold; they are stored together. The first one is the main one. */
-export function PresentationsDialog({ product, onClose }: { product: Product; onClose: () => void }) {
+export function ProductPresentationsModal({ product, onClose }: { product: Product; onClose: () => void }) {
   const { t } = useTexts();
   const { product_id, name } = product;
   const stored = useQuery({

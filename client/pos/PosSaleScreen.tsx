@@ -13,17 +13,17 @@ import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../shell/ui/Button.tsx';
 import { Dialog } from '../shell/ui/Dialog.tsx';
 import { Empty, Notice } from '../shell/ui/Signs.tsx';
-import { CartRow } from './CartRow.tsx';
+import { CartLineRow } from './CartLineRow.tsx';
+import { CloseRegisterDialog, OpenRegisterDialog } from './CashSessionDialog.tsx';
 import { CheckoutDialog } from './CheckoutDialog.tsx';
 import { amountsOf, type CartLine, fallsShort, isSameGood, newLine, totalOf } from './cart.ts';
 import { newId } from './newId.ts';
 import { ProductPicker } from './ProductPicker.tsx';
 import type { Payment } from './payments.ts';
-import { ReceiptDialog } from './ReceiptDialog.tsx';
-import { CloseRegisterDialog, OpenRegisterDialog } from './RegisterDialog.tsx';
+import { type Attempt, type PosTab, useTabs } from './posTabsStorage.ts';
+import { ReceiptPrintDialog } from './ReceiptPrintDialog.tsx';
 import { useCounter } from './register.ts';
-import { SaleTabs } from './SaleTabs.tsx';
-import { type Attempt, type PosTab, useTabs } from './tabs.ts';
+import { SaleTabBar } from './SaleTabBar.tsx';
 import './sale.css';
 
 type Open =
@@ -32,7 +32,7 @@ type Open =
   | { dialog: 'receipt'; saleId: number };
 
 /** The counter: products on one side, what is being bought on the other. */
-export default function SaleScreen() {
+export default function PosSaleScreen() {
   const { terminalId = '' } = useParams();
   const { t } = useTexts();
   const { currency } = useSettings();
@@ -177,7 +177,7 @@ export default function SaleScreen() {
       </header>
 
       <main className="order">
-        {showsTabs && <SaleTabs {...tabs} />}
+        {showsTabs && <SaleTabBar {...tabs} />}
         <header>
           <ShoppingCart aria-hidden />
           <div>
@@ -205,7 +205,7 @@ export default function SaleScreen() {
         ) : (
           <ul className="cart">
             {lines.map(line => (
-              <CartRow
+              <CartLineRow
                 key={`${active.id}:${line.product_id}:${line.presentation_id}`}
                 line={line}
                 isDisabled={isLocked}
@@ -236,7 +236,7 @@ export default function SaleScreen() {
       {open?.dialog === 'closeRegister' && session && (
         <CloseRegisterDialog summary={session} onClose={close} />
       )}
-      {open?.dialog === 'receipt' && <ReceiptDialog saleId={open.saleId} onClose={close} />}
+      {open?.dialog === 'receipt' && <ReceiptPrintDialog saleId={open.saleId} onClose={close} />}
       {open?.dialog === 'products' && (
         <Dialog title={t('sale.products')} isOpen onClose={close}>
           {picker}

@@ -3,13 +3,13 @@ import { useTexts } from '../texts/useTexts.ts';
 import { Button, IconButton } from './Button.tsx';
 import { pagesAround } from './pagesAround.ts';
 
-interface PagerProps {
+interface ResponsivePaginationProps {
   page: number;
   pages: number;
   onTurn: (page: number) => void;
 }
 
-export function Pager({ page, pages, onTurn }: PagerProps) {
+export function ResponsivePagination({ page, pages, onTurn }: ResponsivePaginationProps) {
   const { t } = useTexts();
   if (pages < 2) return null;
   return (

@@ -1,11 +1,10 @@
 import { useQuery } from '@tanstack/react-query';
 import { type ChangeEvent, useState } from 'react';
-import { useForm } from 'react-hook-form';
 import { readAmount, writeAmount } from '../shell/amounts.ts';
 import { request } from '../shell/api.ts';
 import { pictureAddress } from '../shell/device.ts';
-import { useChange, useRecord } from '../shell/lists.ts';
 import { toastService } from '../shell/notifications.ts';
+import { useRecordForm } from '../shell/recordForm.ts';
 import type { MeasurementUnit, Product } from '../shell/records.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button } from '../shell/ui/Button.tsx';
@@ -13,7 +12,6 @@ import { Choice } from '../shell/ui/Choices.tsx';
 import { AmountField, Field, SelectField, TextArea, TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
 
-const PATH = '/products';
 const LARGEST_PICTURE = 5 * 1024 * 1024;
 
 const NEW = {
@@ -62,36 +60,30 @@ function formOf(product: object, picture: File | '') {
   return form;
 }
 
-interface ProductDialogProps {
+interface ProductModalProps {
   id?: number | undefined;
   onSaved?: (product: Product) => void;
   onClose: () => void;
 }
 
-export function ProductDialog({ id, onSaved, onClose }: ProductDialogProps) {
+export function ProductModal({ id, onSaved, onClose }: ProductModalProps) {
   const { t } = useTexts();
-  const record = useRecord<Product>(PATH, id);
-  const form = useForm({ defaultValues: NEW, ...(record.data && { values: valuesOf(record.data) }) });
-  const { errors } = form.formState;
-  const isService = form.watch('item_type') === 'service';
   // A file that was picked, or an empty text where the stored picture goes.
   const [picture, setPicture] = useState<File | ''>();
+  const { form, dialog, required, stored } = useRecordForm({
+    kind: 'product',
+    path: '/products',
+    id,
+    empty: NEW,
+    valuesOf,
+    bodyOf: values => (picture === undefined ? productOf(values) : formOf(productOf(values), picture)),
+    onSaved,
+    onClose,
+  });
+  const { errors } = form.formState;
+  const isService = form.watch('item_type') === 'service';
   const categories = useChoices<{ category_id: number; name: string }>('/categories/dropdown');
   const units = useChoices<MeasurementUnit>('/measurement-units');
-
-  const saving = useChange<Values, Product>({
-    change: values => {
-      const product = productOf(values);
-      const body = picture === undefined ? product : formOf(product, picture);
-      return id ? request(`${PATH}/${id}`, { method: 'PUT', body }) : request(PATH, { method: 'POST', body });
-    },
-    refreshes: [PATH],
-    done: t(id ? 'modals.product.updateSuccess' : 'modals.product.createSuccess'),
-    onDone: product => {
-      onSaved?.(product);
-      onClose();
-    },
-  });
 
   const pick = ({ target }: ChangeEvent<HTMLInputElement>) => {
     const [file] = target.files ?? [];
@@ -102,19 +94,11 @@ export function ProductDialog({ id, onSaved, onClose }: ProductDialogProps) {
     toastService.error(t('common.error'), t(reason));
   };
   const isAmount = (text: string) => text === '' || readAmount(text) !== undefined || t('controls.badAmount');
-  const stored = pictureAddress(record.data?.image);
-  const preview = picture ? URL.createObjectURL(picture) : picture === undefined ? stored : undefined;
+  const storedPicture = pictureAddress(stored?.image);
+  const preview = picture ? URL.createObjectURL(picture) : picture === undefined ? storedPicture : undefined;
 
   return (
-    <FormDialog
-      title={t(id ? 'modals.product.titleEdit' : 'modals.product.titleAdd')}
-      note={t('modals.product.note')}
-      submit={t(id ? 'modals.product.updateButton' : 'modals.product.createButton')}
-      record={id ? record : undefined}
-      isBusy={saving.isPending}
-      onSubmit={form.handleSubmit(values => saving.mutate(values))}
-      onClose={onClose}
-    >
+    <FormDialog {...dialog} note={t('modals.product.note')}>
       <div className="whole">
         <Choice
           label={t('products.kind')}
@@ -135,7 +119,7 @@ export function ProductDialog({ id, onSaved, onClose }: ProductDialogProps) {
         placeholder={t('modals.product.productNamePlaceholder')}
         maxLength={200}
         error={errors.name?.message}
-        {...form.register('name', { validate: name => name.trim() !== '' || t('controls.required') })}
+        {...form.register('name', required)}
       />
       <AmountField
         label={t('modals.product.costPrice')}
@@ -185,7 +169,7 @@ export function ProductDialog({ id, onSaved, onClose }: ProductDialogProps) {
             {preview && <img className="picture" src={preview} alt="" />}
             <input {...control} type="file" accept="image/*" onChange={pick} />
             {preview && (
-              <Button onClick={() => setPicture(stored ? '' : undefined)}>{t('common.delete')}</Button>
+              <Button onClick={() => setPicture(storedPicture ? '' : undefined)}>{t('common.delete')}</Button>
             )}
           </div>
         )}

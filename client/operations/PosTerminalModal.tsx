@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { Plus, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { type UseFormReturn, useFieldArray, useForm } from 'react-hook-form';
-import { LocationDialog } from '../catalog/LocationDialog.tsx';
+import { LocationModal } from '../catalog/LocationModal.tsx';
 import { request } from '../shell/api.ts';
 import { useChange, useRecord } from '../shell/lists.ts';
 import type { Location, PaymentMethod, Register, Terminal } from '../shell/records.ts';
@@ -12,7 +12,7 @@ import { Check } from '../shell/ui/Choices.tsx';
 import { SelectField, TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
 import { Notice } from '../shell/ui/Signs.tsx';
-import { PaymentMethodDialog } from './PaymentMethodDialog.tsx';
+import { PaymentMethodModal } from './PaymentMethodModal.tsx';
 
 const PATH = '/pos-terminals';
 const NEW_REGISTER: Register = { name: 'Caja principal', code: '', status: 'ACTIVE', payment_method_ids: [] };
@@ -37,7 +37,7 @@ const valuesOf = ({ location_id, terminal_name, status, registers }: Terminal): 
 });
 
 /** A terminal with its registers, each of which takes some payment methods. */
-export function TerminalDialog({ id, onClose }: { id?: number | undefined; onClose: () => void }) {
+export function PosTerminalModal({ id, onClose }: { id?: number | undefined; onClose: () => void }) {
   const { t } = useTexts();
   const [isAdvanced, setAdvanced] = useState(false);
   const [isAddingLocation, setAddingLocation] = useState(false);
@@ -131,7 +131,7 @@ export function TerminalDialog({ id, onClose }: { id?: number | undefined; onClo
       <Button kind="quiet" aria-expanded={isAdvanced} onClick={() => setAdvanced(!isAdvanced)}>
         {t('posTerminals.advanced')}
       </Button>
-      {isAddingLocation && <LocationDialog onSaved={addPlace} onClose={() => setAddingLocation(false)} />}
+      {isAddingLocation && <LocationModal onSaved={addPlace} onClose={() => setAddingLocation(false)} />}
     </FormDialog>
   );
 }
@@ -214,7 +214,7 @@ function RegisterFields({ form, index, isAdvanced, onRemove }: RegisterFieldsPro
         {t('posTerminals.addMethod')}
       </Button>
       {isAddingMethod && (
-        <PaymentMethodDialog
+        <PaymentMethodModal
           onSaved={({ payment_method_id }) => change([...chosen, payment_method_id])}
           onClose={() => setAddingMethod(false)}
         />

@@ -10,7 +10,7 @@ import { AmountField, TextField } from '../shell/ui/Field.tsx';
 import { Badge } from '../shell/ui/Signs.tsx';
 import { amountsOf, type CartLine, fallsShort, neededUnits, readQuantity, takesDecimals } from './cart.ts';
 
-interface CartRowProps {
+interface CartLineRowProps {
   line: CartLine;
   isDisabled: boolean;
   mayDecrease: boolean;
@@ -19,7 +19,14 @@ interface CartRowProps {
   onRemove: () => void;
 }
 
-export function CartRow({ line, isDisabled, mayDecrease, mayChangePrice, onChange, onRemove }: CartRowProps) {
+export function CartLineRow({
+  line,
+  isDisabled,
+  mayDecrease,
+  mayChangePrice,
+  onChange,
+  onRemove,
+}: CartLineRowProps) {
   const { t } = useTexts();
   const { currency } = useSettings();
   const [isOpen, setOpen] = useState(false);

@@ -8,7 +8,7 @@ import { Door } from './Door.tsx';
 import { useLoginCompanies } from './loginCompanies.ts';
 import { SignInForm } from './SignInForm.tsx';
 
-export default function SignInScreen() {
+export default function LoginScreen() {
   const [chosenId, choose] = useState<number>();
   const list = useLoginCompanies();
   const { companies, isConfirmed } = list;

@@ -1,0 +1,68 @@
+import { type DefaultValues, type FieldValues, useForm } from 'react-hook-form';
+import { request } from './api.ts';
+import { useChange, useRecord } from './lists.ts';
+import type { modals } from './texts/es/modals.ts';
+import { useTexts } from './texts/useTexts.ts';
+
+/** The records whose dialogs say the same things, each with its own words. */
+type RecordKind = Exclude<keyof typeof modals, 'stockMovement'>;
+
+interface RecordFormOptions<Row, Values> {
+  kind: RecordKind;
+  path: string;
+  /** The record to change; none for a new one. */
+  id?: number | undefined;
+  /** What a new record starts with. */
+  empty: Values;
+  valuesOf: (row: Row) => Values;
+  /** What the server stores, unless it is what the form holds. */
+  bodyOf?: (values: Values) => object;
+  /** Other lists that show the record. */
+  shownIn?: string[];
+  onSaved?: ((row: Row) => void) | undefined;
+  onClose: () => void;
+}
+
+/** One form for a new record and for one that is there, with all that its dialog needs. */
+export function useRecordForm<Row, Values extends FieldValues>(options: RecordFormOptions<Row, Values>) {
+  const { kind, path, id, empty, valuesOf, bodyOf = withoutBlanks, shownIn = [], onSaved, onClose } = options;
+  const { t } = useTexts();
+  const record = useRecord<Row>(path, id);
+  const form = useForm<Values>({
+    defaultValues: empty as DefaultValues<Values>,
+    ...(record.data && { values: valuesOf(record.data) }),
+  });
+  const saving = useChange<Values, Row>({
+    change: values => {
+      const body = bodyOf(values);
+      return id ? request(`${path}/${id}`, { method: 'PUT', body }) : request(path, { method: 'POST', body });
+    },
+    refreshes: [path, ...shownIn],
+    done: t(`modals.${kind}.${id ? 'updateSuccess' : 'createSuccess'}`),
+    doneNote: t(`modals.${kind}.${id ? 'updateSuccessDesc' : 'createSuccessDesc'}`),
+    onDone: row => {
+      onSaved?.(row);
+      onClose();
+    },
+  });
+  const dialog = {
+    title: t(`modals.${kind}.${id ? 'titleEdit' : 'titleAdd'}`),
+    submit: t(`modals.${kind}.${id ? 'updateButton' : 'createButton'}`),
+    record: id ? record : undefined,
+    isBusy: saving.isPending,
+    onSubmit: form.handleSubmit(values => saving.mutate(values)),
+    onClose,
+  };
+  /** Blanks alone are no answer. */
+  const required = { validate: (text: string) => text.trim() !== '' || t('controls.required') };
+  return { form, dialog, required, stored: record.data };
+}
+
+/** A field that was emptied loses its value. */
+const withoutBlanks = (values: object) =>
+  Object.fromEntries(
+    Object.entries(values).map(([name, value]) => [
+      name,
+      typeof value === 'string' ? value.trim() || null : value,
+    ]),
+  );
