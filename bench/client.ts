@@ -1,11 +1,10 @@
 import { execFileSync } from 'node:child_process';
 import { DatabaseSync } from 'node:sqlite';
 import { chromium } from 'playwright-core';
-import { freePort } from '../tests/support/freePort.ts';
 import { findProgram } from '../tests/support/programs.ts';
-import { startServer } from '../tests/support/serverProcess.ts';
 import { report } from './support/measure.ts';
 import { databaseFile } from './support/newDatabase.ts';
+import { openShop, openTerminal, owner, server } from './support/server.ts';
 
 /** What a visitor has to load before signing in, and whether the counter stays quick in a large shop. */
 const MOST_SCRIPT = 150;
@@ -13,30 +12,14 @@ const PRODUCTS = 5000;
 const MOST_REACTION = 50;
 
 execFileSync(process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn']);
-const PORT = String(await freePort());
-const server = await startServer({ DB_DIALECT: 'sqlite', DB_STORAGE: databaseFile, PORT });
-const headers: Record<string, string> = { 'content-type': 'application/json' };
-async function post(path: string, body: object) {
-  const options = { method: 'POST', headers, body: JSON.stringify(body) };
-  const response = await fetch(`${server.address}/api${path}`, options);
-  if (!response.ok) throw new Error(`${path} answered ${response.status}`);
-  return (await response.json()).data;
-}
-
-const person = { email: 'rosa@shop.co', password: 'secret-1' };
-await post('/auth/register', { ...person, username: 'rosa', full_name: 'Rosa', company_name: 'Shop' });
-headers.authorization = `Bearer ${(await post('/auth/login', person)).token}`;
-const { location_id } = await post('/locations', { name: 'Counter' });
-const { payment_method_id } = await post('/payment-methods', { name: 'Cash', type: 'CASH' });
-const registers = [{ name: 'Drawer', payment_method_ids: [payment_method_id] }];
-const { terminal_id } = await post('/pos-cash/terminals', { location_id, terminal_name: 'Till', registers });
-await post('/pos-cash/sessions/open', { terminal_id });
+const shop = await openShop();
+const { terminal_id } = await openTerminal(shop);
 const database = new DatabaseSync(databaseFile, { timeout: 5000 });
 database.exec(`
   WITH RECURSIVE numbers (number) AS (SELECT 1 UNION ALL SELECT number + 1 FROM numbers WHERE number < ${PRODUCTS})
   INSERT INTO products (company_id, name, selling_price, created_at, updated_at)
   SELECT 1, 'Product ' || number, 1000, '2026-01-01T00:00:00Z', '2026-01-01T00:00:00Z' FROM numbers;
-  INSERT INTO inventory (location_id, product_id, quantity) SELECT ${location_id}, product_id, 100 FROM products`);
+  INSERT INTO inventory (location_id, product_id, quantity) SELECT ${shop.location_id}, product_id, 100 FROM products`);
 database.close();
 
 const browser = await chromium.launch({ executablePath: findProgram('browser'), args: ['--no-sandbox'] });
@@ -55,8 +38,8 @@ report(
   bytes <= MOST_SCRIPT * 1000,
 );
 
-await page.getByLabel('Correo Electrónico').fill(person.email);
-await password.fill(person.password);
+await page.getByLabel('Correo Electrónico').fill(owner.email);
+await password.fill(owner.password);
 await password.press('Enter');
 await page.waitForURL('**/pos-terminals');
 await page.goto(`${server.address}/pos-sale/${terminal_id}`);

@@ -2,10 +2,10 @@
 import './support/newDatabase.ts';
 import { DatabaseSync, type StatementSync } from 'node:sqlite';
 import { db } from '../server/lib/database.ts';
-import { Category } from '../server/model/category.ts';
-import { Company } from '../server/model/company.ts';
-import { Product } from '../server/model/product.ts';
-import { ProductPresentation } from '../server/model/productPresentation.ts';
+import { Company } from '../server/model/access/company.ts';
+import { Category } from '../server/model/catalog/category.ts';
+import { Product } from '../server/model/catalog/product.ts';
+import { ProductPresentation } from '../server/model/catalog/productPresentation.ts';
 import { bootstrapDatabase } from '../server/services/databaseBootstrap.ts';
 import { compare } from './support/measure.ts';
 import { databaseFile } from './support/newDatabase.ts';

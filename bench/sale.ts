@@ -1,9 +1,8 @@
 import { DatabaseSync, type SQLInputValue } from 'node:sqlite';
 import { setTimeout as pause } from 'node:timers/promises';
-import { freePort } from '../tests/support/freePort.ts';
-import { startServer } from '../tests/support/serverProcess.ts';
 import { middle, report, timeOf } from './support/measure.ts';
 import { databaseFile } from './support/newDatabase.ts';
+import { headers, openShop, openTerminal, post, send, server } from './support/server.ts';
 
 /** What a sale over the counter costs, and whether a shop with many years of sales still works as quickly. */
 const FEW = 1000;
@@ -12,37 +11,10 @@ const MOST_TIMES_BY_HAND = 3;
 const MOST_GROWTH = 2;
 const MOST_FOR_TOTAL = 100;
 
-const server = await startServer({
-  DB_DIALECT: 'sqlite',
-  DB_STORAGE: databaseFile,
-  PORT: String(await freePort()),
-});
-const headers: Record<string, string> = { 'content-type': 'application/json' };
-
-async function send(method: string, path: string, body?: object) {
-  const options = { method, headers, ...(body && { body: JSON.stringify(body) }) };
-  const response = await fetch(server.address + path, options);
-  const answer = await response.json();
-  if (!response.ok) throw new Error(`${path} answered ${response.status}: ${answer.message}`);
-  return answer.data;
-}
-const post = (path: string, body: object) => send('POST', path, body);
-
-// A shop with five products and an open register.
-const person = { email: 'rosa@shop.co', password: 'secret-1' };
-await post('/api/auth/register', { ...person, username: 'rosa', full_name: 'Rosa', company_name: 'Shop' });
-headers.authorization = `Bearer ${(await post('/api/auth/login', person)).token}`;
-const { location_id } = await post('/api/locations', { name: 'Counter' });
-const { payment_method_id } = await post('/api/payment-methods', { name: 'Cash', type: 'CASH' });
-/** A terminal with its register open. */
-async function openTerminal(): Promise<{ terminal_id: number; session_id: number }> {
-  const registers = [{ name: 'Drawer', payment_method_ids: [payment_method_id] }];
-  const form = { location_id, terminal_name: 'Till', registers };
-  const { terminal_id } = await post('/api/pos-cash/terminals', form);
-  const { session } = await post('/api/pos-cash/sessions/open', { terminal_id });
-  return { terminal_id, session_id: session.session_id };
-}
-const { terminal_id, session_id } = await openTerminal();
+// Five products and an open register.
+const shop = await openShop();
+const { location_id, payment_method_id } = shop;
+const { terminal_id, session_id } = await openTerminal(shop);
 const products: number[] = [];
 for (const name of ['Rice', 'Milk', 'Eggs', 'Bread', 'Salt']) {
   const { product_id } = await post('/api/products', { name, cost_price: 600, selling_price: 1000 });
@@ -55,7 +27,7 @@ const sale = {
   saleItems: products.map(product_id => ({ product_id, quantity: 1, unit_price: 1000 })),
 };
 
-const other = await openTerminal();
+const other = await openTerminal(shop);
 for (let sales = 0; sales < 100; sales += 1) {
   await post('/api/pos-cash/sales', { ...sale, terminal_id: other.terminal_id });
 }

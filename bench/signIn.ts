@@ -1,30 +1,12 @@
 import { performance } from 'node:perf_hooks';
 import { setTimeout as pause } from 'node:timers/promises';
-import { freePort } from '../tests/support/freePort.ts';
-import { startServer } from '../tests/support/serverProcess.ts';
 import { report } from './support/measure.ts';
-import { databaseFile } from './support/newDatabase.ts';
+import { post, server } from './support/server.ts';
 
 /** Whether the server stays quick for everybody else while many people sign in. */
 const PEOPLE = 20;
 const ROUNDS = 10;
 const MOST = 20;
-
-const server = await startServer({
-  DB_DIALECT: 'sqlite',
-  DB_STORAGE: databaseFile,
-  PORT: String(await freePort()),
-});
-
-async function post(path: string, body: object) {
-  const headers = { 'content-type': 'application/json' };
-  const response = await fetch(server.address + path, {
-    method: 'POST',
-    headers,
-    body: JSON.stringify(body),
-  });
-  if (!response.ok) throw new Error(`${path} answered ${response.status}`);
-}
 
 const people = Array.from({ length: PEOPLE }, (_, number) => ({
   email: `p${number}@shop.co`,

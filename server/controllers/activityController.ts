@@ -1,7 +1,7 @@
 import type { Request } from 'express';
 import { HttpError } from '../lib/errors.ts';
 import { findActivities, findActivity, findUsedValues } from '../services/activityService.ts';
-import { pageInfo, readPage } from '../utils/pagination.ts';
+import { legacyPageInfo, readPage } from '../utils/pagination.ts';
 import { answer, requireCompany } from './answer.ts';
 
 /** A filter of the query, unless it was left empty. */
@@ -21,7 +21,7 @@ export const ActivityController = {
       return {
         message: 'Activities retrieved successfully',
         data: rows,
-        pagination: pageInfo(page, count),
+        pagination: legacyPageInfo(page, count),
       };
     },
     { log: 'Get all activities error:', message: 'Internal server error while retrieving activities' },

@@ -93,7 +93,7 @@ export class DbConnection {
       await transaction.rollback();
       throw error;
     }
-    for (const follower of transaction.followers) await this.#place.exit(() => follow(follower));
+    for (const follower of transaction.followers) await follow(follower);
     return result;
   }
 

@@ -7,6 +7,7 @@ export class SqliteTransaction implements OpenTransaction {
   readonly #engine: SqliteEngine;
   readonly #leave: () => void;
   readonly #save: (() => Promise<void>) | undefined;
+  #isCommitted = false;
 
   constructor(engine: SqliteEngine, leave: () => void, save?: () => Promise<void>) {
     this.#engine = engine;
@@ -28,11 +29,14 @@ export class SqliteTransaction implements OpenTransaction {
 
   async commit() {
     this.#open().run('COMMIT');
+    this.#isCommitted = true;
     this.#leave();
     await this.#save?.();
   }
 
+  /** Takes nothing back after a commit whose save failed: by then the engine may be in the next transaction. */
   async rollback() {
+    if (this.#isCommitted) return;
     try {
       if (this.#engine.database.isTransaction) this.#engine.run('ROLLBACK');
     } finally {

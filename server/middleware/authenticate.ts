@@ -1,7 +1,7 @@
 import type { RequestHandler, Response } from 'express';
 import { db } from '../lib/database.ts';
 import { HttpError } from '../lib/errors.ts';
-import { type TokenPayload, verifyToken } from '../services/tokenService.ts';
+import { type TokenPayload, verifyToken } from '../services/access/tokenService.ts';
 
 /** The signed-in user, as every handler behind `authenticate` finds it. */
 export interface RequestUser extends TokenPayload {

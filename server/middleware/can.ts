@@ -1,5 +1,5 @@
 import type { Request, RequestHandler } from 'express';
-import { hasPermission } from '../services/permissionService.ts';
+import { hasPermission } from '../services/access/permissionService.ts';
 import type { ActionOf, Resource } from '../utils/permissionCatalog.ts';
 
 /** Lets only those pass whose roles allow the action. */

@@ -1,3 +1,10 @@
+import { Company } from './access/company.ts';
+import { Permission } from './access/permission.ts';
+import { ResourceAccessGrant } from './access/resourceAccessGrant.ts';
+import { Role } from './access/role.ts';
+import { RolePermission } from './access/rolePermission.ts';
+import { User } from './access/user.ts';
+import { UserRole } from './access/userRole.ts';
 import {
   CrossSellCache,
   ForecastCache,
@@ -6,38 +13,31 @@ import {
   SlowMovingCache,
   StockoutImpactCache,
 } from './analysisCaches.ts';
-import { Category } from './category.ts';
+import { Category } from './catalog/category.ts';
+import { Client } from './catalog/client.ts';
+import { Inventory } from './catalog/inventory.ts';
+import { Location } from './catalog/location.ts';
+import { MeasurementUnit } from './catalog/measurementUnit.ts';
+import { Product } from './catalog/product.ts';
+import { ProductPresentation } from './catalog/productPresentation.ts';
+import { StockMovement } from './catalog/stockMovement.ts';
+import { Supplier } from './catalog/supplier.ts';
+import { SupplierProduct } from './catalog/supplierProduct.ts';
+import { WeightDeviceConnection } from './catalog/weightDeviceConnection.ts';
 import { ChecklistSubmission } from './checklistSubmission.ts';
 import { ChecklistTemplate } from './checklistTemplate.ts';
-import { Client } from './client.ts';
-import { Company } from './company.ts';
 import { CompletedRequest } from './completedRequest.ts';
 import { DocumentNumber } from './documentNumber.ts';
 import { DomainEventLog } from './domainEventLog.ts';
 import { File } from './file.ts';
-import { Inventory } from './inventory.ts';
-import { Location } from './location.ts';
 import { Log } from './log.ts';
-import { MeasurementUnit } from './measurementUnit.ts';
-import { PaymentMethod } from './paymentMethod.ts';
-import { Permission } from './permission.ts';
-import { PosSale } from './posSale.ts';
-import { PosSaleItem } from './posSaleItem.ts';
-import { PosTerminal } from './posTerminal.ts';
-import { Product } from './product.ts';
-import { ProductPresentation } from './productPresentation.ts';
-import { Quotation } from './quotation.ts';
-import { QuotationItem } from './quotationItem.ts';
-import { ResourceAccessGrant } from './resourceAccessGrant.ts';
-import { Role } from './role.ts';
-import { RolePermission } from './rolePermission.ts';
+import { PaymentMethod } from './sales/paymentMethod.ts';
+import { PosSale } from './sales/posSale.ts';
+import { PosSaleItem } from './sales/posSaleItem.ts';
+import { PosTerminal } from './sales/posTerminal.ts';
+import { Quotation } from './sales/quotation.ts';
+import { QuotationItem } from './sales/quotationItem.ts';
 import { Setting } from './setting.ts';
-import { StockMovement } from './stockMovement.ts';
-import { Supplier } from './supplier.ts';
-import { SupplierProduct } from './supplierProduct.ts';
-import { User } from './user.ts';
-import { UserRole } from './userRole.ts';
-import { WeightDeviceConnection } from './weightDeviceConnection.ts';
 
 /** Every model. Two of them are registered under older names. */
 export const modelRegistry = {

@@ -1,6 +1,10 @@
 import { Router } from 'express';
+import { authRoutes } from './access/authRoutes.ts';
+import { companyRoutes } from './access/companyRoutes.ts';
+import { permissionRoutes } from './access/permissionRoutes.ts';
+import { roleRoutes } from './access/roleRoutes.ts';
+import { userRoutes } from './access/userRoutes.ts';
 import { activityRoutes } from './activityRoutes.ts';
-import { authRoutes } from './authRoutes.ts';
 import { posCashRoutes } from './cash/posCashRoutes.ts';
 import {
   categoryRoutes,
@@ -14,7 +18,6 @@ import { productRoutes } from './catalog/productRoutes.ts';
 import { reservedQuantityRoutes } from './catalog/reservedQuantityRoutes.ts';
 import { stockMovementRoutes } from './catalog/stockMovementRoutes.ts';
 import { weightDeviceConnectionRoutes } from './catalog/weightDeviceConnectionRoutes.ts';
-import { companyRoutes } from './companyRoutes.ts';
 import { domainEventTraceRoutes } from './domainEventTraceRoutes.ts';
 import {
   appVersionRoutes,
@@ -37,14 +40,11 @@ import {
   stockoutImpactRoutes,
 } from './emptyRoutes.ts';
 import { fileRoutes } from './fileRoutes.ts';
-import { permissionRoutes } from './permissionRoutes.ts';
-import { roleRoutes } from './roleRoutes.ts';
 import { paymentMethodRoutes } from './sales/paymentMethodRoutes.ts';
 import { posSaleRoutes } from './sales/posSaleRoutes.ts';
 import { posTerminalRoutes } from './sales/posTerminalRoutes.ts';
 import { quotationRoutes } from './sales/quotationRoutes.ts';
 import { settingsRoutes } from './settingsRoutes.ts';
-import { userRoutes } from './userRoutes.ts';
 
 /** Who answers under which address. What a module leaves unanswered goes on to the next one that fits. */
 export const routes = Router()

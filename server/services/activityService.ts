@@ -1,7 +1,7 @@
 import { db } from '../lib/database.ts';
 import { like } from '../lib/model/conditions.ts';
+import { User } from '../model/access/user.ts';
 import { Log } from '../model/log.ts';
-import { User } from '../model/user.ts';
 import { readKey } from '../utils/input.ts';
 import { leadingInteger, type Page } from '../utils/pagination.ts';
 

@@ -4,7 +4,7 @@ import type { Model } from '../lib/model/model.ts';
 import type { Relations } from '../lib/model/relations.ts';
 import type { Includes, Where } from '../lib/model/types.ts';
 import { PAGINATION } from '../utils/constants.ts';
-import { readPage } from '../utils/pagination.ts';
+import { pageInfo, readPage } from '../utils/pagination.ts';
 
 /** The query of a list. Every member beside these five is a filter. */
 export interface ListQuery {
@@ -44,15 +44,15 @@ export class CrudService<
     { where = {}, include }: { where?: Where<Row>; include?: Included } = {},
   ) {
     const asked = readPage({ page, limit });
-    const size = Math.min(asked.limit, PAGINATION.MAX_LIMIT);
+    const wanted = { ...asked, limit: Math.min(asked.limit, PAGINATION.MAX_LIMIT) };
     const { rows, count } = await this.#model.findPage({
       where: { and: [this.#conditionOf(filters), this.#matching(search), where] } as Where<object>,
       include: this.#included(include),
       order: this.#orderBy(sortBy, sortOrder),
-      limit: size,
-      offset: (asked.page - 1) * size,
+      limit: wanted.limit,
+      offset: (wanted.page - 1) * wanted.limit,
     });
-    return { data: rows, pagination: pageInfo(asked.page, size, count) };
+    return { data: rows, pagination: pageInfo(wanted, count) };
   }
 
   /** The row with the key, or none. */
@@ -111,19 +111,6 @@ export class CrudService<
   #isColumn(name: string) {
     return name === this.#model.key || Object.hasOwn(this.#model.definition.columns, name);
   }
-}
-
-/** `PageInfo`: the pagination of a list. */
-export function pageInfo(currentPage: number, itemsPerPage: number, totalItems: number) {
-  const totalPages = Math.ceil(totalItems / itemsPerPage);
-  return {
-    currentPage,
-    totalPages,
-    totalItems,
-    itemsPerPage,
-    hasNextPage: currentPage < totalPages,
-    hasPrevPage: currentPage > 1,
-  };
 }
 
 /** Tells the caller which values cannot be stored, and why. */

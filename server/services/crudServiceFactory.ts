@@ -1,11 +1,11 @@
-import { Category } from '../model/category.ts';
-import { Client } from '../model/client.ts';
-import { Location } from '../model/location.ts';
-import { PaymentMethod } from '../model/paymentMethod.ts';
-import { PosTerminal } from '../model/posTerminal.ts';
-import { Product } from '../model/product.ts';
-import { Role } from '../model/role.ts';
-import { Supplier } from '../model/supplier.ts';
+import { Role } from '../model/access/role.ts';
+import { Category } from '../model/catalog/category.ts';
+import { Client } from '../model/catalog/client.ts';
+import { Location } from '../model/catalog/location.ts';
+import { Product } from '../model/catalog/product.ts';
+import { Supplier } from '../model/catalog/supplier.ts';
+import { PaymentMethod } from '../model/sales/paymentMethod.ts';
+import { PosTerminal } from '../model/sales/posTerminal.ts';
 import { CrudService } from './crudService.ts';
 
 export const createRoleCrudService = () =>

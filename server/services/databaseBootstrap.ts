@@ -2,11 +2,11 @@ import { db } from '../lib/database.ts';
 import { rebuildTable } from '../lib/schema/rebuildTable.ts';
 import { readSchema } from '../lib/schema/schemaState.ts';
 import { createMissingTables, syncSchema } from '../lib/schema/syncSchema.ts';
+import { Role } from '../model/access/role.ts';
 import { cashTables, saleCashColumns } from '../model/cashTables.ts';
 import { modelRegistry } from '../model/index.ts';
-import { Role } from '../model/role.ts';
+import { bootstrapPermissions } from './access/permissionService.ts';
 import { ensureCompanyUnitsForAllExistingProducts } from './catalog/companyUnits.ts';
-import { bootstrapPermissions } from './permissionService.ts';
 
 /**
  * Brings the database to what this version needs, before anything else uses it: missing tables, columns and

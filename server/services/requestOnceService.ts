@@ -1,6 +1,5 @@
 import { hash } from 'node:crypto';
 import type { Request } from 'express';
-import { type Answer, requireCompany } from '../controllers/answer.ts';
 import { db } from '../lib/database.ts';
 import { HttpError, UniqueViolationError } from '../lib/errors.ts';
 import { CompletedRequest } from '../model/completedRequest.ts';
@@ -10,15 +9,16 @@ import { readText } from '../utils/input.ts';
  * Carries a request out once, however often it comes: a device that lost the answer asks again under the same
  * `request_id` and gets the first answer. A request that is refused leaves no trace.
  */
-export async function requestOnce(
-  request: Request,
+export async function requestOnce<Answer>(
+  { path, user, body }: Request,
   operation: string,
   work: () => Promise<Answer>,
 ): Promise<Answer> {
-  const request_id = readText(request.body.request_id);
+  const request_id = readText(body.request_id);
   if (!request_id) return work();
-  const company_id = requireCompany(request);
-  const body_digest = hash('sha256', JSON.stringify([request.path, request.body]));
+  // Somebody without a company is refused by the work itself.
+  const company_id = user.company_id ?? 0;
+  const body_digest = hash('sha256', JSON.stringify([path, body]));
   try {
     return await db.transaction(async () => {
       // Claims the id first: the same request again waits here until this one has ended.

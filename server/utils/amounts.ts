@@ -25,3 +25,12 @@ export function splitAmount(amount: number, weights: readonly number[], round = 
 }
 
 const sum = (numbers: readonly number[]) => numbers.reduce((total, number) => total + number, 0);
+
+type DiscountAndTax = Record<'discount' | 'tax', number>;
+
+/** A sale keeps whole amounts alone: what its lines do not explain was given or charged on the sale itself. */
+export function amountsBesideLines(sale: DiscountAndTax, lines: readonly DiscountAndTax[]): DiscountAndTax {
+  const beside = (name: keyof DiscountAndTax) =>
+    roundMoney(lines.reduce((left, line) => left - line[name], sale[name]));
+  return { discount: beside('discount'), tax: beside('tax') };
+}

@@ -18,13 +18,26 @@ export function readPage({ page, limit }: { page?: unknown; limit?: unknown }): 
   };
 }
 
-/** `LegacyPageInfo`: the older form of a list's pagination. */
+/** The pagination of a list. */
 export function pageInfo({ page, limit }: Page, total: number) {
+  const totalPages = Math.ceil(total / limit);
+  return {
+    currentPage: page,
+    totalPages,
+    totalItems: total,
+    itemsPerPage: limit,
+    hasNextPage: page < totalPages,
+    hasPrevPage: page > 1,
+  };
+}
+
+/** Its older form. */
+export function legacyPageInfo({ page, limit }: Page, total: number) {
   return { total, page, limit, totalPages: Math.ceil(total / limit) };
 }
 
-/** The pagination of the lists that tell it under the newer names, too. */
+/** The older form with the names of the newer one beside it. */
 export function doublePageInfo(page: Page, total: number) {
-  const info = pageInfo(page, total);
+  const info = legacyPageInfo(page, total);
   return { ...info, currentPage: page.page, itemsPerPage: page.limit, totalItems: total };
 }

@@ -4,7 +4,7 @@ import {
   hasScopedAction,
   hasScopedConfiguration,
   replaceGrants,
-} from '../../server/services/resourceAccessGrantService.ts';
+} from '../../server/services/access/resourceAccessGrantService.ts';
 import { aColleague, anOwner } from '../support/server.ts';
 
 const owner = await anOwner();

@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net';
 import express, { type RequestHandler } from 'express';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { activityMiddleware } from '../../server/middleware/activityMiddleware.ts';
-import { User } from '../../server/model/user.ts';
+import { User } from '../../server/model/access/user.ts';
 import { ActivityTrack, writeLog } from '../../server/services/activityService.ts';
 import { aColleague, anOwner, type Person } from '../support/server.ts';
 

@@ -2,10 +2,10 @@ import { setTimeout as pause } from 'node:timers/promises';
 import jwt from 'jsonwebtoken';
 import { expect, test } from 'vitest';
 import { db } from '../../server/lib/database.ts';
-import { Company } from '../../server/model/company.ts';
-import { Role } from '../../server/model/role.ts';
-import { User } from '../../server/model/user.ts';
-import { UserRole } from '../../server/model/userRole.ts';
+import { Company } from '../../server/model/access/company.ts';
+import { Role } from '../../server/model/access/role.ts';
+import { User } from '../../server/model/access/user.ts';
+import { UserRole } from '../../server/model/access/userRole.ts';
 import { anOwner, send, signIn } from '../support/server.ts';
 
 const register = (body: unknown) => send('POST', '/api/auth/register', { body });

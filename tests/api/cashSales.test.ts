@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { db } from '../../server/lib/database.ts';
-import { PosSale } from '../../server/model/posSale.ts';
+import { PosSale } from '../../server/model/sales/posSale.ts';
 import { aColleague, type Reply } from '../support/server.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
 
@@ -153,6 +153,54 @@ test('a sale on credit is paid off once, never above what is owed', async () => 
     message: 'Cuenta liquidada correctamente',
     data: { settled: true, outstanding_amount: 0, sale: { payment_status: 'PAID', status: 'COMPLETED' } },
   });
+});
+
+test('a sale on credit that is opened again is saved with its changes, and paid into the open register', async () => {
+  const shop = await anOpenShop({ products: [{ price: 1000 }, { price: 300 }] });
+  const { owner, products, terminal_id, session_id, cash, card } = shop;
+  const [rice = 0, beans = 0] = products;
+  const credit = await shop.sell(rice, 4, { payment_status: 'PENDING', client_id: shop.client_id });
+  const { sale_id, invoice_number } = credit.body.data.sale;
+  const saved = await owner.put(`/api/pos-sales/${sale_id}`, {
+    saleItems: [
+      { product_id: rice, quantity: 1, unit_price: 1000 },
+      { product_id: beans, quantity: 2, unit_price: 300, discount: 50 },
+    ],
+    discount: 100,
+    tax: 0,
+    payment_status: 'PENDING',
+    status: 'PENDING',
+    payments: [],
+  });
+  expect(saved).toMatchObject({ status: 200, body: { data: { total_amount: 1450, payments: [] } } });
+
+  const notes = `Abono factura ${invoice_number}`;
+  const payments = [
+    { payment_method_id: cash, amount: 1000, notes },
+    { payment_method_id: card, amount: 450, notes },
+  ];
+  const settle = () =>
+    owner.post(`/api/pos-cash/sales/${sale_id}/settle`, { request_id: 'reopened', terminal_id, payments });
+  const outcome = async () => ({
+    sale: (await owner.get(`/api/pos-sales/${sale_id}`)).body.data,
+    stock: [await shop.stockOf(rice), await shop.stockOf(beans)],
+    register: (await owner.get(`/api/pos-cash/sessions/${session_id}`)).body.data,
+  });
+  const first = await settle();
+  expect(first).toMatchObject({ status: 200, body: { message: 'Cuenta liquidada correctamente' } });
+  const after = await outcome();
+  expect(after).toMatchObject({
+    sale: { payment_status: 'PAID', status: 'COMPLETED', payment_method_id: cash, payments },
+    stock: [9, 8],
+    register: {
+      methods: [
+        { payment_method_name: 'Efectivo', expected_amount: 51_000, sold_amount: 1000 },
+        { payment_method_name: 'Tarjeta', expected_amount: 450, sold_amount: 450 },
+      ],
+    },
+  });
+  expect(await settle()).toMatchObject({ status: 200, body: first.body });
+  expect(await outcome()).toEqual(after);
 });
 
 test('a sale on credit that costs nothing is marked as paid, although there is nothing to take', async () => {

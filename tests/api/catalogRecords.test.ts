@@ -1,11 +1,11 @@
 import { beforeAll, describe, expect, test } from 'vitest';
-import { Inventory } from '../../server/model/inventory.ts';
-import { Location } from '../../server/model/location.ts';
+import { User } from '../../server/model/access/user.ts';
+import { Location } from '../../server/model/catalog/location.ts';
 import { Log } from '../../server/model/log.ts';
-import { PosSale } from '../../server/model/posSale.ts';
-import { PosTerminal } from '../../server/model/posTerminal.ts';
-import { User } from '../../server/model/user.ts';
+import { PosSale } from '../../server/model/sales/posSale.ts';
+import { PosTerminal } from '../../server/model/sales/posTerminal.ts';
 import { anOwner, type Person, signIn } from '../support/server.ts';
+import { aShop } from '../support/shop.ts';
 
 const contact = { contact_name: 'Ana', email: 'ana@finca.co', phone: '300', address: 'Calle 1' };
 const KINDS = [
@@ -221,10 +221,6 @@ test.each([
     fill: ({ location_id }: Place) => PosTerminal.create({ location_id, terminal_name: 'Caja' }),
   },
   {
-    what: 'stock',
-    fill: ({ location_id }: Place) => Inventory.create({ location_id, product_id: 1, quantity: 0.5 }),
-  },
-  {
     what: 'a sale',
     fill: (place: Place) => PosSale.create({ ...place, invoice_number: 'POS-1', cashier_id: 1 }),
   },
@@ -238,8 +234,10 @@ test.each([
   expect(await Location.findByKey(location_id)).toBeDefined();
 });
 
-test('a location whose stock has left can go', async () => {
-  const { location_id } = await Location.create({ company_id: owner.user.company_id, name: 'Bodega' });
-  await Inventory.create({ location_id, product_id: 1, quantity: 0 });
-  expect((await owner.delete(`/api/locations/${location_id}`)).status).toBe(200);
+test('a location stays while there is stock, and can go when that has left or its product was deleted', async () => {
+  const shop = await aShop({ products: [{ stock: 0 }, { stock: 0.5 }] });
+  const remove = async () => (await shop.owner.delete(`/api/locations/${shop.location_id}`)).status;
+  expect(await remove()).toBe(409);
+  await shop.owner.delete(`/api/products/${shop.products[1]}`);
+  expect(await remove()).toBe(200);
 });

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
-import { Company } from '../../server/model/company.ts';
-import { Location } from '../../server/model/location.ts';
+import { Company } from '../../server/model/access/company.ts';
+import { Role } from '../../server/model/access/role.ts';
+import { UserRole } from '../../server/model/access/userRole.ts';
+import { Location } from '../../server/model/catalog/location.ts';
 import { Log } from '../../server/model/log.ts';
-import { Role } from '../../server/model/role.ts';
 import { Setting } from '../../server/model/setting.ts';
-import { UserRole } from '../../server/model/userRole.ts';
 import { aColleague, anOwner, signIn } from '../support/server.ts';
 
 /** The first who registers owns the server; everybody after that only a company on it. */
@@ -48,10 +48,12 @@ test.each([
   expect(body.data).toMatchObject(stored);
 });
 
+const NOT_STORED = 'Internal server error while updating company';
 test.each([
   { change: { email: 'a@b' }, status: 400, message: 'Invalid email format' },
-  { change: { logo_url: 'logo.png' }, status: 500, message: 'Internal server error while updating company' },
-  { change: { name: null }, status: 500, message: 'Internal server error while updating company' },
+  { change: { logo_url: 'logo.png' }, status: 500, message: NOT_STORED },
+  { change: { name: null }, status: 500, message: NOT_STORED },
+  { change: { name: { es: 'Tienda' } }, status: 500, message: NOT_STORED },
 ])('a profile with $change is refused', async ({ change, status, message }) => {
   const { body: before } = await owner.get(own);
   expect(await owner.put(own, { phone: '999', ...change })).toMatchObject(refused(status, message));

@@ -1,8 +1,9 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { db } from '../../server/lib/database.ts';
-import { Permission } from '../../server/model/permission.ts';
-import { Role } from '../../server/model/role.ts';
-import { Supplier } from '../../server/model/supplier.ts';
+import { Permission } from '../../server/model/access/permission.ts';
+import { Role } from '../../server/model/access/role.ts';
+import { RolePermission } from '../../server/model/access/rolePermission.ts';
+import { Supplier } from '../../server/model/catalog/supplier.ts';
 import type { ListQuery } from '../../server/services/crudService.ts';
 import {
   createRoleCrudService,
@@ -72,9 +73,9 @@ test.each(['colour', 'or', 'company.name'])('a filter cannot reach "%s"', async 
 });
 
 test('a role counts once, however many permissions it has, and carries them all', async () => {
-  const role = await roles.create({ name: 'stock clerk' });
+  const { role_id } = await roles.create({ name: 'stock clerk' });
   const permissions = await Permission.findAll({ limit: 3 });
-  await role.links('permissions').replace(permissions.map(({ permission_id }) => permission_id));
+  await RolePermission.createMany(permissions.map(({ permission_id }) => ({ role_id, permission_id })));
 
   const { data, pagination } = await roles.list({ search: 'clerk' });
   expect(pagination.totalItems).toBe(1);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { Role } from '../../server/model/role.ts';
-import { UserRole } from '../../server/model/userRole.ts';
+import { Role } from '../../server/model/access/role.ts';
+import { UserRole } from '../../server/model/access/userRole.ts';
 import { aColleague, anOwner, type Person, send } from '../support/server.ts';
 
 const change = (
@@ -65,4 +65,22 @@ test('nobody else can take a company out of service', async () => {
     expect({ status, message: body.message }).toEqual(expected);
   }
   expect(await signInStatus(owner)).toBe(200);
+});
+
+test('how long a refusal takes does not tell whether somebody has the e-mail', async () => {
+  const { email, user } = await anOwner();
+  const shortest = async (path: string, person: string) => {
+    const times: number[] = [];
+    for (let attempt = 1; attempt <= 5; attempt += 1) {
+      const start = performance.now();
+      const { status } = await send('POST', path, { body: { email: person, password: 'wrong' } });
+      times.push(performance.now() - start);
+      expect(status).toBe(401);
+    }
+    return Math.min(...times);
+  };
+  for (const path of ['login', `login-companies/${user.company_id}/reactivate`]) {
+    const known = await shortest(`/api/auth/${path}`, email);
+    expect(await shortest(`/api/auth/${path}`, 'nobody@shop.co'), path).toBeGreaterThan(known / 2);
+  }
 });

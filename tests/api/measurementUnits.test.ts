@@ -1,8 +1,8 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { db } from '../../server/lib/database.ts';
-import { MeasurementUnit } from '../../server/model/measurementUnit.ts';
-import { Product } from '../../server/model/product.ts';
-import { User } from '../../server/model/user.ts';
+import { User } from '../../server/model/access/user.ts';
+import { MeasurementUnit } from '../../server/model/catalog/measurementUnit.ts';
+import { Product } from '../../server/model/catalog/product.ts';
 import { ensureCompanyUnitsForAllExistingProducts } from '../../server/services/catalog/companyUnits.ts';
 import { anOwner, type Person, signIn } from '../support/server.ts';
 

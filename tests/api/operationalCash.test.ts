@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { OperationalCycle } from '../../server/model/cashTables.ts';
-import { PaymentMethod } from '../../server/model/paymentMethod.ts';
-import { Supplier } from '../../server/model/supplier.ts';
-import { replaceGrants } from '../../server/services/resourceAccessGrantService.ts';
+import { Supplier } from '../../server/model/catalog/supplier.ts';
+import { PaymentMethod } from '../../server/model/sales/paymentMethod.ts';
+import { replaceGrants } from '../../server/services/access/resourceAccessGrantService.ts';
 import { aColleague, anOwner, type Reply } from '../support/server.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
 

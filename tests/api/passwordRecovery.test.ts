@@ -3,8 +3,8 @@ import { createServer, type IncomingMessage } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { json } from 'node:stream/consumers';
 import { afterAll, beforeEach, expect, test } from 'vitest';
-import { Company } from '../../server/model/company.ts';
-import { User } from '../../server/model/user.ts';
+import { Company } from '../../server/model/access/company.ts';
+import { User } from '../../server/model/access/user.ts';
 import { anOwner, send, signIn } from '../support/server.ts';
 
 /** Stands in for the account service: keeps what it was asked and gives the next reply. */

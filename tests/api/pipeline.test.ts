@@ -79,10 +79,10 @@ test('texts lose the blanks around them, in the body, the query and the path', a
     ['Request data trimmed', expect.objectContaining({ method: 'POST', trimmedFields: 1 })],
   ]);
 
-  const { user_id, username } = owner.user;
+  const { user_id } = owner.user;
   expect((await owner.get(`/api/users/%20${user_id}%20`)).body.data.user_id).toBe(user_id);
-  const found = await owner.get(`/api/users?search=%20${username}%20`);
-  expect(found.body.data).toHaveLength(1);
+  const found = await owner.get('/api/roles?name=%20cashier%20');
+  expect(found.body.data).toMatchObject([{ name: 'cashier' }]);
 });
 
 test.each([

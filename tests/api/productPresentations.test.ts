@@ -1,8 +1,8 @@
 import { beforeAll, expect, test } from 'vitest';
-import { MeasurementUnit } from '../../server/model/measurementUnit.ts';
-import { Product } from '../../server/model/product.ts';
-import { ProductPresentation } from '../../server/model/productPresentation.ts';
-import { User } from '../../server/model/user.ts';
+import { User } from '../../server/model/access/user.ts';
+import { MeasurementUnit } from '../../server/model/catalog/measurementUnit.ts';
+import { Product } from '../../server/model/catalog/product.ts';
+import { ProductPresentation } from '../../server/model/catalog/productPresentation.ts';
 import { anOwner, type Person, signIn } from '../support/server.ts';
 
 const PATH = '/api/product-presentations';

@@ -1,12 +1,12 @@
 import { existsSync, readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { Category } from '../../server/model/category.ts';
-import { Inventory } from '../../server/model/inventory.ts';
-import { Location } from '../../server/model/location.ts';
-import { MeasurementUnit } from '../../server/model/measurementUnit.ts';
-import { Product } from '../../server/model/product.ts';
-import { User } from '../../server/model/user.ts';
+import { User } from '../../server/model/access/user.ts';
+import { Category } from '../../server/model/catalog/category.ts';
+import { Inventory } from '../../server/model/catalog/inventory.ts';
+import { Location } from '../../server/model/catalog/location.ts';
+import { MeasurementUnit } from '../../server/model/catalog/measurementUnit.ts';
+import { Product } from '../../server/model/catalog/product.ts';
 import { ensureUploadsDir, getUploadsDir } from '../../server/utils/pathUtils.ts';
 import { anOwner, type Person, signIn } from '../support/server.ts';
 

@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest';
+import { ProductPresentation } from '../../server/model/catalog/productPresentation.ts';
 import { DocumentNumber } from '../../server/model/documentNumber.ts';
-import { PosSale } from '../../server/model/posSale.ts';
-import { PosTerminal } from '../../server/model/posTerminal.ts';
-import { ProductPresentation } from '../../server/model/productPresentation.ts';
-import { Quotation } from '../../server/model/quotation.ts';
-import { QuotationItem } from '../../server/model/quotationItem.ts';
+import { PosSale } from '../../server/model/sales/posSale.ts';
+import { PosTerminal } from '../../server/model/sales/posTerminal.ts';
+import { Quotation } from '../../server/model/sales/quotation.ts';
+import { QuotationItem } from '../../server/model/sales/quotationItem.ts';
 import { aColleague } from '../support/server.ts';
 import { aShop, type Shop } from '../support/shop.ts';
 

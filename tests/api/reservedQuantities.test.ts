@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from 'vitest';
-import { Inventory } from '../../server/model/inventory.ts';
-import { Location } from '../../server/model/location.ts';
+import { Inventory } from '../../server/model/catalog/inventory.ts';
+import { Location } from '../../server/model/catalog/location.ts';
 import { aShop, type Shop } from '../support/shop.ts';
 
 const PATH = '/api/reserved-quantities';

@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
-import { Permission } from '../../server/model/permission.ts';
-import { Role } from '../../server/model/role.ts';
-import { bootstrapPermissions } from '../../server/services/permissionService.ts';
+import { Permission } from '../../server/model/access/permission.ts';
+import { Role } from '../../server/model/access/role.ts';
+import { bootstrapPermissions } from '../../server/services/access/permissionService.ts';
 import { aColleague, anOwner, type Person } from '../support/server.ts';
 
 /** The first company that registers runs the server. */
@@ -74,6 +74,16 @@ test('somebody who may manage roles cannot become an administrator', async () =>
   expect((await owner.post(path)).body.message).toBe('User already has this role');
   expect((await owner.delete(path)).status).toBe(200);
   expect((await owner.delete(path)).body.message).toBe('User does not have this role');
+});
+
+test('nobody loses a role that is deleted at the moment when it is given', async () => {
+  const { user } = await aColleague(owner, 'cashier');
+  for (let round = 1; round <= 10; round += 1) {
+    const { body } = await owner.post('/api/roles', { name: `short-lived ${round}` });
+    const path = `/api/roles/${body.data.role_id}`;
+    const replies = await Promise.all([owner.post(`${path}/users/${user.user_id}`), owner.delete(path)]);
+    expect(replies.map(({ status }) => status).sort()).toEqual([200, 400]);
+  }
 });
 
 test('a role shows the people of the own company, and those of others cannot be reached', async () => {

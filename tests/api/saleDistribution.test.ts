@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { OperationalCycle } from '../../server/model/cashTables.ts';
-import { PosSale } from '../../server/model/posSale.ts';
+import { PosSale } from '../../server/model/sales/posSale.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
 
 const CASH = '/api/pos-cash';
@@ -114,6 +114,38 @@ test('each payment on a credit sale counts in the cycle that received it, and st
   expect(await fundsOf(shop, first)).toEqual([30, 20]);
 });
 
+test('money that came without a register for an earlier sale stays in the funds when the cycle ends', async () => {
+  const shop = await aStall(60);
+  const credit = { payment_status: 'PENDING', sale_date: '2026-01-10 09:00:00' };
+  const { sale_id } = (await sellOne(shop, credit)).body.data.sale;
+  const cycle = await open(shop);
+  const payments = [{ payment_method_id: shop.cash, amount: 100 }];
+  const paid = { payment_status: 'PAID', status: 'COMPLETED', payments };
+  expect((await shop.owner.put(`/api/pos-sales/${sale_id}`, paid)).status).toBe(200);
+  expect(await fundsOf(shop, cycle)).toEqual([60, 40]);
+  await close(shop, cycle);
+  expect(await fundsOf(shop, cycle)).toEqual([60, 40]);
+});
+
+test('an early sale without payments of its own brings no new money when its method changes', async () => {
+  const shop = await aStall(60);
+  const early = { payment_status: 'PENDING', sale_date: '2026-01-10 09:00:00' };
+  const { sale_id } = (await sellOne(shop, early)).body.data.sale;
+  await PosSale.update({ payment_status: 'PAID', payment_method_id: shop.cash }, { sale_id });
+  const cycle = await open(shop);
+  const changed = await shop.owner.put(`/api/pos-sales/${sale_id}`, { payment_method_id: shop.card });
+  expect(changed.body.data.payments).toMatchObject([{ amount: 100, received_at: early.sale_date }]);
+  expect(await fundsOf(shop, cycle)).toEqual([0, 0]);
+});
+
+test('goods cost what they cost, whatever equivalence the request claims', async () => {
+  const shop = await aStall(60);
+  const cycle = await open(shop);
+  const line = { product_id: shop.products[0], quantity: 1, unit_price: 100 };
+  await sellOne(shop, { saleItems: [{ ...line, presentation_equivalence_units: -3 }] });
+  expect(await fundsOf(shop, cycle)).toEqual([60, 40]);
+});
+
 test('the funds follow a sale that is changed, cancelled and taken up again, also after the cycle has ended', async () => {
   const shop = await aStall(60);
   const cycle = await open(shop);
@@ -123,8 +155,9 @@ test('the funds follow a sale that is changed, cancelled and taken up again, als
   await change({ saleItems: [{ product_id, quantity: 2, unit_price: 100 }], payment_method_id: shop.card });
   expect(await movementsOf(shop, cycle)).toEqual(['inventory IN 120 Tarjeta', 'profit IN 80 Tarjeta']);
   await close(shop, cycle);
-  // Between a sale and the end of its cycle lies some time.
-  await OperationalCycle.update({ closed_at: '2099-01-01 00:00:00' }, { cycle_id: cycle });
+  // The sale was made some time before its cycle began, with the register open already, and long before it ended.
+  const times = { opened_at: '2098-01-01 00:00:00', closed_at: '2099-01-01 00:00:00' };
+  await OperationalCycle.update(times, { cycle_id: cycle });
   await change({ status: 'CANCELLED' });
   expect(await fundsOf(shop, cycle)).toEqual([0, 0]);
   await change({ status: 'COMPLETED' });

@@ -1,8 +1,8 @@
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
-import { Inventory } from '../../server/model/inventory.ts';
-import { Location } from '../../server/model/location.ts';
-import { StockMovement } from '../../server/model/stockMovement.ts';
-import { User } from '../../server/model/user.ts';
+import { User } from '../../server/model/access/user.ts';
+import { Inventory } from '../../server/model/catalog/inventory.ts';
+import { Location } from '../../server/model/catalog/location.ts';
+import { StockMovement } from '../../server/model/catalog/stockMovement.ts';
 import { aColleague, signIn } from '../support/server.ts';
 import { aShop, type Shop } from '../support/shop.ts';
 

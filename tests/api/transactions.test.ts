@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { db } from '../../server/lib/database.ts';
-import { Role } from '../../server/model/role.ts';
+import { Role } from '../../server/model/access/role.ts';
 import { createSchema } from '../support/schema.ts';
 
 beforeAll(createSchema);
@@ -100,7 +100,10 @@ test('start-up work that failed is done before the next statement, once for all 
   const work = vi.fn(async () => {
     await pause(5);
     if (isAway) throw new Error('The database is away');
-    await db.transaction(() => Role.create({ name: 'made at the start' }));
+    await db.transaction(async () => {
+      await db.afterCommit(names);
+      await Role.create({ name: 'made at the start' });
+    });
   });
   await expect(db.start(work)).rejects.toThrow('away');
   await expect(names()).rejects.toThrow('away');

@@ -1,11 +1,12 @@
 import { expect, test, vi } from 'vitest';
 import { db } from '../../server/lib/database.ts';
-import { Location } from '../../server/model/location.ts';
+import { Permission } from '../../server/model/access/permission.ts';
+import { Role } from '../../server/model/access/role.ts';
+import { RolePermission } from '../../server/model/access/rolePermission.ts';
+import { User } from '../../server/model/access/user.ts';
+import { UserRole } from '../../server/model/access/userRole.ts';
+import { Location } from '../../server/model/catalog/location.ts';
 import { Log } from '../../server/model/log.ts';
-import { Permission } from '../../server/model/permission.ts';
-import { Role } from '../../server/model/role.ts';
-import { User } from '../../server/model/user.ts';
-import { UserRole } from '../../server/model/userRole.ts';
 import { aColleague, anOwner, type Person, signIn } from '../support/server.ts';
 
 const owner = await anOwner();
@@ -127,9 +128,9 @@ test('a user of another company does not exist', async () => {
 });
 
 test('only somebody with full access gives full access', async () => {
-  const clerk = await Role.create({ name: 'clerk' });
+  const { role_id } = await Role.create({ name: 'clerk' });
   const permissions = await Permission.findAll({ where: { name: ['users.create', 'users.update'] } });
-  await clerk.links('permissions').replace(permissions.map(({ permission_id }) => permission_id));
+  await RolePermission.createMany(permissions.map(({ permission_id }) => ({ role_id, permission_id })));
   const { user, post, put } = await aColleague(owner, 'clerk');
 
   expect((await post('/api/users', aForm({ role: 'admin' }))).status).toBe(403);

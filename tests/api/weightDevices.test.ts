@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { type AddressInfo, createServer, type Socket } from 'node:net';
 import { expect, test } from 'vitest';
-import { MeasurementUnit } from '../../server/model/measurementUnit.ts';
+import { MeasurementUnit } from '../../server/model/catalog/measurementUnit.ts';
 import { aColleague, anOwner, send } from '../support/server.ts';
 
 const PATH = '/api/weight-device-connections';

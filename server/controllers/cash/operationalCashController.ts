@@ -9,19 +9,20 @@ import {
   updateMovementCategory,
 } from '../../services/cash/movementCategoryService.ts';
 import {
+  assertCanCreateMovement,
+  ensureCycleAccess,
+  ensureScopedCashQuery,
+  getVisibleFundCodes,
+  getVisibleFundCodesForScope,
+  sanitizeOperationalCycleForUser,
+} from '../../services/cash/operationalCashAccessService.ts';
+import {
   closeOperationalCycle,
   getOpenOperationalCycle,
   openOperationalCycle,
 } from '../../services/cash/operationalCycleService.ts';
 import {
-  assertCanCreateMovement,
-  ensureCycleAccess,
-  ensureScopedCashQuery,
   ensureTerminalAccess,
-  getTerminalIdFromCashScope,
-  getVisibleFundCodes,
-  getVisibleFundCodesForScope,
-  sanitizeOperationalCycleForUser,
   userCanUseOperationalCashAction,
 } from '../../services/cash/terminalAccessService.ts';
 import { readKey } from '../../utils/input.ts';
@@ -37,13 +38,14 @@ async function requireCycleAction(request: Request, terminalId: unknown, action:
 /** What a query of movements or balances may show: the company's funds that the user sees there. */
 async function readScope(request: Request) {
   const companyId = requireCompany(request);
-  await ensureScopedCashQuery(request, request.query, companyId);
-  const terminalId = await getTerminalIdFromCashScope(request, request.query, companyId);
-  return { companyId, codes: await visibleFundCodes(request, terminalId) };
+  const terminalId = await ensureScopedCashQuery(request, request.query, companyId);
+  return { companyId, codes: await visibleFundCodes(request, terminalId, companyId) };
 }
 
-const visibleFundCodes = (request: Request, terminalId: number | null) =>
-  terminalId ? getVisibleFundCodesForScope(request, terminalId) : getVisibleFundCodes(request.user);
+const visibleFundCodes = (request: Request, terminalId: number | null, companyId: number) =>
+  terminalId
+    ? getVisibleFundCodesForScope(request, terminalId, companyId)
+    : getVisibleFundCodes(request.user);
 
 export const OperationalCashController = {
   listFunds: answer(
@@ -51,7 +53,7 @@ export const OperationalCashController = {
       const companyId = requireCompany(request);
       const { terminal_id } = request.query;
       await ensureTerminalAccess(request, terminal_id, companyId);
-      const codes = await visibleFundCodes(request, readKey(terminal_id) ?? null);
+      const codes = await visibleFundCodes(request, readKey(terminal_id) ?? null, companyId);
       return { message: 'Fondos consultados correctamente', data: await listFunds(companyId, codes) };
     },
     { log: 'listFunds error:', message: 'No fue posible consultar fondos' },
@@ -107,7 +109,7 @@ export const OperationalCashController = {
       const cycle = await getOpenOperationalCycle(companyId, terminal_id);
       return {
         message: 'Ciclo administrativo consultado correctamente',
-        data: await sanitizeOperationalCycleForUser(request, cycle ?? null),
+        data: await sanitizeOperationalCycleForUser(request, cycle),
       };
     },
     { log: 'getOpenOperationalCycle error:', message: 'No fue posible consultar el ciclo administrativo' },
@@ -121,7 +123,7 @@ export const OperationalCashController = {
       return {
         status: 201,
         message: 'Ciclo administrativo iniciado correctamente',
-        data: await sanitizeOperationalCycleForUser(request, cycle ?? null),
+        data: await sanitizeOperationalCycleForUser(request, cycle),
       };
     },
     { log: 'openOperationalCycle error:', message: 'No fue posible iniciar el ciclo administrativo' },
@@ -139,7 +141,7 @@ export const OperationalCashController = {
       const cycle = await closeOperationalCycle(companyId, cycle_id, request.body, request.user.user_id);
       return {
         message: 'Ciclo administrativo terminado correctamente',
-        data: await sanitizeOperationalCycleForUser(request, cycle ?? null),
+        data: await sanitizeOperationalCycleForUser(request, cycle),
       };
     },
     { log: 'closeOperationalCycle error:', message: 'No fue posible terminar el ciclo administrativo' },

@@ -1,6 +1,7 @@
 import type { Request } from 'express';
 import { type CashSaleForm, createCashSale } from '../../services/cash/cashSaleService.ts';
 import { refuseCoveredSale, settlePendingSale } from '../../services/cash/creditSettlementService.ts';
+import { ensureScopedCashQuery } from '../../services/cash/operationalCashAccessService.ts';
 import { getPaymentMethodBreakdown } from '../../services/cash/paymentBreakdown.ts';
 import {
   closeSession,
@@ -12,11 +13,7 @@ import {
 } from '../../services/cash/registerSessionService.ts';
 import { createAccount, listAccounts, updateAccount } from '../../services/cash/saleAccountService.ts';
 import { getSessionSummary } from '../../services/cash/sessionSummary.ts';
-import {
-  ensurePosTerminalAction,
-  ensureScopedCashQuery,
-  ensureTerminalAccess,
-} from '../../services/cash/terminalAccessService.ts';
+import { ensurePosTerminalAction, ensureTerminalAccess } from '../../services/cash/terminalAccessService.ts';
 import { requestOnce } from '../../services/requestOnceService.ts';
 import { createTerminalWithRegisters } from '../../services/sales/posTerminalService.ts';
 import { readText } from '../../utils/input.ts';
@@ -25,7 +22,6 @@ import { answer, requireCompany } from '../answer.ts';
 const sellerOf = (request: Request) => ({
   companyId: requireCompany(request),
   userId: request.user.user_id,
-  roles: request.user.roles,
 });
 
 /** Selling on credit is a right of its own at each terminal. */

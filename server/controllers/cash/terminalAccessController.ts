@@ -1,5 +1,6 @@
 import type { Request } from 'express';
 import { HttpError } from '../../lib/errors.ts';
+import { hasPermission } from '../../services/access/permissionService.ts';
 import {
   ensureTerminalAccess,
   type GrantKind,
@@ -7,7 +8,6 @@ import {
   listTerminalGrants,
   replaceTerminalGrants,
 } from '../../services/cash/terminalAccessService.ts';
-import { hasPermission } from '../../services/permissionService.ts';
 import { readKey } from '../../utils/input.ts';
 import { answer, requireCompany } from '../answer.ts';
 

@@ -1,7 +1,7 @@
 import type { Request } from 'express';
 import { HttpError } from '../../lib/errors.ts';
+import { isFullAccessRole } from '../../services/access/permissionService.ts';
 import { ActivityTrack } from '../../services/activityService.ts';
-import { isFullAccessRole } from '../../services/permissionService.ts';
 import { requestOnce } from '../../services/requestOnceService.ts';
 import { createAndReadSale, type SaleForm } from '../../services/sales/posSaleService.ts';
 import { cancelSale, deleteSale, updateSale } from '../../services/sales/saleChanges.ts';
@@ -60,6 +60,7 @@ function readNewSale({ body, user }: Request): SaleForm {
   };
 }
 
+/** What a request can change, beside the two statuses. */
 const CHANGEABLE = [
   'location_id',
   'terminal_id',
@@ -71,8 +72,6 @@ const CHANGEABLE = [
   'total_amount',
   'payment_method_id',
   'payments',
-  'payment_status',
-  'status',
   'notes',
   'saleItems',
 ];
@@ -113,6 +112,7 @@ export const PosSaleController = {
         Presentation: 500,
         'Quantity for "': 500,
         'Payment method not found': 500,
+        'Validation failed': 500,
       },
     },
   ),
@@ -121,10 +121,10 @@ export const PosSaleController = {
     async request => {
       const saleId = requireSaleId(request);
       const { body } = request;
-      if (readStatuses(body).status === 'CANCELLED') requireMayCancel(request);
-      const changes = Object.fromEntries(
-        CHANGEABLE.filter(name => name in body).map(name => [name, body[name]]),
-      );
+      const statuses = readStatuses(body);
+      if (statuses.status === 'CANCELLED') requireMayCancel(request);
+      const named = CHANGEABLE.filter(name => name in body).map(name => [name, body[name]]);
+      const changes = { ...Object.fromEntries(named), ...statuses };
       const editor = sellerOf(request);
       const sale = await updateSale(saleId, changes, editor);
       const details = { userId: editor.userId, description: { invoice_number: sale.invoice_number } };
@@ -134,7 +134,7 @@ export const PosSaleController = {
     {
       log: 'Update POS sale error:',
       message: 'Internal server error while updating POS sale',
-      statuses: { 'Presentation "': 500, 'Quantity for "': 500 },
+      statuses: { 'Presentation "': 500, 'Quantity for "': 500, 'Validation failed': 500 },
     },
   ),
 

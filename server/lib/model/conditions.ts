@@ -50,7 +50,7 @@ function joined(model: AnyModel, conditions: object[], table: string, word: stri
   );
 }
 
-export function join(parts: Fragment[], word: string): Fragment {
+function join(parts: Fragment[], word: string): Fragment {
   const [first, ...others] = parts;
   if (!first) return NOTHING;
   if (others.length === 0) return first;
@@ -91,13 +91,9 @@ function compareList(column: string, operator: 'IN' | 'NOT IN', list: unknown[],
 /** "location.company_id": there is a related record that meets the condition. */
 function relatedCondition(model: AnyModel, path: string, value: unknown, table: string): Fragment {
   const alias = path.slice(0, path.indexOf('.'));
-  return existsRelated(model, alias, { [path.slice(alias.length + 1)]: value }, table);
-}
-
-export function existsRelated(model: AnyModel, alias: string, where: object, table = model.table): Fragment {
   const { target } = model.relation(alias);
   const other = `${table}_${alias}`;
-  const { sql, values } = conditionOf(target, where, other);
+  const { sql, values } = conditionOf(target, { [path.slice(alias.length + 1)]: value }, other);
   const joined = joinOf(model, alias, table, other);
   return { sql: `EXISTS (SELECT 1 FROM ${target.table} AS ${other} WHERE ${joined} AND ${sql})`, values };
 }

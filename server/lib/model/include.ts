@@ -1,20 +1,7 @@
-import { existsRelated, type Fragment } from './conditions.ts';
 import type { AnyModel } from './model.ts';
 import type { AnyQuery } from './types.ts';
 
 type AnyRecord = Record<string, unknown>;
-type AnyInclude = AnyQuery & { required?: boolean; withLink?: boolean };
-type AnyIncludes = Record<string, true | AnyInclude>;
-
-const wanted = (includes: object): [string, AnyInclude][] =>
-  Object.entries(includes as AnyIncludes).map(([alias, include]) => [alias, include === true ? {} : include]);
-
-/** Rows without a required related record are left out of the list and of its count. */
-export function requiredRelations(model: AnyModel, includes: object = {}): Fragment[] {
-  return wanted(includes)
-    .filter(([, { required, where }]) => required ?? where !== undefined)
-    .map(([alias, { where = {} }]) => existsRelated(model, alias, where));
-}
 
 /** The columns of the model itself without which its relations cannot be found. */
 export function linkingColumns(model: AnyModel, includes: object = {}): string[] {
@@ -27,10 +14,12 @@ export function linkingColumns(model: AnyModel, includes: object = {}): string[]
 /** Loads the included relations of all records, with one or two statements for each relation. */
 export async function loadRelated(model: AnyModel, records: AnyRecord[], includes: object) {
   if (records.length === 0) return;
-  for (const [alias, query] of wanted(includes)) await loadRelation(model, records, alias, query);
+  for (const [alias, include] of Object.entries(includes as Record<string, true | AnyQuery>)) {
+    await loadRelation(model, records, alias, include === true ? {} : include);
+  }
 }
 
-async function loadRelation(model: AnyModel, records: AnyRecord[], alias: string, query: AnyInclude) {
+async function loadRelation(model: AnyModel, records: AnyRecord[], alias: string, query: AnyQuery) {
   const { relation, target } = model.relation(alias);
   if (relation.kind === 'manyToMany') return loadLinked(model, records, alias, query);
   if (relation.kind === 'belongsTo') {
@@ -43,7 +32,7 @@ async function loadRelation(model: AnyModel, records: AnyRecord[], alias: string
   for (const [parent, child] of found) lists.get(parent)?.push(child);
 }
 
-async function loadLinked(model: AnyModel, records: AnyRecord[], alias: string, query: AnyInclude) {
+async function loadLinked(model: AnyModel, records: AnyRecord[], alias: string, query: AnyQuery) {
   const { relation, target, through } = model.relation(alias);
   if (relation.kind !== 'manyToMany' || !through) return;
   const { column, otherColumn } = relation;
@@ -53,15 +42,10 @@ async function loadLinked(model: AnyModel, records: AnyRecord[], alias: string, 
     order: { [through.key]: 'asc' },
   });
   const found = new Map(await target.findLinked(target.key, valuesOf(links, otherColumn), query));
-  const ranks = new Map([...found.keys()].map((key, rank) => [key, rank]));
-  if (query.order)
-    links.sort((a, b) => Number(ranks.get(a[otherColumn])) - Number(ranks.get(b[otherColumn])));
   for (const link of links) {
     const list = lists.get(link[column]);
     const other = found.get(link[otherColumn]);
-    if (!list || !other) continue;
-    if (query.withLink) list.push(target.copy(other, { [through.name]: link }));
-    else if (!list.includes(other)) list.push(other);
+    if (other && !list?.includes(other)) list?.push(other);
   }
 }
 

@@ -3,8 +3,8 @@ import { UniqueViolationError } from '../errors.ts';
 import { defineTable, type Stamped, type Table, type TableDefinition } from '../schema/table.ts';
 import type { SqlValue, Statement } from '../session.ts';
 import type { Column } from './column.ts';
-import { conditionOf, join } from './conditions.ts';
-import { linkingColumns, loadRelated, requiredRelations } from './include.ts';
+import { conditionOf } from './conditions.ts';
+import { linkingColumns, loadRelated } from './include.ts';
 import { endOf } from './order.ts';
 import { ModelRecord } from './record.ts';
 import type { Relation, Relations } from './relations.ts';
@@ -48,7 +48,7 @@ export class Model<Row extends object, New extends object, Links extends Relatio
   readonly #names: string[];
   readonly #wholeRow: string;
   readonly #readers: Map<string, Reader>;
-  readonly #Record: new () => ModelRecord<New, Links>;
+  readonly #Record: new () => ModelRecord<New>;
 
   constructor(name: string, definition: Table, relations: Links) {
     this.name = name;
@@ -59,7 +59,7 @@ export class Model<Row extends object, New extends object, Links extends Relatio
     this.#names = [definition.key, ...columns.map(([column]) => column)];
     this.#wholeRow = `SELECT ${this.#quotedList(this.#names)} FROM ${this.table} WHERE ${this.quoted(this.key)} = ?`;
     this.#readers = new Map(columns.flatMap(([column, { reader }]) => (reader ? [[column, reader]] : [])));
-    this.#Record = class extends ModelRecord<New, Links> {};
+    this.#Record = class extends ModelRecord<New> {};
     Object.defineProperty(this.#Record.prototype, 'model', { value: this });
     models.set(name, this);
   }
@@ -95,12 +95,12 @@ export class Model<Row extends object, New extends object, Links extends Relatio
 
   /** One page of a list, and how many rows the whole list has. */
   async findPage<const Q extends Query<Row, Links>>(query: Q) {
-    const count = await this.count(query.where, query.include);
+    const count = await this.count(query.where);
     return { count, rows: await this.findAll(query) };
   }
 
-  async count(where?: Where<Row>, include?: object): Promise<number> {
-    const { sql, values } = this.#condition({ where, include });
+  async count(where?: Where<Row>): Promise<number> {
+    const { sql, values } = conditionOf(this, where);
     const [list] = await db.lists(`SELECT COUNT(*) FROM ${this.table} WHERE ${sql}`, values);
     return Number(list?.[0]);
   }
@@ -110,8 +110,7 @@ export class Model<Row extends object, New extends object, Links extends Relatio
     const names = this.#selected(query);
     const found: [unknown, Values][] = [];
     for (let from = 0; from < keys.length; from += MOST_KEYS) {
-      const keysHere = { [column]: keys.slice(from, from + MOST_KEYS) };
-      const where = { and: [keysHere, query.where ?? {}] };
+      const where = { [column]: keys.slice(from, from + MOST_KEYS) };
       const lists = await this.#read([...names, column], { ...query, where });
       found.push(...lists.map((list): [unknown, Values] => [list.at(-1), this.#load(names, list)]));
     }
@@ -130,13 +129,6 @@ export class Model<Row extends object, New extends object, Links extends Relatio
   async createMany(given: readonly New[], { skipExisting = false } = {}): Promise<void> {
     const rows = await Promise.all(given.map(values => this.#newRow(values)));
     if (rows.length > 0) await this.#insert(rows, skipExisting ? db.sql.onClash([this.key], []) : '');
-  }
-
-  /** The record that meets the condition, or a new one made of the condition and the values. */
-  async findOrCreate(where: Where<Row> & Partial<New>, values: Partial<New>) {
-    const found = await this.findOne({ where });
-    if (found) return { record: found, isNew: false };
-    return { record: await this.create({ ...values, ...where } as New), isNew: true };
   }
 
   /** Stores a new row, or changes the one that holds its unique key. */
@@ -172,11 +164,6 @@ export class Model<Row extends object, New extends object, Links extends Relatio
     Object.assign(record, this.#load(names, stored));
   }
 
-  /** The same record again, with something more on it. */
-  copy(record: object, more: object): object {
-    return Object.assign(new this.#Record(), record, more);
-  }
-
   /** The name of a column, fit for SQL. Any other name is refused, so that no input becomes part of a statement. */
   quoted(column: string): string {
     if (this.#names.includes(column)) return `\`${column}\``;
@@ -204,14 +191,10 @@ export class Model<Row extends object, New extends object, Links extends Relatio
   }
 
   async #read(names: string[], query: AnyQuery = {}) {
-    const condition = this.#condition(query);
+    const condition = conditionOf(this, query.where);
     const end = endOf(this, query);
     const sql = `SELECT ${this.#quotedList(names)} FROM ${this.table} WHERE ${condition.sql}${end.sql}`;
     return db.lists(sql, [...condition.values, ...end.values]);
-  }
-
-  #condition({ where, include }: AnyQuery) {
-    return join([conditionOf(this, where), ...requiredRelations(this, include)], ' AND ');
   }
 
   #load(names: string[], values: SqlValue[]): Values {

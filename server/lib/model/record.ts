@@ -1,9 +1,7 @@
-import { LinkSet } from './linkSet.ts';
 import type { AnyModel } from './model.ts';
-import type { Relations } from './relations.ts';
 
 /** A stored row, under the names of its columns, with what can be done to it. */
-export class ModelRecord<New = object, Links extends Relations = Relations> {
+export class ModelRecord<New = object> {
   /** The record's own model. It stands on the prototype that all records of the model share. */
   declare protected readonly model: AnyModel;
 
@@ -13,26 +11,13 @@ export class ModelRecord<New = object, Links extends Relations = Relations> {
   }
 
   async destroy(): Promise<void> {
-    await this.model.destroy({ [this.model.key]: this.#key });
-  }
-
-  /** Reads the row again. Included records stay as they are. */
-  async reload(): Promise<void> {
-    Object.assign(this, await this.model.findByKey(this.#key));
-  }
-
-  /** The links of this record through a many-to-many relation. */
-  links(alias: keyof Links & string): LinkSet {
-    return new LinkSet(this.model, alias, this.#key);
+    const { key } = this.model;
+    await this.model.destroy({ [key]: this[key as keyof this] });
   }
 
   toJSON(): Record<string, unknown> {
     const fields = { ...this } as Record<string, unknown>;
     for (const name of this.model.hidden) delete fields[name];
     return fields;
-  }
-
-  get #key(): number {
-    return (this as unknown as Record<string, number>)[this.model.key] as number;
   }
 }

@@ -77,14 +77,13 @@ export type Includes<Links extends Relations> = {
 
 type TargetOf<R extends Relation> = R['model'] extends keyof Models ? Models[R['model']] : never;
 
-export type Include<R extends Relation = Relation> =
+/** What to load of a related record. Those behind a link table come in the order of their links. */
+type Include<R extends Relation> =
   TargetOf<R> extends Model<infer Row, infer _New, infer Links>
-    ? Pick<Query<Row, Links>, 'where' | 'columns' | 'without' | 'include' | 'order'> & {
-        /** Whether rows without such a related record are left out. With a condition they are, unless told otherwise. */
-        required?: boolean;
-        /** Whether each record carries its link row, under the name of the link's model. */
-        withLink?: boolean;
-      }
+    ? Pick<
+        Query<Row, Links>,
+        'columns' | 'without' | 'include' | (R['kind'] extends 'manyToMany' ? never : 'order')
+      >
     : never;
 
 type Selected<Row, Q> = Q extends { columns: readonly (infer Name)[] }
@@ -107,8 +106,8 @@ type Related<R extends Relation, Q> =
 /** A record as a query finds it: the chosen columns, the included relations, and what a record can do. */
 export type Found<Row, New, Links extends Relations, Q> = Selected<Row, Q> &
   IncludedBy<Links, Q> &
-  ModelRecord<New, Links>;
+  ModelRecord<New>;
 
 /** The record that a model's queries find when they choose nothing. */
 export type RecordOf<M> =
-  M extends Model<infer Row, infer New, infer Links> ? Row & ModelRecord<New, Links> : never;
+  M extends Model<infer Row, infer New, infer _Links> ? Row & ModelRecord<New> : never;

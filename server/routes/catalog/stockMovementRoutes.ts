@@ -2,7 +2,7 @@ import { Router } from 'express';
 import { StockMovementController } from '../../controllers/catalog/stockMovementController.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
 import { allow, can } from '../../middleware/can.ts';
-import { hasPermission } from '../../services/permissionService.ts';
+import { hasPermission } from '../../services/access/permissionService.ts';
 
 const canRead = can('stockMovement', 'read');
 

@@ -3,7 +3,6 @@ import { HttpError } from '../../lib/errors.ts';
 import { RegisterSession } from '../../model/cashTables.ts';
 import { roundMoney, toCents } from '../../utils/amounts.ts';
 import { readKey, readNumber, readText } from '../../utils/input.ts';
-import { refuse } from '../crudService.ts';
 import { findOwn } from '../ownRecords.ts';
 import {
   createSale,
@@ -40,7 +39,7 @@ export function createCashSale(form: CashSaleForm, seller: Seller) {
         await validatePaymentMethods(companyId, received);
         return session ? receiveInSession(session.session_id, received) : received;
       },
-    ).catch(refuse);
+    );
     const links = {
       account_id: account?.account_id ?? null,
       register_session_id: session?.session_id ?? null,

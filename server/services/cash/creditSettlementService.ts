@@ -1,7 +1,7 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
-import { PosSale } from '../../model/posSale.ts';
+import { PosSale } from '../../model/sales/posSale.ts';
 import { roundMoney } from '../../utils/amounts.ts';
 import { readKey } from '../../utils/input.ts';
 import { findOwn } from '../ownRecords.ts';

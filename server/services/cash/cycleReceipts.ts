@@ -3,14 +3,20 @@ import { businessPeriodSql } from '../../utils/businessTime.ts';
 import type { OperationalCycle } from './operationalCycleReading.ts';
 import type { Receipt, Split } from './saleSplit.ts';
 
-/** The sales of the cycle's days at its terminal, and those for which its registers took a payment. */
+/**
+ * The sales of the cycle's days at its terminal, those for which its registers took a payment, and those of which it
+ * holds money already.
+ */
 const SALES_OF_CYCLE = `
   SELECT sale_id FROM pos_sales
   WHERE company_id = :company_id AND terminal_id = :terminal_id AND sale_date >= :firstDay
   UNION
   SELECT payments.sale_id FROM pos_register_sessions AS sessions
   JOIN pos_sale_payments AS payments ON payments.session_id = sessions.session_id
-  WHERE sessions.terminal_id = :terminal_id AND (sessions.closed_at IS NULL OR sessions.closed_at >= :from)`;
+  WHERE sessions.terminal_id = :terminal_id AND (sessions.closed_at IS NULL OR sessions.closed_at >= :from)
+  UNION
+  SELECT source_sale_id FROM pos_cash_fund_movements
+  WHERE company_id = :company_id AND operational_cycle_id = :cycle_id`;
 
 const COST = `SELECT SUM(cost_price * quantity * COALESCE(NULLIF(presentation_equivalence_units, 0), 1))
   FROM pos_sale_items AS items WHERE items.sale_id = sales.sale_id`;

@@ -12,7 +12,7 @@ import { backfillOperationalSaleDistributionsForCycle } from './saleDistribution
 type RowOf<M> = Omit<RecordOf<M>, keyof ModelRecord>;
 
 /** A movement as it is served, with the names of all that it points at. */
-export interface ServedMovement extends RowOf<typeof CashFundMovement> {
+interface ServedMovement extends RowOf<typeof CashFundMovement> {
   fund_code: string;
   fund_name: string;
   category_code: string;

@@ -8,8 +8,8 @@ import {
   OperationalCycle,
   RegisterSession,
 } from '../../model/cashTables.ts';
-import { PaymentMethod } from '../../model/paymentMethod.ts';
-import { Supplier } from '../../model/supplier.ts';
+import { Supplier } from '../../model/catalog/supplier.ts';
+import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
 import { roundMoney } from '../../utils/amounts.ts';
 import { readKey, readNumber, readText } from '../../utils/input.ts';
 import { refuse } from '../crudService.ts';
@@ -46,19 +46,20 @@ interface MovementForm {
   third_party_document?: unknown;
 }
 
-/** Refuses who may not book this. The terminal is the one on which the movement ends up. */
-export type MovementCheck = (movement: {
+/** What decides who may book a movement. */
+export interface NewMovement {
   movementType: MovementType;
   fund: Fund;
+  /** The one on which the movement ends up. */
   terminalId: number | null;
-}) => Promise<void>;
+}
 
 /** Books a movement by hand. */
 export async function createFundMovement(
   companyId: number,
   form: MovementForm,
   userId: number,
-  assertCanCreate: MovementCheck,
+  assertCanCreate: (movement: NewMovement) => Promise<void>,
 ) {
   const amount = roundMoney(readNumber(form.amount) ?? 0);
   if (amount <= 0) throw new HttpError(400, 'El valor del movimiento debe ser mayor a cero');

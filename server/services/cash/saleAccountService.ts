@@ -1,7 +1,7 @@
 import { HttpError } from '../../lib/errors.ts';
 import { SaleAccount } from '../../model/cashTables.ts';
-import { Location } from '../../model/location.ts';
-import { PosTerminal } from '../../model/posTerminal.ts';
+import { Location } from '../../model/catalog/location.ts';
+import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import { refuse } from '../crudService.ts';

@@ -1,7 +1,7 @@
 import { db } from '../../lib/database.ts';
 import { RegisterSession } from '../../model/cashTables.ts';
 import { roundMoney } from '../../utils/amounts.ts';
-import { findOwn } from '../ownRecords.ts';
+import { readKey } from '../../utils/input.ts';
 import { getFundBalances, listFundMovements } from './fundMovementReading.ts';
 
 interface MethodRow {
@@ -23,11 +23,12 @@ interface MethodRow {
 
 /** What a session holds, method by method; nothing of it for a session that the company does not have. */
 export async function getSessionSummary(sessionId: unknown, companyId: number) {
-  const session = await findOwn(RegisterSession, sessionId, companyId, {
+  const session = await RegisterSession.findOne({
+    where: { session_id: readKey(sessionId) ?? 0, company_id: companyId },
     include: { terminal: { columns: ['terminal_name'] } },
   });
   if (!session) return { session: null, methods: [], totals: null };
-  const { terminal, ...row } = session as typeof session & { terminal: { terminal_name: string } | null };
+  const { terminal, ...row } = session;
   const methods = await getSessionMethods(session);
   const ofSession = { session_id: session.session_id };
   return {

@@ -1,20 +1,19 @@
 import type { Request } from 'express';
 import { HttpError } from '../../lib/errors.ts';
 import type { RequestUser } from '../../middleware/authenticate.ts';
-import { User } from '../../model/user.ts';
+import { User } from '../../model/access/user.ts';
 import { readKey } from '../../utils/input.ts';
-import { hasPermission } from '../permissionService.ts';
+import { hasPermission } from '../access/permissionService.ts';
 import {
   getGrantMap,
   hasScopedAction,
   hasScopedConfiguration,
   replaceGrants,
-} from '../resourceAccessGrantService.ts';
+} from '../access/resourceAccessGrantService.ts';
 import { canUserAccessTerminal } from '../sales/terminalVisibility.ts';
-import { findOperationalCycleById, type OperationalCycle } from './operationalCycleReading.ts';
 
 /** What a user may do at a single terminal, besides what the user's roles allow everywhere. */
-export const POS_TERMINAL_ACTIONS = [
+const POS_TERMINAL_ACTIONS = [
   'session.open',
   'session.close',
   'sale.credit.create',
@@ -37,7 +36,7 @@ const OPERATIONAL_CASH_GLOBAL_PERMISSION_BY_ACTION: Record<string, [resource: st
 
 export type GrantKind = 'posTerminal' | 'operationalCashTerminal';
 
-const scopeOf = (resource_type: GrantKind, company_id: number, terminal: unknown) => ({
+export const scopeOf = (resource_type: GrantKind, company_id: number, terminal: unknown) => ({
   company_id,
   resource_type,
   resource_id: readKey(terminal),
@@ -84,7 +83,7 @@ export async function getAccessActions(
   return allowed;
 }
 
-async function hasRolePermission({ roles }: RequestUser, action: string): Promise<boolean> {
+export async function hasRolePermission({ roles }: RequestUser, action: string): Promise<boolean> {
   const [resource, permission] = OPERATIONAL_CASH_GLOBAL_PERMISSION_BY_ACTION[action] ?? [];
   return Boolean(resource && permission && (await hasPermission(roles, resource, permission)));
 }
@@ -98,93 +97,6 @@ export async function userCanUseOperationalCashAction(
   const scope = scopeOf('operationalCashTerminal', companyId, terminal);
   if (await hasScopedConfiguration(user, scope)) return hasScopedAction(user, scope, action);
   return hasRolePermission(user, action);
-}
-
-/** The cycle, without its opening base for those who may not see that. */
-export async function sanitizeOperationalCycleForUser(
-  request: Request,
-  cycle: OperationalCycle | null | undefined,
-) {
-  if (!cycle) return null;
-  const { company_id, terminal_id } = cycle;
-  const canSeeBase = await userCanUseOperationalCashAction(request, company_id, terminal_id, 'base.read');
-  return canSeeBase ? cycle : { ...cycle, opening_base_amount: null };
-}
-
-export async function ensureCycleAccess(request: Request, cycleId: unknown, companyId: number) {
-  const cycle = await findOperationalCycleById(companyId, cycleId);
-  if (!cycle) throw new HttpError(404, 'El ciclo administrativo no pertenece a la compañía');
-  await ensureTerminalAccess(request, cycle.terminal_id, companyId);
-  return cycle;
-}
-
-interface CashScope {
-  operational_cycle_id?: unknown;
-  terminal_id?: unknown;
-}
-
-/** A question about cash names a cycle or a terminal that the user reaches, unless the user reaches them all. */
-export async function ensureScopedCashQuery(request: Request, scope: CashScope, companyId: number) {
-  if (await getTerminalIdFromCashScope(request, scope, companyId)) return;
-  if (await hasPermission(request.user.roles, 'posTerminals', 'readAll')) return;
-  throw new HttpError(403, 'Selecciona un punto de venta permitido para consultar caja operativa');
-}
-
-export async function getTerminalIdFromCashScope(
-  request: Request,
-  { operational_cycle_id, terminal_id }: CashScope,
-  companyId: number,
-): Promise<number | null> {
-  if (operational_cycle_id)
-    return (await ensureCycleAccess(request, operational_cycle_id, companyId)).terminal_id;
-  await ensureTerminalAccess(request, terminal_id, companyId);
-  return readKey(terminal_id) ?? null;
-}
-
-const FUNDS = ['inventory', 'profit'];
-
-/** The funds that the user's roles show. */
-export async function getVisibleFundCodes(user: RequestUser): Promise<string[]> {
-  const visible: string[] = [];
-  for (const fund of FUNDS) if (await hasRolePermission(user, `${fund}.read`)) visible.push(fund);
-  return visible;
-}
-
-/** The funds that the user sees at a terminal; who may book into one also sees it. */
-export async function getVisibleFundCodesForScope(request: Request, terminal: number): Promise<string[]> {
-  const { company_id } = request.user;
-  const actions = await getAccessActions(request, 'operationalCashTerminal', terminal, company_id ?? 0);
-  return FUNDS.filter(fund => actions.includes(`${fund}.read`) || actions.includes(`${fund}.create`));
-}
-
-interface NewMovement {
-  movementType: string;
-  fund: { code: string; name: string };
-  terminalId: number | null;
-}
-
-/** Whether the user may book this entry or exit into this fund, at the terminal that it ends up on. */
-export async function assertCanCreateMovement(
-  request: Request,
-  { movementType, fund, terminalId }: NewMovement,
-  companyId: number,
-) {
-  const terminal = terminalId ?? (await getTerminalIdFromCashScope(request, request.body, companyId));
-  await ensureTerminalAccess(request, terminal, companyId);
-  const scope = scopeOf('operationalCashTerminal', companyId, terminal);
-  const isConfigured = await hasScopedConfiguration(request.user, scope);
-  const actions = await getAccessActions(request, 'operationalCashTerminal', terminal, companyId);
-  const [needed, name] =
-    movementType === 'IN' ? ['movement.entry.create', 'entradas'] : ['movement.exit.create', 'salidas'];
-  // Grants that speak of neither entries nor exits leave both to the fund; those that allow nothing allow neither.
-  const speaksOfMovements = actions.some(action => action.startsWith('movement.'));
-  if ((!isConfigured || speaksOfMovements || actions.length === 0) && !actions.includes(needed)) {
-    throw new HttpError(403, `No tienes permiso para registrar ${name} de caja operativa`);
-  }
-  const code = fund.code.trim().toLowerCase();
-  if (FUNDS.includes(code) && !actions.includes(`${code}.create`)) {
-    throw new HttpError(403, `No tienes permiso para registrar movimientos en ${fund.name}`);
-  }
 }
 
 /** What each user of the company may do at the terminal. */

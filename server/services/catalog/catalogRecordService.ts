@@ -3,7 +3,7 @@ import { HttpError } from '../../lib/errors.ts';
 import type { AnyModel } from '../../lib/model/model.ts';
 import type { ModelRecord } from '../../lib/model/record.ts';
 import type { AnyQuery } from '../../lib/model/types.ts';
-import { requireEmailFormat } from '../accountRules.ts';
+import { requireEmailFormat } from '../access/accountRules.ts';
 import { type ListQuery, refuse } from '../crudService.ts';
 import { WITH_COMPANY } from '../crudServiceFactory.ts';
 import { findOwn } from '../ownRecords.ts';
@@ -11,7 +11,7 @@ import { findOwn } from '../ownRecords.ts';
 /** What a request says of a record, by the names of the columns. */
 type Form = Record<string, unknown>;
 
-export interface CatalogRecord extends ModelRecord {
+interface CatalogRecord extends ModelRecord {
   company_id: number;
   name: string;
   [field: string]: unknown;

@@ -1,12 +1,12 @@
 import { HttpError } from '../../lib/errors.ts';
 import { above } from '../../lib/model/conditions.ts';
-import { Category } from '../../model/category.ts';
-import { Client } from '../../model/client.ts';
-import { Inventory } from '../../model/inventory.ts';
-import { Location } from '../../model/location.ts';
-import { PosSale } from '../../model/posSale.ts';
-import { PosTerminal } from '../../model/posTerminal.ts';
-import { Supplier } from '../../model/supplier.ts';
+import { Category } from '../../model/catalog/category.ts';
+import { Client } from '../../model/catalog/client.ts';
+import { Inventory } from '../../model/catalog/inventory.ts';
+import { Location } from '../../model/catalog/location.ts';
+import { Supplier } from '../../model/catalog/supplier.ts';
+import { PosSale } from '../../model/sales/posSale.ts';
+import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { doublePageInfo } from '../../utils/pagination.ts';
 import type { ListQuery } from '../crudService.ts';
 import {
@@ -69,10 +69,11 @@ async function listLocations(query: ListQuery) {
   return { data, pagination: doublePageInfo(page, pagination.totalItems) };
 }
 
+/** Stock of a deleted product is out of everybody's reach, and holds nobody up. */
 async function requireEmptyLocation(location_id: number, company_id: number) {
   const isUsed =
     (await PosTerminal.count({ location_id })) > 0 ||
-    (await Inventory.count({ location_id, quantity: above(0) })) > 0 ||
+    (await Inventory.count({ location_id, quantity: above(0), 'product.company_id': company_id })) > 0 ||
     (await PosSale.count({ company_id, location_id })) > 0;
   if (isUsed) throw new HttpError(409, 'A location that has terminals, stock or sales cannot be deleted');
 }

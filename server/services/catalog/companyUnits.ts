@@ -1,5 +1,5 @@
-import { MeasurementUnit } from '../../model/measurementUnit.ts';
-import { Product } from '../../model/product.ts';
+import { MeasurementUnit } from '../../model/catalog/measurementUnit.ts';
+import { Product } from '../../model/catalog/product.ts';
 import { normalizeName } from '../../utils/permissionCatalog.ts';
 import { DEFAULT_UNITS, matchDefaultUnit, SEEDED_DEFAULT_UNIT_CODES } from './defaultUnits.ts';
 

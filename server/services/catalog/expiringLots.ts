@@ -1,5 +1,5 @@
 import { atLeast, atMost } from '../../lib/model/conditions.ts';
-import { StockMovement } from '../../model/stockMovement.ts';
+import { StockMovement } from '../../model/catalog/stockMovement.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { readNumber } from '../../utils/input.ts';
 import { PLACE, serializeMovementForApi } from './stockMovementService.ts';

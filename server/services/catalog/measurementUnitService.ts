@@ -1,5 +1,5 @@
 import { HttpError, UniqueViolationError } from '../../lib/errors.ts';
-import { MeasurementUnit } from '../../model/measurementUnit.ts';
+import { MeasurementUnit } from '../../model/catalog/measurementUnit.ts';
 import { roundQuantity } from '../../utils/amounts.ts';
 import { readFlag, readKey, readNumber, readText } from '../../utils/input.ts';
 import { refuse } from '../crudService.ts';

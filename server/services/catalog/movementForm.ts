@@ -1,6 +1,6 @@
 import { HttpError } from '../../lib/errors.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
-import type { StockMovement } from '../../model/stockMovement.ts';
+import type { StockMovement } from '../../model/catalog/stockMovement.ts';
 import { roundQuantity } from '../../utils/amounts.ts';
 import { readNumber, readText } from '../../utils/input.ts';
 

@@ -1,7 +1,7 @@
 import { HttpError } from '../../lib/errors.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
-import { Category } from '../../model/category.ts';
-import type { Product } from '../../model/product.ts';
+import { Category } from '../../model/catalog/category.ts';
+import type { Product } from '../../model/catalog/product.ts';
 import { findOwn } from '../ownRecords.ts';
 import { resolveUnit } from './measurementUnitService.ts';
 

@@ -1,6 +1,6 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { Product } from '../../model/product.ts';
+import { Product } from '../../model/catalog/product.ts';
 import { getUploadsDir } from '../../utils/pathUtils.ts';
 
 const FOLDER = 'products';

@@ -1,7 +1,7 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { not } from '../../lib/model/conditions.ts';
-import { ProductPresentation } from '../../model/productPresentation.ts';
+import { ProductPresentation } from '../../model/catalog/productPresentation.ts';
 import { readNumber } from '../../utils/input.ts';
 import { refuse } from '../crudService.ts';
 import { findOwn } from '../ownRecords.ts';

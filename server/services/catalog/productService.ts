@@ -1,8 +1,8 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { above, like } from '../../lib/model/conditions.ts';
-import { Inventory } from '../../model/inventory.ts';
-import { Product } from '../../model/product.ts';
+import { Inventory } from '../../model/catalog/inventory.ts';
+import { Product } from '../../model/catalog/product.ts';
 import { readKey } from '../../utils/input.ts';
 import { leadingInteger } from '../../utils/pagination.ts';
 import { type ListQuery, refuse } from '../crudService.ts';

@@ -1,7 +1,7 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { above } from '../../lib/model/conditions.ts';
-import { Inventory } from '../../model/inventory.ts';
+import { Inventory } from '../../model/catalog/inventory.ts';
 import { roundQuantity } from '../../utils/amounts.ts';
 import { readNumber } from '../../utils/input.ts';
 import { leadingInteger } from '../../utils/pagination.ts';

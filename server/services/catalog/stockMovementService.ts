@@ -1,10 +1,10 @@
 import { db } from '../../lib/database.ts';
 import { HttpError, ModelValidationError } from '../../lib/errors.ts';
 import type { RequestUser } from '../../middleware/authenticate.ts';
-import { StockMovement } from '../../model/stockMovement.ts';
+import { StockMovement } from '../../model/catalog/stockMovement.ts';
 import { formatBusinessDateTime, formatBusinessDateTimeForApi } from '../../utils/businessTime.ts';
 import { readKey } from '../../utils/input.ts';
-import { pageInfo, readPage } from '../../utils/pagination.ts';
+import { legacyPageInfo, readPage } from '../../utils/pagination.ts';
 import { readMovement } from './movementForm.ts';
 import {
   addStock,
@@ -46,7 +46,7 @@ export async function listMovements(companyId: number, query: Record<string, unk
     offset: (page.page - 1) * page.limit,
   });
   const total = await countMovements(companyId, filters);
-  return { data: movements.map(serializeMovementForApi), pagination: pageInfo(page, total) };
+  return { data: movements.map(serializeMovementForApi), pagination: legacyPageInfo(page, total) };
 }
 
 const readId = (value: unknown) => readKey(value) ?? 0;

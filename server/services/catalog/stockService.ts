@@ -1,7 +1,7 @@
 import { db } from '../../lib/database.ts';
-import { Inventory } from '../../model/inventory.ts';
-import { Location } from '../../model/location.ts';
-import { Product } from '../../model/product.ts';
+import { Inventory } from '../../model/catalog/inventory.ts';
+import { Location } from '../../model/catalog/location.ts';
+import { Product } from '../../model/catalog/product.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { requireOwn } from '../ownRecords.ts';
 
@@ -10,21 +10,24 @@ export type StockPlace = {
   location_id: number;
 };
 
-const LEFT = 'ROUND(COALESCE(quantity, 0) - :quantity, 6)';
-const TAKE = `UPDATE inventory SET quantity = ${LEFT}, last_updated = :now
-  WHERE product_id = :product_id AND location_id = :location_id AND ${LEFT} >= 0`;
+const CHANGED = 'ROUND(COALESCE(quantity, 0) + :change, 6)';
+const CHANGE = `UPDATE inventory SET quantity = ${CHANGED}, last_updated = :now
+  WHERE product_id = :product_id AND location_id = :location_id AND ${CHANGED} >= 0`;
 
-/** Takes a quantity from the stock of a place, and tells whether there was enough. Reserved stock counts. */
-export async function takeStock(place: StockPlace, quantity: number): Promise<boolean> {
-  const { changes } = await db.run(TAKE, { ...place, quantity, now: formatBusinessDateTime() });
+/** Tells whether the place had the product, and enough of it. */
+async function changeStock(place: StockPlace, change: number): Promise<boolean> {
+  const { changes } = await db.run(CHANGE, { ...place, change, now: formatBusinessDateTime() });
   return changes > 0;
 }
 
+/** Takes a quantity from the stock of a place, and tells whether there was enough. Reserved stock counts. */
+export const takeStock = (place: StockPlace, quantity: number) => changeStock(place, -quantity);
+
 /** Adds a quantity to the stock of a place, which may not have had the product yet. */
 export async function addStock(place: StockPlace, quantity: number): Promise<void> {
-  if (await takeStock(place, -quantity)) return;
+  if (await changeStock(place, quantity)) return;
   await Inventory.createMany([place], { skipExisting: true });
-  await takeStock(place, -quantity);
+  await changeStock(place, quantity);
 }
 
 /** What lies at a place; nothing when it never had the product. */

@@ -1,8 +1,8 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { not } from '../../lib/model/conditions.ts';
-import { Company } from '../../model/company.ts';
-import { WeightDeviceConnection } from '../../model/weightDeviceConnection.ts';
+import { Company } from '../../model/access/company.ts';
+import { WeightDeviceConnection } from '../../model/catalog/weightDeviceConnection.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { readKey } from '../../utils/input.ts';
 import { refuse } from '../crudService.ts';

@@ -1,5 +1,5 @@
 import { HttpError } from '../../lib/errors.ts';
-import { DEVICE_TYPES, PARSER_MODES } from '../../model/weightDeviceConnection.ts';
+import { DEVICE_TYPES, PARSER_MODES } from '../../model/catalog/weightDeviceConnection.ts';
 import { readFlag, readText } from '../../utils/input.ts';
 import { type DeviceConfig, deviceSettings } from './weightDevices.ts';
 import { readDecimalComma } from './weightParser.ts';

@@ -32,7 +32,7 @@ export const deviceSettings = {
   }),
 };
 
-export type DeviceType = keyof typeof deviceSettings;
+type DeviceType = keyof typeof deviceSettings;
 
 const readWord = (value: unknown, fallback: string) => String(value ?? '').trim() || fallback;
 

@@ -3,6 +3,7 @@ import type { SaleForm } from './posSaleService.ts';
 import {
   collectPayments,
   deletePayments,
+  findPayments,
   insertPayments,
   requireMatchingTotal,
   type SalePayment,
@@ -10,10 +11,20 @@ import {
 
 /** What the payments must know of a sale, before and after a change. */
 interface PaidSale {
+  sale_id: number;
   company_id: number;
+  sale_date: string;
   payment_method_id: number | null;
   payment_status: string;
   total_amount: number;
+}
+
+/** What came in for a sale. An early one has no payments of its own: it was paid whole when it was made. */
+export async function findReceived(sale: PaidSale): Promise<SalePayment[]> {
+  const payments = await findPayments(sale.sale_id);
+  const { payment_method_id, total_amount: amount, sale_date: received_at } = sale;
+  const isEarly = payments.length === 0 && sale.payment_status === 'PAID';
+  return isEarly && payment_method_id ? [{ payment_method_id, amount, received_at }] : payments;
 }
 
 /** Whether money was paid on a sale on credit, or a paid one was paid off that way. */

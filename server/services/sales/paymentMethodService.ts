@@ -1,7 +1,7 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { PaymentMethod } from '../../model/paymentMethod.ts';
-import { PosTerminal } from '../../model/posTerminal.ts';
+import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
+import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { refuse } from '../crudService.ts';
 import { createPaymentMethodCrudService } from '../crudServiceFactory.ts';
 import { findOwn } from '../ownRecords.ts';
@@ -35,7 +35,7 @@ export async function getPaymentMethod(id: unknown, companyId: number) {
   return method;
 }
 
-export interface PaymentMethodForm {
+interface PaymentMethodForm {
   name?: unknown;
   type?: unknown;
   is_active?: unknown;

@@ -1,18 +1,19 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import type { AnyModel } from '../../lib/model/model.ts';
-import { Client } from '../../model/client.ts';
-import { Location } from '../../model/location.ts';
-import { PosSale } from '../../model/posSale.ts';
-import { PosSaleItem } from '../../model/posSaleItem.ts';
-import { PosTerminal } from '../../model/posTerminal.ts';
-import { User } from '../../model/user.ts';
+import { User } from '../../model/access/user.ts';
+import { Client } from '../../model/catalog/client.ts';
+import { Location } from '../../model/catalog/location.ts';
+import { PosSale } from '../../model/sales/posSale.ts';
+import { PosSaleItem } from '../../model/sales/posSaleItem.ts';
+import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { roundMoney } from '../../utils/amounts.ts';
 import { normalizeBusinessDateTime } from '../../utils/businessTime.ts';
 import { readKey, readText } from '../../utils/input.ts';
+import { refuse } from '../crudService.ts';
+import { takeDayNumber } from '../documentNumberService.ts';
 import { requireOwn } from '../ownRecords.ts';
 import { buildSaleItemsData, readAmount, type SaleLine } from './saleLines.ts';
-import { generateInvoiceNumber } from './saleNumber.ts';
 import { collectPayments, insertPayments, type SalePayment } from './salePayments.ts';
 import { getSaleById } from './saleReading.ts';
 import { applyInventoryForSale, saleShouldApplyInventory, validateStock } from './saleStock.ts';
@@ -53,7 +54,7 @@ export function createSale(
   collect: Cashier = total => collectPayments(form, total, companyId),
 ) {
   const { status = 'COMPLETED', payment_status = 'PAID' } = form;
-  return db.transaction(async () => {
+  const store = async () => {
     const place = await requireSalePlace(form, companyId);
     const lines = await buildSaleItemsData(companyId, form.saleItems);
     if (saleShouldApplyInventory({ status })) await validateStock(lines, place.location_id);
@@ -78,8 +79,12 @@ export function createSale(
       await applyInventoryForSale(lines, { sale_id, location_id, userId, movementDate: sale_date });
     }
     return sale;
-  });
+  };
+  return db.transaction(store).catch(refuse);
 }
+
+/** "POS-20260310-0007": the sales of a business day are counted together, whatever their company. */
+const generateInvoiceNumber = () => takeDayNumber('POS', { table: 'pos_sales', column: 'invoice_number' });
 
 /** Stores a sale and tells it as it is served. One that cannot be read is not stored either. */
 export function createAndReadSale(form: SaleForm, seller: Seller) {

@@ -2,19 +2,23 @@ import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { like } from '../../lib/model/conditions.ts';
 import type { RequestUser } from '../../middleware/authenticate.ts';
-import { Location } from '../../model/location.ts';
-import { PosTerminal } from '../../model/posTerminal.ts';
+import { Location } from '../../model/catalog/location.ts';
+import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import { refuse } from '../crudService.ts';
 import { createPosTerminalCrudService } from '../crudServiceFactory.ts';
 import { findOwn } from '../ownRecords.ts';
 import { assertNoOpenSessionForTerminal } from './openSessionGuard.ts';
-import { getRegistersByTerminalGrouped, syncTerminalRegisters } from './terminalRegisters.ts';
+import {
+  addTerminalRegisters,
+  getRegistersByTerminalGrouped,
+  syncTerminalRegisters,
+} from './terminalRegisters.ts';
 import { visibleTerminals } from './terminalVisibility.ts';
 
 const crud = createPosTerminalCrudService();
 
-export interface TerminalQuery {
+interface TerminalQuery {
   page?: unknown;
   limit?: unknown;
   sortBy?: unknown;
@@ -69,7 +73,7 @@ export async function getTerminal(id: unknown, companyId: number) {
   return { ...terminal, company_id: companyId, registers: registers.get(terminal.terminal_id) ?? [] };
 }
 
-export interface TerminalForm {
+interface TerminalForm {
   location_id?: unknown;
   terminal_name?: unknown;
   status?: unknown;
@@ -84,7 +88,7 @@ export function createTerminal(form: TerminalForm, companyId: number) {
       terminal_name: form.terminal_name as string,
       status: (form.status || 'ACTIVE') as 'ACTIVE',
     }).catch(refuse);
-    await syncTerminalRegisters(terminal_id, form.registers, companyId);
+    await addTerminalRegisters(terminal_id, form.registers, companyId);
     return getTerminal(terminal_id, companyId);
   });
 }

@@ -1,11 +1,11 @@
-import { Client } from '../../model/client.ts';
-import { QUOTATION_STATUSES } from '../../model/quotation.ts';
+import { Client } from '../../model/catalog/client.ts';
+import { QUOTATION_STATUSES } from '../../model/sales/quotation.ts';
 import { roundMoney } from '../../utils/amounts.ts';
 import { normalizeBusinessDateTime } from '../../utils/businessTime.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import { requireOwn } from '../ownRecords.ts';
 import { calculateSaleTotals } from './posSaleService.ts';
-import { type QuotationLine, readAmount } from './quotationItems.ts';
+import { type QuotationLine, readEmptyAsZero } from './quotationItems.ts';
 
 /** What a request says of a quotation. An update changes only what it names. */
 export interface QuotationForm {
@@ -44,7 +44,10 @@ export function readStatus(value: unknown) {
 }
 
 export function calculateTotals(lines: readonly QuotationLine[], { discount, tax }: QuotationForm) {
-  return calculateSaleTotals(lines, { discount: readAmount(discount) ?? 0, tax: readAmount(tax) ?? 0 });
+  return calculateSaleTotals(lines, {
+    discount: readEmptyAsZero(discount) ?? 0,
+    tax: readEmptyAsZero(tax) ?? 0,
+  });
 }
 
 type Amounts = Record<'subtotal' | 'discount' | 'tax', number>;
@@ -53,7 +56,7 @@ type Amounts = Record<'subtotal' | 'discount' | 'tax', number>;
 export function changedTotals(stored: Amounts, form: QuotationForm) {
   if (form.discount === undefined && form.tax === undefined) return {};
   const amount = (name: 'discount' | 'tax') =>
-    form[name] === undefined ? stored[name] : (readAmount(form[name]) ?? 0);
+    form[name] === undefined ? stored[name] : (readEmptyAsZero(form[name]) ?? 0);
   const discount = amount('discount');
   const tax = amount('tax');
   return { discount, tax, total_amount: roundMoney(stored.subtotal - discount + tax) };

@@ -1,5 +1,5 @@
 import { HttpError } from '../../lib/errors.ts';
-import { Product } from '../../model/product.ts';
+import { Product } from '../../model/catalog/product.ts';
 import { roundQuantity } from '../../utils/amounts.ts';
 import { readKey, readNumber, readText } from '../../utils/input.ts';
 import { buildSaleItemsData, type SaleLine } from './saleLines.ts';
@@ -41,19 +41,19 @@ function findProducts(companyId: number, forms: ItemForm[]) {
 function completeItem(form: ItemForm, products: Awaited<ReturnType<typeof findProducts>>) {
   const product = products.find(({ product_id }) => product_id === readKey(form.product_id));
   if (!product) throw new HttpError(400, `Producto o servicio no encontrado: ${form.product_id ?? ''}`);
-  const quantity = roundQuantity(readAmount(form.quantity) ?? 1);
+  const quantity = roundQuantity(readEmptyAsZero(form.quantity) ?? 1);
   if (quantity <= 0) throw new HttpError(400, 'La cantidad debe ser mayor a 0');
-  const unit_price = readAmount(form.unit_price) ?? product.selling_price ?? 0;
+  const unit_price = readEmptyAsZero(form.unit_price) ?? product.selling_price ?? 0;
   if (unit_price < 0) throw new HttpError(400, 'El precio debe ser mayor o igual a 0');
   return {
     ...form,
     quantity,
     unit_price,
-    cost_price: readAmount(form.cost_price),
-    discount: readAmount(form.discount) ?? 0,
-    tax: readAmount(form.tax) ?? 0,
+    cost_price: readEmptyAsZero(form.cost_price),
+    discount: readEmptyAsZero(form.discount) ?? 0,
+    tax: readEmptyAsZero(form.tax) ?? 0,
   };
 }
 
-/** A field that was sent empty is a 0. One that is missing or no number gives nothing. */
-export const readAmount = (value: unknown) => (value === null || value === '' ? 0 : readNumber(value));
+/** The number of a field that may have been sent empty. One that is missing or no number gives nothing. */
+export const readEmptyAsZero = (value: unknown) => (value === null || value === '' ? 0 : readNumber(value));

@@ -1,9 +1,8 @@
 import { HttpError } from '../../lib/errors.ts';
 import { like } from '../../lib/model/conditions.ts';
-import { Quotation } from '../../model/quotation.ts';
+import { Quotation } from '../../model/sales/quotation.ts';
 import { readKey } from '../../utils/input.ts';
-import { readPage } from '../../utils/pagination.ts';
-import { pageInfo } from '../crudService.ts';
+import { pageInfo, readPage } from '../../utils/pagination.ts';
 import { readStatus } from './quotationForm.ts';
 
 const RELATED = {
@@ -46,6 +45,6 @@ export async function listQuotations(companyId: number, query: Record<string, un
     limit,
     offset: (page - 1) * limit,
   });
-  const pagination = pageInfo(page, limit, count);
+  const pagination = pageInfo({ page, limit }, count);
   return { data: rows, pagination: { ...pagination, totalPages: Math.max(pagination.totalPages, 1) } };
 }

@@ -1,8 +1,9 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
-import { Quotation } from '../../model/quotation.ts';
-import { QuotationItem } from '../../model/quotationItem.ts';
+import { Quotation } from '../../model/sales/quotation.ts';
+import { QuotationItem } from '../../model/sales/quotationItem.ts';
+import { amountsBesideLines } from '../../utils/amounts.ts';
 import { refuse } from '../crudService.ts';
 import { takeDayNumber } from '../documentNumberService.ts';
 import { findOwn } from '../ownRecords.ts';
@@ -10,7 +11,6 @@ import { createSale, type SaleForm, type Seller } from './posSaleService.ts';
 import { calculateTotals, changedTotals, type QuotationForm, readColumns } from './quotationForm.ts';
 import { buildItems, type QuotationLine } from './quotationItems.ts';
 import { found, getQuotation } from './quotationReading.ts';
-import { amountsBesideLines } from './saleColumns.ts';
 
 /** Values that no column can hold are refused like any other wrong ones. */
 const store = <Result>(work: () => Promise<Result>) => db.transaction(work).catch(refuse);

@@ -1,14 +1,15 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { PosSale } from '../../model/posSale.ts';
-import { PosSaleItem } from '../../model/posSaleItem.ts';
+import { PosSale } from '../../model/sales/posSale.ts';
+import { PosSaleItem } from '../../model/sales/posSaleItem.ts';
+import { hasScopedAction } from '../access/resourceAccessGrantService.ts';
 import { reconcileOperationalSaleDistributionForSale } from '../cash/saleDistributionService.ts';
-import { hasScopedAction } from '../resourceAccessGrantService.ts';
-import { findNewPayments, hasCreditPayments, replacePayments } from './paymentChanges.ts';
+import { refuse } from '../crudService.ts';
+import { findNewPayments, findReceived, hasCreditPayments, replacePayments } from './paymentChanges.ts';
 import { insertLines, type Seller } from './posSaleService.ts';
 import { changedColumns, type SaleChanges } from './saleColumns.ts';
 import { buildSaleItemsData, type SaleLine } from './saleLines.ts';
-import { deletePayments, findPayments, type SalePayment } from './salePayments.ts';
+import { deletePayments, type SalePayment } from './salePayments.ts';
 import { getSaleById } from './saleReading.ts';
 import {
   applyInventoryForSale,
@@ -18,7 +19,7 @@ import {
 } from './saleStock.ts';
 
 /** Who changes a sale, with the roles that say how far. */
-export interface Editor extends Seller {
+interface Editor extends Seller {
   roles: string[];
 }
 
@@ -37,12 +38,13 @@ function changeSale<Result>(
   { companyId, userId }: Seller,
   change: (sale: StoredSale) => Promise<Result>,
 ): Promise<Result> {
-  return db.transaction(async () => {
+  const work = async () => {
     const sale = await lockSale(saleId, companyId);
     if (!sale) throw new HttpError(404, 'POS sale not found');
     await db.afterCommit(() => reconcileOperationalSaleDistributionForSale(saleId, userId));
     return change(sale);
-  });
+  };
+  return db.transaction(work).catch(refuse);
 }
 
 /** Voids a sale. Its lines and payments stay for the record. */
@@ -71,7 +73,7 @@ export function deleteSale(saleId: number, seller: Seller): Promise<void> {
 export function updateSale(saleId: number, changes: SaleChanges, editor: Editor) {
   const { companyId, userId } = editor;
   return changeSale(saleId, editor, async sale => {
-    const received = await findPayments(saleId);
+    const received = await findReceived(sale);
     requireChangeable(sale, received, changes);
     const newLines = Array.isArray(changes.saleItems)
       ? await buildSaleItemsData(companyId, changes.saleItems)
@@ -91,7 +93,8 @@ function requireChangeable(sale: StoredSale, received: SalePayment[], changes: S
   if (sale.status === 'CANCELLED' && changes.status !== 'COMPLETED') {
     throw new HttpError(400, 'Cannot update a cancelled sale');
   }
-  const isAboutNotesOnly = Object.keys(changes).every(name => name === 'notes');
+  const { notes: _, ...others } = changes;
+  const isAboutNotesOnly = Object.values(others).every(value => value === undefined);
   if (!isAboutNotesOnly && hasCreditPayments(sale, received)) {
     throw new HttpError(400, SETTLED);
   }

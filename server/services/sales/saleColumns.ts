@@ -1,4 +1,4 @@
-import { roundMoney } from '../../utils/amounts.ts';
+import { amountsBesideLines, roundMoney } from '../../utils/amounts.ts';
 import { normalizeBusinessDateTime } from '../../utils/businessTime.ts';
 import { readText } from '../../utils/input.ts';
 import { calculateSaleTotals, requireSalePlace, type SaleForm } from './posSaleService.ts';
@@ -24,15 +24,6 @@ export async function changedColumns(sale: StoredSale, changes: SaleChanges, new
     payment_status: changes.payment_status ?? sale.payment_status,
     notes: notes === undefined ? sale.notes : readText(notes) || null,
   };
-}
-
-type Amounts = Record<'discount' | 'tax', number>;
-
-/** A sale keeps whole amounts alone: what its lines do not explain was given or charged on the sale itself. */
-export function amountsBesideLines(sale: Amounts, lines: readonly Amounts[]): Amounts {
-  const beside = (name: keyof Amounts) =>
-    roundMoney(lines.reduce((left, line) => left - line[name], sale[name]));
-  return { discount: beside('discount'), tax: beside('tax') };
 }
 
 const readTotals = (given: SaleChanges) => ({

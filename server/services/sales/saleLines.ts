@@ -1,7 +1,7 @@
 import { HttpError } from '../../lib/errors.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
-import { Product } from '../../model/product.ts';
-import { ProductPresentation } from '../../model/productPresentation.ts';
+import { Product } from '../../model/catalog/product.ts';
+import { ProductPresentation } from '../../model/catalog/productPresentation.ts';
 import { roundMoney, roundQuantity } from '../../utils/amounts.ts';
 import { readDecimal, readKey, readNumber, readText } from '../../utils/input.ts';
 
@@ -118,7 +118,7 @@ function readSnapshot({ presentation, ...item }: LineForm) {
   };
 }
 
-const readFactor = (value: unknown) => roundQuantity(readNumber(value) ?? 0) || null;
+const readFactor = (value: unknown) => Math.max(roundQuantity(readNumber(value) ?? 0), 0) || null;
 
 function requireSaleableQuantity(presentation: Presentation, quantity: number) {
   const { name, allows_decimal_quantity, quantity_step } = presentation;

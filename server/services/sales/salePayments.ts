@@ -1,6 +1,6 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { PaymentMethod } from '../../model/paymentMethod.ts';
+import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
 import { amountsMatch, roundMoney } from '../../utils/amounts.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { readDecimal, readKey } from '../../utils/input.ts';

@@ -1,7 +1,7 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { atLeast, atMost, like } from '../../lib/model/conditions.ts';
-import { PosSale } from '../../model/posSale.ts';
+import { PosSale } from '../../model/sales/posSale.ts';
 import {
   formatBusinessDateTimeForApi,
   normalizeBusinessDateEnd,
@@ -73,7 +73,7 @@ export async function listSales(companyId: number, wanted: Page, filters: Record
   return { data: await serveSales(rows), pagination: doublePageInfo(page, count) };
 }
 
-export type ServedSale = Awaited<ReturnType<typeof serveSales>>[number];
+type ServedSale = Awaited<ReturnType<typeof serveSales>>[number];
 
 async function serveSales(sales: JoinedSale[]) {
   const payments = await fetchPaymentsForSaleIds(sales.map(sale => sale.sale_id));
@@ -133,7 +133,7 @@ interface PaymentRow {
 }
 
 /** The payments of each sale that has some, in the order in which they came. */
-export async function fetchPaymentsForSaleIds(saleIds: readonly number[]) {
+async function fetchPaymentsForSaleIds(saleIds: readonly number[]) {
   const rows = await db.select<PaymentRow>(
     `SELECT payments.sale_payment_id, payments.sale_id, payments.payment_method_id, payments.amount, payments.notes,
        payments.received_at, payments.created_at, payments.updated_at, methods.name, methods.type

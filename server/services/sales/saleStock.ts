@@ -1,6 +1,6 @@
 import { HttpError } from '../../lib/errors.ts';
-import { Inventory } from '../../model/inventory.ts';
-import { StockMovement } from '../../model/stockMovement.ts';
+import { Inventory } from '../../model/catalog/inventory.ts';
+import { StockMovement } from '../../model/catalog/stockMovement.ts';
 import { roundQuantity } from '../../utils/amounts.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { addStock, findStock, takeStock } from '../catalog/stockService.ts';
@@ -27,7 +27,7 @@ export function saleShouldApplyInventory({ status }: { status: string }): boolea
   return status !== 'CANCELLED';
 }
 
-export function getInventoryUnits({ quantity, presentation_equivalence_units }: StockLine): number {
+function getInventoryUnits({ quantity, presentation_equivalence_units }: StockLine): number {
   const units = presentation_equivalence_units ?? 0;
   return roundQuantity(quantity * (units > 0 ? units : 1));
 }

@@ -1,11 +1,11 @@
 import { HttpError } from '../../lib/errors.ts';
 import { CashRegister } from '../../model/cashTables.ts';
-import { PaymentMethod } from '../../model/paymentMethod.ts';
+import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import { refuse } from '../crudService.ts';
 
 /** A drawer of a terminal, as the API tells it: its rows hold one payment method each. */
-export interface RegisterGroup {
+interface RegisterGroup {
   register_id: number;
   terminal_id: number;
   name: string;

@@ -1,11 +1,11 @@
 import { not } from '../../lib/model/conditions.ts';
 import type { RequestUser } from '../../middleware/authenticate.ts';
-import { PosTerminal } from '../../model/posTerminal.ts';
-import { ResourceAccessGrant } from '../../model/resourceAccessGrant.ts';
-import { UserRole } from '../../model/userRole.ts';
+import { ResourceAccessGrant } from '../../model/access/resourceAccessGrant.ts';
+import { UserRole } from '../../model/access/userRole.ts';
+import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { readKey } from '../../utils/input.ts';
-import { hasPermission } from '../permissionService.ts';
-import { CONFIG_MARKER_ACTION } from '../resourceAccessGrantService.ts';
+import { hasPermission } from '../access/permissionService.ts';
+import { CONFIG_MARKER_ACTION } from '../access/resourceAccessGrantService.ts';
 
 /**
  * Which terminals a user sees: all of the company, or those at the locations where the user works and those where

@@ -1,0 +1,44 @@
+import { freePort } from '../../tests/support/freePort.ts';
+import { startServer } from '../../tests/support/serverProcess.ts';
+import { databaseFile } from './newDatabase.ts';
+
+/** A server in a process of its own, on the new SQLite file. */
+export const server = await startServer({
+  DB_DIALECT: 'sqlite',
+  DB_STORAGE: databaseFile,
+  PORT: String(await freePort()),
+});
+
+/** Those of every request, with the token of the shop's owner as soon as there is one. */
+export const headers: Record<string, string> = { 'content-type': 'application/json' };
+
+/** Gives the data of the answer. */
+export async function send(method: string, path: string, body?: object) {
+  const options = { method, headers, ...(body && { body: JSON.stringify(body) }) };
+  const response = await fetch(server.address + path, options);
+  const answer = await response.json();
+  if (!response.ok) throw new Error(`${path} answered ${response.status}: ${answer.message}`);
+  return answer.data;
+}
+
+export const post = (path: string, body: object) => send('POST', path, body);
+
+export const owner = { email: 'rosa@shop.co', password: 'secret-1' };
+
+/** Registers a shop that takes cash at one location, and signs its owner in. */
+export async function openShop(): Promise<{ location_id: number; payment_method_id: number }> {
+  await post('/api/auth/register', { ...owner, username: 'rosa', full_name: 'Rosa', company_name: 'Shop' });
+  headers.authorization = `Bearer ${(await post('/api/auth/login', owner)).token}`;
+  const { location_id } = await post('/api/locations', { name: 'Counter' });
+  const { payment_method_id } = await post('/api/payment-methods', { name: 'Cash', type: 'CASH' });
+  return { location_id, payment_method_id };
+}
+
+/** A terminal with its register open. */
+export async function openTerminal({ location_id, payment_method_id }: Awaited<ReturnType<typeof openShop>>) {
+  const registers = [{ name: 'Drawer', payment_method_ids: [payment_method_id] }];
+  const form = { location_id, terminal_name: 'Till', registers };
+  const { terminal_id } = await post('/api/pos-cash/terminals', form);
+  const { session } = await post('/api/pos-cash/sessions/open', { terminal_id });
+  return { terminal_id, session_id: session.session_id as number };
+}

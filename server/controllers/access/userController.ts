@@ -1,0 +1,86 @@
+import type { Request } from 'express';
+import {
+  createUser,
+  deleteUser,
+  getUser,
+  listUsers,
+  type UserForm,
+  updateUser,
+} from '../../services/access/userService.ts';
+import { ActivityTrack } from '../../services/activityService.ts';
+import { readKey } from '../../utils/input.ts';
+import { legacyPageInfo, readPage } from '../../utils/pagination.ts';
+import { answer, requireCompany } from '../answer.ts';
+
+const getCurrentCompanyId = (request: Request) =>
+  requireCompany(request, 'Company context is required to manage users');
+
+/** What the logs may tell of a form: everything but the password. */
+const loggedFields = ({ username, email, full_name, role, location_id }: UserForm) => ({
+  username,
+  email,
+  full_name,
+  role,
+  location_id: readKey(location_id) ?? null,
+});
+
+export const UserController = {
+  getUsers: answer(
+    async request => {
+      const page = readPage(request.query);
+      const { sort, order } = request.query;
+      const { rows, count } = await listUsers(getCurrentCompanyId(request), {
+        ...page,
+        sort: String(sort || 'user_id'),
+        direction: String(order).toLowerCase() === 'asc' ? 'asc' : 'desc',
+      });
+      return { message: 'Users retrieved successfully', data: rows, pagination: legacyPageInfo(page, count) };
+    },
+    { log: 'Get users error:', message: 'Internal server error while retrieving users' },
+  ),
+
+  getUserById: answer(
+    async request => {
+      const user = await getUser(getCurrentCompanyId(request), request.params.id);
+      await ActivityTrack.viewed('user', user.user_id, { userId: request.user.user_id });
+      return { message: 'User retrieved successfully', data: user };
+    },
+    { log: 'Get user by ID error:', message: 'Internal server error while retrieving user' },
+  ),
+
+  createUser: answer(
+    async request => {
+      const companyId = getCurrentCompanyId(request);
+      const { body, user: creator } = request;
+      console.log('Create user request:', loggedFields(body));
+      const user = await createUser(companyId, body, creator);
+      const details = { userId: creator.user_id, description: loggedFields(body) };
+      await ActivityTrack.created('user', user.user_id, details);
+      return { status: 201, message: 'User created successfully', data: user };
+    },
+    { log: 'Create user error:', message: 'Internal server error while creating user' },
+  ),
+
+  updateUser: answer(
+    async request => {
+      const companyId = getCurrentCompanyId(request);
+      const { params, body, user: editor } = request;
+      console.log('Update user request:', { id: params.id, ...loggedFields(body) });
+      const user = await updateUser(companyId, params.id, body, editor);
+      const details = { userId: editor.user_id, description: loggedFields(body) };
+      await ActivityTrack.updated('user', user.user_id, details);
+      return { message: 'User updated successfully', data: user };
+    },
+    { log: 'Update user error:', message: 'Internal server error while updating user' },
+  ),
+
+  deleteUser: answer(
+    async request => {
+      const { user_id, username, email } = await deleteUser(getCurrentCompanyId(request), request.params.id);
+      const details = { userId: request.user.user_id, description: { username, email } };
+      await ActivityTrack.deleted('user', user_id, details);
+      return { message: 'User deleted successfully' };
+    },
+    { log: 'Delete user error:', message: 'Internal server error while deleting user' },
+  ),
+};

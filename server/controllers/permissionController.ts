@@ -1,9 +1,0 @@
-import { getPermissionCatalog } from '../services/permissionService.ts';
-import { answer } from './answer.ts';
-
-export const PermissionController = {
-  getPermissions: answer(
-    async () => ({ message: 'Permissions retrieved successfully', data: await getPermissionCatalog() }),
-    { log: 'Permission controller error:', message: 'Failed to retrieve permissions' },
-  ),
-};

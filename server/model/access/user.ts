@@ -1,0 +1,50 @@
+import { compare, hash } from '@node-rs/bcrypt';
+import { integer, sized, text } from '../../lib/model/columns.ts';
+import { defineModel } from '../../lib/model/model.ts';
+import { belongsTo, hasMany, manyToMany } from '../../lib/model/relations.ts';
+import { Prepared } from '../../lib/model/types.ts';
+import { Turnstile } from '../../lib/turnstile.ts';
+import { BCRYPT, VALIDATION } from '../../utils/constants.ts';
+
+/** Node.js has four threads for slow work. Many people who sign in at once must leave one to the files. */
+const hashing = new Turnstile(3);
+
+const hashPassword = (password: string) =>
+  hashing.pass(() => hash(password, BCRYPT.SALT_ROUNDS), Number.POSITIVE_INFINITY);
+
+/** A person who signs in. */
+export const User = defineModel('User', {
+  table: 'users',
+  key: 'user_id',
+  columns: {
+    username: sized(VALIDATION.USERNAME_MIN_LENGTH, VALIDATION.USERNAME_MAX_LENGTH).notEmpty(),
+    /** Takes the plain password and keeps its hash. */
+    password_hash: text(255).notEmpty().beforeSave(hashPassword).hidden(),
+    email: text(VALIDATION.EMAIL_MAX_LENGTH).nullable().email(),
+    full_name: sized(VALIDATION.FULL_NAME_MIN_LENGTH, VALIDATION.FULL_NAME_MAX_LENGTH).nullable(),
+    company_id: integer()
+      .nullable()
+      .references('companies')
+      .whole('Company ID must be an integer')
+      .min(1, 'Company ID must be greater than 0'),
+  },
+  unique: [['username']],
+  indexes: [['email'], ['company_id']],
+  relations: {
+    company: belongsTo('Company', 'company_id'),
+    roles: manyToMany('Role', { through: 'UserRole', column: 'user_id', otherColumn: 'role_id' }),
+    userRoles: hasMany('UserRole', 'user_id'),
+    logs: hasMany('Log', 'user_id'),
+    stockMovements: hasMany('StockMovement', 'created_by'),
+    posSalesAsCashier: hasMany('PosSale', 'cashier_id'),
+  },
+});
+
+/** Hashing takes a while: do it before a transaction opens and hand over the result as `password_hash`. */
+export async function preparePassword(password: string): Promise<Prepared<string>> {
+  return new Prepared(await hashPassword(password));
+}
+
+export function verifyPassword(user: { password_hash: string }, password: string): Promise<boolean> {
+  return hashing.pass(() => compare(password, user.password_hash), Number.POSITIVE_INFINITY);
+}

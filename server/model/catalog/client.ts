@@ -1,0 +1,23 @@
+import { integer, longText, sized, text } from '../../lib/model/columns.ts';
+import { defineModel } from '../../lib/model/model.ts';
+import { belongsTo, hasMany } from '../../lib/model/relations.ts';
+import { VALIDATION } from '../../utils/constants.ts';
+
+/** A customer whom sales and quotations can name. */
+export const Client = defineModel('Client', {
+  table: 'clients',
+  key: 'client_id',
+  columns: {
+    company_id: integer().references('companies'),
+    name: sized(VALIDATION.CLIENT_NAME_MIN_LENGTH, VALIDATION.CLIENT_NAME_MAX_LENGTH).notEmpty(),
+    contact_name: sized(0, VALIDATION.CLIENT_CONTACT_NAME_MAX_LENGTH).nullable(),
+    email: text(VALIDATION.CLIENT_EMAIL_MAX_LENGTH).nullable().email(),
+    phone: sized(0, VALIDATION.CLIENT_PHONE_MAX_LENGTH).nullable(),
+    address: longText().nullable().length(0, VALIDATION.CLIENT_ADDRESS_MAX_LENGTH),
+  },
+  indexes: [['company_id'], ['name'], ['email']],
+  relations: {
+    company: belongsTo('Company', 'company_id'),
+    posSales: hasMany('PosSale', 'client_id'),
+  },
+});

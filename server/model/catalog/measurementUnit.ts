@@ -1,0 +1,31 @@
+import { boolean, integer, quantity, text } from '../../lib/model/columns.ts';
+import { defineModel } from '../../lib/model/model.ts';
+import { belongsTo, hasMany } from '../../lib/model/relations.ts';
+
+/** A unit in which stock is counted or a presentation is sold. One without a company is there for all of them. */
+export const MeasurementUnit = defineModel('MeasurementUnit', {
+  table: 'measurement_units',
+  key: 'unit_id',
+  columns: {
+    company_id: integer().nullable(),
+    code: text(60),
+    name: text(120),
+    symbol: text(20),
+    /** What is measured: a weight, a length, a count. */
+    family: text(40).default('count'),
+    allows_decimals: boolean().default(false),
+    /** How many decimal places its quantities have. */
+    precision: integer().default(0),
+    quantity_step: quantity().default(1),
+    is_base: boolean().default(false),
+    is_active: boolean().default(true),
+    sort_order: integer().default(1000),
+  },
+  unique: [{ name: 'uq_measurement_units_company_code', columns: ['company_id', 'code'] }],
+  indexes: [['company_id'], { name: 'idx_measurement_units_family', columns: ['family'] }],
+  relations: {
+    company: belongsTo('Company', 'company_id'),
+    inventoryProducts: hasMany('Product', 'inventory_unit_id'),
+    presentations: hasMany('ProductPresentation', 'presentation_unit_id'),
+  },
+});

@@ -1,0 +1,45 @@
+import { integer, longText, money, sized, text } from '../../lib/model/columns.ts';
+import { defineModel } from '../../lib/model/model.ts';
+import { belongsTo, hasMany, manyToMany } from '../../lib/model/relations.ts';
+import { DEFAULTS, VALIDATION } from '../../utils/constants.ts';
+
+/** A service has no stock. */
+export const itemType = text(20).only('product', 'service').default('product');
+
+/** A good, whose stock is counted at each location, or a service. */
+export const Product = defineModel('Product', {
+  table: 'products',
+  key: 'product_id',
+  columns: {
+    company_id: integer().references('companies'),
+    category_id: integer().nullable().references('categories'),
+    /** The unit in which the stock is counted; the two prices are those of one such unit. */
+    inventory_unit_id: integer().nullable().references('measurement_units'),
+    sku: sized(0, VALIDATION.PRODUCT_SKU_MAX_LENGTH).nullable(),
+    name: sized(VALIDATION.PRODUCT_NAME_MIN_LENGTH, VALIDATION.PRODUCT_NAME_MAX_LENGTH).notEmpty(),
+    description: longText().nullable().length(0, VALIDATION.PRODUCT_DESCRIPTION_MAX_LENGTH),
+    unit: sized(0, VALIDATION.PRODUCT_UNIT_MAX_LENGTH).nullable().default(DEFAULTS.PRODUCT_UNIT),
+    item_type: itemType,
+    cost_price: money().nullable().min(0),
+    selling_price: money().nullable().min(0),
+    /** An address, or the path of an uploaded image. */
+    image: sized(0, 500).nullable(),
+  },
+  unique: [['sku']],
+  indexes: [['company_id'], ['category_id'], ['name'], ['image']],
+  relations: {
+    company: belongsTo('Company', 'company_id'),
+    category: belongsTo('Category', 'category_id'),
+    inventoryUnit: belongsTo('MeasurementUnit', 'inventory_unit_id'),
+    inventory: hasMany('Inventory', 'product_id'),
+    stockMovements: hasMany('StockMovement', 'product_id'),
+    presentations: hasMany('ProductPresentation', 'product_id'),
+    posSaleItems: hasMany('PosSaleItem', 'product_id'),
+    supplierLinks: hasMany('SupplierProduct', 'product_id'),
+    suppliers: manyToMany('Supplier', {
+      through: 'SupplierProduct',
+      column: 'product_id',
+      otherColumn: 'supplier_id',
+    }),
+  },
+});

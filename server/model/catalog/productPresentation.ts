@@ -1,0 +1,39 @@
+import { boolean, decimal, integer, quantity, sized, text } from '../../lib/model/columns.ts';
+import { defineModel } from '../../lib/model/model.ts';
+import { belongsTo, hasMany } from '../../lib/model/relations.ts';
+
+/** A way in which a product is sold, such as a piece, a box or a kilogram. */
+export const ProductPresentation = defineModel('ProductPresentation', {
+  table: 'product_presentations',
+  key: 'presentation_id',
+  columns: {
+    company_id: integer(),
+    product_id: integer(),
+    presentation_unit_id: integer().nullable(),
+    name: sized(1, 100),
+    /** How many inventory units of the product one presentation holds. */
+    equivalence_units: quantity().default(1),
+    sale_price: decimal(12, 2).default(0),
+    barcode: sized(0, 100).nullable(),
+    is_default: boolean().default(false),
+    is_active: boolean().default(true),
+    /** Where these two have no value, those of the unit hold. */
+    allows_decimal_quantity: boolean().nullable(),
+    quantity_step: quantity().nullable(),
+  },
+  indexes: [['product_id']],
+  relations: {
+    product: belongsTo('Product', 'product_id'),
+    company: belongsTo('Company', 'company_id'),
+    presentationUnit: belongsTo('MeasurementUnit', 'presentation_unit_id'),
+    sale_items: hasMany('PosSaleItem', 'presentation_id'),
+  },
+});
+
+/** What a sold or offered line keeps of its presentation, which may change or go. */
+export const presentationSnapshot = {
+  presentation_id: integer().nullable(),
+  presentation_name: text(100).nullable(),
+  presentation_equivalence_units: quantity().nullable(),
+  presentation_sale_price: decimal(12, 2).nullable(),
+};

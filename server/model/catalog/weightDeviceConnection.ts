@@ -1,0 +1,37 @@
+import { boolean, dateTime, integer, longText, quantity, text } from '../../lib/model/columns.ts';
+import { defineModel } from '../../lib/model/model.ts';
+import { belongsTo } from '../../lib/model/relations.ts';
+
+// The first of each is meant where none is named.
+export const DEVICE_TYPES = ['socket', 'serial', 'mock'] as const;
+export const PARSER_MODES = ['number', 'regex'] as const;
+
+/** A weighing scale: how to reach it, how to find the number in its answer, and what it last said. */
+export const WeightDeviceConnection = defineModel('WeightDeviceConnection', {
+  table: 'weight_device_connections',
+  key: 'connection_id',
+  columns: {
+    company_id: integer(),
+    name: text(120),
+    device_type: text(30)
+      .only(...DEVICE_TYPES)
+      .default('socket'),
+    unit_id: integer().nullable(),
+    /** JSON text, whose members depend on the type of the device. */
+    config_json: longText().default('{}'),
+    parser_mode: text(30)
+      .only(...PARSER_MODES)
+      .default('number'),
+    parser_regex: text(240).nullable(),
+    is_active: boolean().default(true),
+    is_default: boolean().default(false),
+    last_value: quantity().nullable(),
+    last_raw: longText().nullable(),
+    last_read_at: dateTime().nullable(),
+  },
+  indexes: [['company_id'], ['company_id', 'device_type'], ['company_id', 'is_default']],
+  relations: {
+    company: belongsTo('Company', 'company_id'),
+    unit: belongsTo('MeasurementUnit', 'unit_id'),
+  },
+});

@@ -1,0 +1,25 @@
+import { boolean, integer, oneOf, sized } from '../../lib/model/columns.ts';
+import { defineModel } from '../../lib/model/model.ts';
+import { belongsTo, hasMany } from '../../lib/model/relations.ts';
+import { ENUMS, VALIDATION } from '../../utils/constants.ts';
+
+/** A way of paying that a company accepts. */
+export const PaymentMethod = defineModel('PaymentMethod', {
+  table: 'payment_methods',
+  key: 'payment_method_id',
+  columns: {
+    company_id: integer().references('companies'),
+    name: sized(
+      VALIDATION.PAYMENT_METHOD_NAME_MIN_LENGTH,
+      VALIDATION.PAYMENT_METHOD_NAME_MAX_LENGTH,
+    ).notEmpty(),
+    type: oneOf(...ENUMS.PAYMENT_METHOD_TYPE),
+    is_active: boolean().default(true),
+  },
+  stamps: 'none',
+  indexes: [['company_id'], ['is_active']],
+  relations: {
+    company: belongsTo('Company', 'company_id'),
+    posSales: hasMany('PosSale', 'payment_method_id'),
+  },
+});

@@ -1,0 +1,31 @@
+import { integer, money, quantity } from '../../lib/model/columns.ts';
+import { defineModel } from '../../lib/model/model.ts';
+import { belongsTo } from '../../lib/model/relations.ts';
+import { itemType } from '../catalog/product.ts';
+import { presentationSnapshot } from '../catalog/productPresentation.ts';
+
+/** A line of a sale. It counts in its presentation, or in the product's inventory unit when it has none. */
+export const PosSaleItem = defineModel('PosSaleItem', {
+  table: 'pos_sale_items',
+  key: 'item_id',
+  columns: {
+    sale_id: integer().references('pos_sales'),
+    product_id: integer().references('products'),
+    quantity: quantity().min(0),
+    unit_price: money().min(0),
+    /** What one inventory unit cost at the time of the sale. */
+    cost_price: money().default(0).min(0),
+    discount: money().default(0).min(0),
+    tax: money().default(0).min(0),
+    line_total: money().min(0),
+    ...presentationSnapshot,
+    item_type: itemType,
+  },
+  stamps: 'none',
+  indexes: [['sale_id'], ['product_id']],
+  relations: {
+    sale: belongsTo('PosSale', 'sale_id'),
+    product: belongsTo('Product', 'product_id'),
+    presentation: belongsTo('ProductPresentation', 'presentation_id'),
+  },
+});

@@ -1,0 +1,20 @@
+import { integer, oneOf, sized } from '../../lib/model/columns.ts';
+import { defineModel } from '../../lib/model/model.ts';
+import { belongsTo, hasMany } from '../../lib/model/relations.ts';
+
+/** A till or counter. It belongs to the company of its location. */
+export const PosTerminal = defineModel('PosTerminal', {
+  table: 'pos_terminals',
+  key: 'terminal_id',
+  columns: {
+    location_id: integer().references('locations'),
+    terminal_name: sized(1, 100).notEmpty(),
+    status: oneOf('ACTIVE', 'INACTIVE').default('ACTIVE'),
+  },
+  stamps: 'created',
+  indexes: [['location_id'], ['status']],
+  relations: {
+    location: belongsTo('Location', 'location_id'),
+    posSales: hasMany('PosSale', 'terminal_id'),
+  },
+});

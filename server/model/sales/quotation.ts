@@ -1,0 +1,44 @@
+import { dateTime, integer, longText, money, NOW, text } from '../../lib/model/columns.ts';
+import { defineModel } from '../../lib/model/model.ts';
+import { belongsTo, hasMany } from '../../lib/model/relations.ts';
+
+export const QUOTATION_STATUSES = ['draft', 'sent', 'accepted', 'rejected', 'expired', 'converted'] as const;
+
+/** A priced offer to a customer, which may become a sale. */
+export const Quotation = defineModel('Quotation', {
+  table: 'quotations',
+  key: 'quotation_id',
+  columns: {
+    company_id: integer().references('companies'),
+    client_id: integer().nullable().references('clients'),
+    quotation_number: text(50),
+    issue_date: dateTime().default(NOW),
+    valid_until: dateTime().nullable(),
+    status: text(20)
+      .only(...QUOTATION_STATUSES)
+      .default('draft'),
+    subtotal: money().default(0),
+    discount: money().default(0),
+    tax: money().default(0),
+    total_amount: money().default(0),
+    notes: longText().nullable().length(0, 65_535),
+    terms: longText().nullable().length(0, 65_535),
+    converted_sale_id: integer().nullable().references('pos_sales'),
+    created_by: integer().nullable().references('users'),
+  },
+  unique: [{ name: 'ux_quotations_company_number', columns: ['company_id', 'quotation_number'] }],
+  indexes: [
+    ['company_id'],
+    ['client_id'],
+    ['status'],
+    ['issue_date'],
+    { name: 'ix_quotations_company_status', columns: ['company_id', 'status'] },
+  ],
+  relations: {
+    company: belongsTo('Company', 'company_id'),
+    client: belongsTo('Client', 'client_id'),
+    createdBy: belongsTo('User', 'created_by'),
+    convertedSale: belongsTo('PosSale', 'converted_sale_id'),
+    items: hasMany('QuotationItem', 'quotation_id'),
+  },
+});

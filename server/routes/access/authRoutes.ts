@@ -1,0 +1,17 @@
+import { Router } from 'express';
+import { AuthController } from '../../controllers/access/authController.ts';
+import { authenticate } from '../../middleware/authenticate.ts';
+import { can } from '../../middleware/can.ts';
+
+export const authRoutes = Router()
+  .post('/register', AuthController.register)
+  .post('/login', AuthController.login)
+  .get('/login-companies', AuthController.getLoginCompanies)
+  .post('/login-companies/:id/deactivate', AuthController.updateLoginCompanyState(false))
+  .post('/login-companies/:id/reactivate', AuthController.updateLoginCompanyState(true))
+  .post('/recover-password', AuthController.recoverPassword)
+  .post('/admin/password-reset', AuthController.adminResetPassword)
+  .get('/profile', authenticate, can('profile', 'read'), AuthController.getProfile)
+  .put('/profile', authenticate, can('profile', 'update'), AuthController.updateProfile)
+  .put('/change-password', authenticate, AuthController.changePassword)
+  .post('/refresh', authenticate, AuthController.refreshToken);

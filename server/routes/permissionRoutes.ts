@@ -1,8 +1,0 @@
-import { Router } from 'express';
-import { PermissionController } from '../controllers/permissionController.ts';
-import { authenticate } from '../middleware/authenticate.ts';
-import { can } from '../middleware/can.ts';
-
-export const permissionRoutes = Router()
-  .use(authenticate)
-  .get('/', can('roles', 'read'), PermissionController.getPermissions);

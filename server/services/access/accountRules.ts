@@ -1,0 +1,49 @@
+import { HttpError } from '../../lib/errors.ts';
+import { not } from '../../lib/model/conditions.ts';
+import { Role } from '../../model/access/role.ts';
+import { User } from '../../model/access/user.ts';
+import { isEmail } from '../../utils/email.ts';
+import { readText } from '../../utils/input.ts';
+
+/** What a new user needs, whether somebody registers or is added by a colleague. */
+export interface Account {
+  username: string;
+  email: string;
+  full_name: string;
+  password: string;
+}
+
+export type AccountForm = { [Field in keyof Account]?: unknown };
+
+export function readAccount(form: AccountForm): Account {
+  const username = readText(form.username);
+  const email = readText(form.email);
+  const full_name = readText(form.full_name);
+  const password = readText(form.password);
+  if (username && email && full_name && password) return { username, email, full_name, password };
+  throw new HttpError(400, 'All fields are required: username, email, full_name, password');
+}
+
+export function requireEmailFormat(email: string) {
+  if (!isEmail(email)) throw new HttpError(400, 'Invalid email format');
+}
+
+export function requirePasswordLength(password: string, name = 'Password') {
+  if (password.length < 6) throw new HttpError(400, `${name} must be at least 6 characters long`);
+}
+
+/**
+ * Refuses an e-mail that another user has, whatever the company. Call it in the transaction that stores the
+ * e-mail: no unique key guards it, so on MySQL all who do this wait for each other at one row.
+ */
+export async function requireFreeEmail(email: string, ownUserId = 0) {
+  await Role.findOne({ where: { name: 'admin' }, lock: true });
+  const holder = await User.findOne({ where: { email, user_id: not(ownUserId) } });
+  const message = ownUserId ? 'Email already exists' : 'User with this email already exists';
+  if (holder) throw new HttpError(400, message);
+}
+
+export async function requireFreeUsername(username: string, ownUserId = 0) {
+  const holder = await User.findOne({ where: { username, user_id: not(ownUserId) } });
+  if (holder) throw new HttpError(400, 'Username already exists');
+}

@@ -1,0 +1,107 @@
+import { db } from '../../lib/database.ts';
+import { HttpError } from '../../lib/errors.ts';
+import { Company } from '../../model/access/company.ts';
+import { Role } from '../../model/access/role.ts';
+import { preparePassword, User, verifyPassword } from '../../model/access/user.ts';
+import { UserRole } from '../../model/access/userRole.ts';
+import { readText } from '../../utils/input.ts';
+import {
+  type AccountForm,
+  readAccount,
+  requireEmailFormat,
+  requireFreeEmail,
+  requireFreeUsername,
+  requirePasswordLength,
+} from './accountRules.ts';
+import { getPermissionsForRoles } from './permissionService.ts';
+import { issueToken } from './tokenService.ts';
+
+const WITH_ACCESS = { company: true, roles: true } as const;
+
+interface Registration extends AccountForm {
+  company_name?: unknown;
+  company?: { name?: unknown } | null;
+}
+
+/** Creates a company with its first user, who administers it. */
+export async function registerUser(form: Registration) {
+  const { password, ...account } = readAccount(form);
+  requireEmailFormat(account.email);
+  requirePasswordLength(password);
+  const name = readText(form.company_name) || readText(form.company?.name) || account.full_name;
+  const password_hash = await preparePassword(password);
+
+  return db.transaction(async () => {
+    // Comes first: whoever tests an e-mail waits at this row.
+    const where = { name: 'admin' };
+    const role = (await Role.findOne({ where })) ?? (await Role.create(where));
+    await requireFreeEmail(account.email);
+    await requireFreeUsername(account.username);
+    const { company_id } = await Company.create({ name, email: account.email });
+    const { user_id } = await User.create({ ...account, company_id, password_hash });
+    await UserRole.create({ user_id, role_id: role.role_id });
+    return getUserProfile(user_id);
+  });
+}
+
+/** Compared where nobody has the e-mail, so that this takes as long as a wrong password. */
+const NOBODY = { password_hash: `$2b$10$${'.'.repeat(53)}` };
+
+/** The user with this e-mail and password, in the company if one is given. */
+export async function findByCredentials(email: string, password: string, companyId?: number) {
+  const user = await User.findOne({ where: { email, company_id: companyId }, include: WITH_ACCESS });
+  const isMatch = await verifyPassword(user ?? NOBODY, password);
+  return isMatch ? user : undefined;
+}
+
+export async function loginUser(email?: string, password?: string, companyId?: number) {
+  if (!email || !password) throw new HttpError(401, 'Email and password are required');
+  const user = await findByCredentials(email, password, companyId);
+  if (!user) throw new HttpError(401, 'Invalid email or password');
+  if (user.company?.is_active === false) throw new HttpError(403, 'Company is inactive');
+  const roles = user.roles.map(role => role.name);
+  return { user: await formatUserResponse(user), ...issueToken({ ...user, roles }) };
+}
+
+export async function getUserProfile(userId: number) {
+  return formatUserResponse(await requireUser(userId));
+}
+
+interface ProfileChanges {
+  full_name: string | undefined;
+  email: string | undefined;
+}
+
+/** The answer leaves out the company, which no profile changes. */
+export async function updateUserProfile(userId: number, { full_name, email }: ProfileChanges) {
+  if (full_name === undefined && email === undefined) throw new HttpError(400, 'No valid fields to update');
+  return db.transaction(async () => {
+    if (email) await requireFreeEmail(email, userId);
+    await User.update({ full_name, email }, { user_id: userId });
+    return { ...(await getUserProfile(userId)), company: null };
+  });
+}
+
+export async function changeUserPassword(userId: number, currentPassword?: string, newPassword?: string) {
+  if (!currentPassword || !newPassword) {
+    throw new HttpError(400, 'Current password and new password are required');
+  }
+  requirePasswordLength(newPassword, 'New password');
+  const user = await requireUser(userId);
+  if (!(await verifyPassword(user, currentPassword))) {
+    throw new HttpError(400, 'Current password is incorrect');
+  }
+  await user.save({ password_hash: newPassword });
+}
+
+async function requireUser(userId: number) {
+  const user = await User.findByKey(userId, { include: WITH_ACCESS });
+  if (!user) throw new HttpError(404, 'User not found');
+  return user;
+}
+
+/** `UserResponse`: the user with company and roles, and with what the roles allow. */
+async function formatUserResponse(user: Awaited<ReturnType<typeof requireUser>>) {
+  const permissions = await getPermissionsForRoles(user.roles.map(role => role.name));
+  return { ...user.toJSON(), permissions };
+}

@@ -1,0 +1,110 @@
+import { db } from '../../lib/database.ts';
+import { HttpError } from '../../lib/errors.ts';
+import type { RequestUser } from '../../middleware/authenticate.ts';
+import { Company } from '../../model/access/company.ts';
+import { Setting } from '../../model/setting.ts';
+import { DEFAULTS } from '../../utils/constants.ts';
+import { readKey } from '../../utils/input.ts';
+import { findOwnerCompany, isServerOwner } from '../ownershipService.ts';
+import { requireEmailFormat } from './accountRules.ts';
+import { hasAdminRole } from './tokenService.ts';
+
+export async function getCompany(companyId: number) {
+  const company = await Company.findByKey(companyId);
+  if (!company) throw new HttpError(404, 'Company not found');
+  return company;
+}
+
+/** What a company tells of itself, and what an empty value stands for. */
+const PROFILE = {
+  name: '',
+  email: null,
+  phone: null,
+  address: null,
+  logo_url: null,
+  currency: DEFAULTS.CURRENCY,
+  date_format: DEFAULTS.DATE_FORMAT,
+  timezone: DEFAULTS.TIMEZONE,
+};
+
+type Profile = { [Field in keyof typeof PROFILE]?: string | (typeof PROFILE)[Field] };
+
+/** The members of the profile that a form holds; the others stay as they are. */
+export function readProfile(form: { [Field in keyof Profile]?: unknown }): Profile {
+  const fields = Object.keys(PROFILE) as (keyof Profile)[];
+  const given = fields.filter(field => form[field] !== undefined);
+  return Object.fromEntries(given.map(field => [field, form[field] || PROFILE[field]]));
+}
+
+export async function updateCompany(companyId: number, profile: Profile) {
+  if (profile.email) requireEmailFormat(profile.email);
+  await Company.update(profile, { company_id: companyId });
+  return getCompany(companyId);
+}
+
+/** The server's owner sees every company, any other administrator the own one. */
+export async function listCompanies(user: RequestUser) {
+  requireAdmin(user);
+  const isOwner = await isServerOwner(user);
+  return Company.findAll({
+    where: { company_id: isOwner ? undefined : (user.company_id ?? 0) },
+    columns: ['company_id', 'name', 'email', 'is_active', 'created_at'],
+    order: { created_at: 'desc', company_id: 'desc' },
+  });
+}
+
+/** While a company is inactive, nobody of it can use the server. */
+export function setCompanyActiveState(id: unknown, isActive: boolean, user: RequestUser) {
+  return db.transaction(async () => {
+    const company = await lockManagedCompany(id, user, isActive ? undefined : 'deactivate');
+    await company.save({ is_active: isActive });
+    return company;
+  });
+}
+
+/** Deletes a company that has nothing but settings, and never the one that runs the server. */
+export function deleteCompany(id: unknown, user: RequestUser) {
+  return db.transaction(async () => {
+    const company = await lockManagedCompany(id, user, 'delete');
+    const { company_id } = company;
+    if (company_id === (await findOwnerCompany())) throw new HttpError(403, 'Forbidden');
+    const counts = await countBusinessRows(company_id);
+    if (Object.values(counts).some(count => count > 0)) {
+      throw new HttpError(409, 'Company has related business data and cannot be deleted automatically', {
+        counts,
+      });
+    }
+    await Setting.destroy({ company_id });
+    await company.destroy();
+    return { company_id, counts };
+  });
+}
+
+function requireAdmin(user: RequestUser) {
+  if (!hasAdminRole(user.roles)) throw new HttpError(403, 'Forbidden');
+}
+
+/** The company that an administrator acts on. What would lock out the acting person is refused. */
+async function lockManagedCompany(id: unknown, user: RequestUser, refusedOnOwn?: 'deactivate' | 'delete') {
+  requireAdmin(user);
+  const companyId = readKey(id);
+  if (!companyId) throw new HttpError(400, 'Invalid company id');
+  const isOwn = companyId === user.company_id;
+  if (isOwn && refusedOnOwn) {
+    throw new HttpError(400, `You cannot ${refusedOnOwn} the company currently assigned to your session`);
+  }
+  if (!isOwn && !(await isServerOwner(user))) throw new HttpError(403, 'Forbidden');
+  const company = await Company.findByKey(companyId, { lock: true });
+  if (!company) throw new HttpError(404, 'Company not found');
+  return company;
+}
+
+const BUSINESS_TABLES = ['users', 'products', 'pos_sales', 'pos_registers', 'locations'];
+
+async function countBusinessRows(companyId: number): Promise<Record<string, number>> {
+  const counts = BUSINESS_TABLES.map(
+    table => `(SELECT COUNT(*) FROM ${table} WHERE company_id = :companyId) AS ${table}`,
+  );
+  const [row] = await db.select<Record<string, number>>(`SELECT ${counts.join(', ')}`, { companyId });
+  return { ...row };
+}

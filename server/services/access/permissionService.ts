@@ -1,0 +1,130 @@
+import { Permission } from '../../model/access/permission.ts';
+import { Role } from '../../model/access/role.ts';
+import { RolePermission } from '../../model/access/rolePermission.ts';
+import {
+  FULL_ACCESS_ROLE_NAMES,
+  flattenPermissionDefinitions,
+  getRoleDefaultPermissionNames,
+  normalizeName,
+  PERMISSION_GROUPS,
+  splitPermissionName,
+} from '../../utils/permissionCatalog.ts';
+
+/** The actions that are allowed on each resource. */
+export type PermissionMap = Record<string, string[]>;
+
+interface PermissionRow {
+  permission_id: number;
+  name: string;
+}
+
+/** A cashier books adjustments of the stock, and no other movements. */
+const CASHIER_FORCED_REMOVED_PERMISSIONS = ['create', 'update', 'delete'].map(
+  action => `stockMovement.${action}`,
+);
+
+export const isFullAccessRole = (name: unknown) => FULL_ACCESS_ROLE_NAMES.includes(normalizeName(name));
+
+/** Brings the stored permissions, and those of the fixed roles, in line with the catalog. */
+export async function bootstrapPermissions(): Promise<void> {
+  await storeCatalog();
+  const rows = await getPermissionRows();
+  const roles = await Role.findAll({
+    where: { name: [...FULL_ACCESS_ROLE_NAMES, 'cashier'] },
+    include: { permissions: { columns: ['permission_id', 'name'] } },
+  });
+  for (const { role_id, name, permissions } of roles) {
+    const wanted = isFullAccessRole(name) ? rows : cashierPermissions(permissions, rows);
+    await writePermissions(role_id, permissions, wanted);
+  }
+}
+
+async function storeCatalog() {
+  const stored = new Map((await Permission.findAll()).map(row => [row.name, row]));
+  const definitions = flattenPermissionDefinitions();
+  await Permission.createMany(
+    definitions
+      .filter(({ name }) => !stored.has(name))
+      .map(({ name, description }) => ({ name, description })),
+  );
+  for (const { name, description } of definitions) await stored.get(name)?.save({ description });
+}
+
+function cashierPermissions(held: PermissionRow[], rows: PermissionRow[]) {
+  const defaults = getRoleDefaultPermissionNames('cashier');
+  const kept = held.filter(({ name }) => !CASHIER_FORCED_REMOVED_PERMISSIONS.includes(name));
+  return rows.filter(({ name }) => defaults.includes(name) || kept.some(row => row.name === name));
+}
+
+/** Links the role to exactly these permissions, and writes only what differs. */
+export async function writePermissions(roleId: number, held: PermissionRow[], wanted: PermissionRow[]) {
+  const keysOf = (rows: PermissionRow[]) => new Set(rows.map(row => row.permission_id));
+  const [before, after] = [keysOf(held), keysOf(wanted)];
+  const removed = [...before.difference(after)];
+  if (removed.length > 0) await RolePermission.destroy({ role_id: roleId, permission_id: removed });
+  const added = [...after.difference(before)];
+  await RolePermission.createMany(added.map(permission_id => ({ role_id: roleId, permission_id })));
+}
+
+export const getPermissionRows = () => Permission.findAll({ order: { name: 'asc' } });
+
+/** Everything that roles of these names may do together. */
+export async function getPermissionsForRoles(roleNames: readonly string[]): Promise<PermissionMap> {
+  const names = roleNames.map(normalizeName);
+  const granted = names.some(isFullAccessRole) ? await getPermissionRows() : await permissionsOf(names);
+  return buildPermissionMap(granted);
+}
+
+async function permissionsOf(roleNames: string[]): Promise<{ name: string }[]> {
+  const roles = await Role.findAll({
+    where: { name: roleNames },
+    include: { permissions: { columns: ['name'] } },
+  });
+  return roles.flatMap(({ name, permissions }) =>
+    permissions.length > 0 ? permissions : getRoleDefaultPermissionNames(name).map(name => ({ name })),
+  );
+}
+
+function buildPermissionMap(permissions: readonly { name: string }[]): PermissionMap {
+  const named = permissions
+    .map(({ name }) => splitPermissionName(name))
+    .filter(part => part.resource && part.action);
+  const byResource = Map.groupBy(named, part => part.resource);
+  return Object.fromEntries(
+    [...byResource].map(([resource, parts]) => [resource, [...new Set(parts.map(part => part.action))]]),
+  );
+}
+
+export async function hasPermission(roleNames: readonly string[], resource: string, action: string) {
+  if (roleNames.some(isFullAccessRole)) return true;
+  const permissions = await getPermissionsForRoles(roleNames);
+  return permissions[resource]?.includes(action) ?? false;
+}
+
+/** The catalog as the role editor shows it, each permission with the key of its row. */
+export async function getPermissionCatalog() {
+  const keys = new Map((await getPermissionRows()).map(row => [row.name, row.permission_id]));
+  const permissions = flattenPermissionDefinitions().map(definition => ({
+    permission_id: keys.get(definition.name) ?? null,
+    name: definition.name,
+    resource: definition.resource,
+    action: definition.action,
+    group_key: definition.groupKey,
+    group_label: definition.groupLabel,
+    resource_label: definition.resourceLabel,
+    label: definition.actionLabel,
+    description: definition.description,
+    routes: definition.routes,
+  }));
+  const groups = PERMISSION_GROUPS.map(({ resources, ...group }) => ({
+    ...group,
+    resources: resources.map(({ resource, label, description, routes }) => ({
+      resource,
+      label,
+      description,
+      routes,
+      permissions: permissions.filter(permission => permission.resource === resource),
+    })),
+  }));
+  return { groups, permissions, fullAccessRoles: FULL_ACCESS_ROLE_NAMES };
+}

@@ -1,0 +1,218 @@
+import { db } from '../../lib/database.ts';
+import { HttpError } from '../../lib/errors.ts';
+import type { RequestUser } from '../../middleware/authenticate.ts';
+import { Permission } from '../../model/access/permission.ts';
+import { Role } from '../../model/access/role.ts';
+import { User } from '../../model/access/user.ts';
+import { UserRole } from '../../model/access/userRole.ts';
+import { readKey, readText } from '../../utils/input.ts';
+import {
+  getRoleDefaultPermissionNames,
+  normalizeName,
+  splitPermissionName,
+} from '../../utils/permissionCatalog.ts';
+import { refuse } from '../crudService.ts';
+import { createRoleCrudService } from '../crudServiceFactory.ts';
+import { isServerOwner } from '../ownershipService.ts';
+import { findOwn } from '../ownRecords.ts';
+import { getPermissionRows, isFullAccessRole, writePermissions } from './permissionService.ts';
+
+const crud = createRoleCrudService();
+
+const WITH_PERMISSIONS = { permissions: true } as const;
+
+interface RoleRow {
+  name: string;
+  permissions: { permission_id: number; name: string; description: string | null }[];
+}
+
+/** A page of roles, each with what it allows. */
+export async function listRoles(query: Record<string, unknown>) {
+  const { data, pagination } = await crud.list(query);
+  return { data: await decorateRoles(data), pagination };
+}
+
+export async function getRole(id: unknown) {
+  const [decorated] = await decorateRoles([await requireRole(id)]);
+  return decorated;
+}
+
+export interface RoleForm {
+  name?: unknown;
+  description?: unknown;
+  permission_ids?: unknown;
+  permissions?: unknown;
+}
+
+/** Creates a role. Without a choice of permissions it gets those that its name stands for. */
+export async function createRole(form: RoleForm, creator: RequestUser) {
+  const name = normalizeName(readText(form.name));
+  if (!name) throw new HttpError(400, 'Role name is required');
+  await requireMayGiveRole(creator, name);
+  const chosen = extractPermissionPayload(form);
+  return db.transaction(async () => {
+    await requireFreeName(name, 'Role with this name already exists');
+    const { role_id } = await crud.create({ name, description: readText(form.description) || null });
+    await replaceRolePermissions(role_id, chosen?.length ? chosen : getRoleDefaultPermissionNames(name));
+    return getRole(role_id);
+  });
+}
+
+/** Changes what the form names. A list of permissions, even an empty one, replaces those of the role. */
+export async function updateRole(id: unknown, form: RoleForm, editor: RequestUser) {
+  const { description } = form;
+  const newName = form.name === undefined ? undefined : normalizeName(readText(form.name));
+  const chosen = extractPermissionPayload(form);
+  if (newName === undefined && description === undefined && !chosen) {
+    throw new HttpError(400, 'No valid fields to update');
+  }
+  return db.transaction(async () => {
+    const role = await requireChangeableRole(id, editor);
+    if (newName && newName !== role.name) {
+      await requireMayGiveRole(editor, newName);
+      await requireFreeName(newName, 'Role name already exists');
+    }
+    await role
+      .save({
+        name: newName,
+        description: description === undefined ? undefined : readText(description) || null,
+      })
+      .catch(refuse);
+    if (chosen || isFullAccessRole(newName)) await replaceRolePermissions(role.role_id, chosen ?? []);
+    return getRole(role.role_id);
+  });
+}
+
+export function deleteRole(id: unknown, editor: RequestUser) {
+  return db.transaction(async () => {
+    const role = await requireChangeableRole(id, editor);
+    if (await UserRole.count({ role_id: role.role_id })) {
+      throw new HttpError(400, 'Cannot delete role that is assigned to users');
+    }
+    await role.destroy();
+  });
+}
+
+/** The users of the company who hold the role. */
+export async function getUsersWithRole(id: unknown, companyId: number) {
+  const { role_id } = await requireRole(id);
+  const links = await UserRole.findAll({
+    where: { role_id, 'user.company_id': companyId },
+    include: { user: { without: ['password_hash'] } },
+    order: { user_role_id: 'asc' },
+  });
+  return links.map(({ user, ...link }) => ({ ...user, UserRole: link }));
+}
+
+export async function assignRoleToUser(
+  userId: unknown,
+  roleId: unknown,
+  companyId: number,
+  editor: RequestUser,
+) {
+  await db.transaction(async () => {
+    const { user_id } = await requireColleague(userId, companyId);
+    const { role_id, name } = await requireRole(roleId, { lock: true });
+    await requireMayGiveRole(editor, name);
+    if (await UserRole.count({ user_id, role_id })) throw new HttpError(400, 'User already has this role');
+    await UserRole.create({ user_id, role_id });
+  });
+}
+
+export async function removeRoleFromUser(userId: unknown, roleId: unknown, companyId: number) {
+  const { user_id } = await requireColleague(userId, companyId);
+  const { role_id } = await requireRole(roleId);
+  if (!(await UserRole.destroy({ user_id, role_id })))
+    throw new HttpError(400, 'User does not have this role');
+}
+
+export async function getUserRoles(userId: unknown, companyId: number) {
+  const { user_id } = await requireColleague(userId, companyId);
+  const user = await User.findByKey(user_id, { include: { roles: { include: WITH_PERMISSIONS } } });
+  return decorateRoles(user?.roles ?? []);
+}
+
+/** Only somebody with full access gives it, and two names belong to the owner of the server. */
+export async function requireMayGiveRole(giver: RequestUser, roleName: string): Promise<void> {
+  const name = normalizeName(roleName);
+  if (!isFullAccessRole(name)) return;
+  const isAllowed = name === 'admin' ? giver.roles.some(isFullAccessRole) : await isServerOwner(giver);
+  if (!isAllowed) throw new HttpError(403, 'Forbidden');
+}
+
+/** Lock it where the rest depends on who holds the role or on what it allows. */
+async function requireRole(id: unknown, { lock = false } = {}) {
+  const role = await Role.findByKey(readKey(id), { include: WITH_PERMISSIONS, lock });
+  if (!role) throw new HttpError(404, 'Role not found');
+  return role;
+}
+
+/** Every company works with these, so changing them is for the owner of the server. */
+const SHARED_ROLES = ['admin', 'manager', 'user', 'cashier'];
+
+async function requireChangeableRole(id: unknown, editor: RequestUser) {
+  const role = await requireRole(id, { lock: true });
+  await requireMayGiveRole(editor, role.name);
+  const holders = await UserRole.findAll({
+    where: { role_id: role.role_id },
+    include: { user: { columns: ['company_id'] } },
+  });
+  const isShared =
+    SHARED_ROLES.includes(role.name) || holders.some(holder => holder.user?.company_id !== editor.company_id);
+  if (isShared && !(await isServerOwner(editor))) throw new HttpError(403, 'Forbidden');
+  return role;
+}
+
+async function requireColleague(userId: unknown, companyId: number) {
+  const user = await findOwn(User, userId, companyId);
+  if (!user) throw new HttpError(404, 'User not found');
+  return user;
+}
+
+async function requireFreeName(name: string, refusal: string) {
+  if (await Role.count({ name })) throw new HttpError(400, refusal);
+}
+
+/** The permissions that a form chooses, by key or name; nothing when it does not speak of them. */
+function extractPermissionPayload({ permission_ids, permissions }: RoleForm): unknown[] | undefined {
+  if (permission_ids === undefined && permissions === undefined) return undefined;
+  return [permission_ids ?? permissions ?? []].flat();
+}
+
+/** Makes these the permissions of the role; one with full access always has them all. */
+async function replaceRolePermissions(roleId: number, keysAndNames: readonly unknown[]) {
+  const { name, permissions } = await requireRole(roleId);
+  const keys = keysAndNames.flatMap(value => readKey(value) ?? []);
+  const names = keysAndNames.filter(value => typeof value === 'string').map(text => text.trim());
+  const wanted = isFullAccessRole(name)
+    ? await getPermissionRows()
+    : await Permission.findAll({ where: { or: [{ permission_id: keys }, { name: names }] } });
+  await writePermissions(roleId, permissions, wanted);
+}
+
+/** Letters first, then whatever joins them: "posRegisters.read" comes before "posRegisterSessions.read". */
+const byName = new Intl.Collator('en');
+
+/** Each role with what it really allows, which its stored permissions need not say. */
+async function decorateRoles<Row extends RoleRow>(roles: readonly Row[]) {
+  const rows = await getPermissionRows();
+  return roles.map(role => {
+    const permissions = permissionsOf(role, rows)
+      .map(({ permission_id, name, description }) => ({
+        permission_id,
+        name,
+        ...splitPermissionName(name),
+        description,
+      }))
+      .toSorted((a, b) => byName.compare(a.name, b.name));
+    const is_full_access = isFullAccessRole(role.name);
+    return { ...role, permissions, permissions_count: permissions.length, is_full_access };
+  });
+}
+
+function permissionsOf({ name, permissions }: RoleRow, rows: RoleRow['permissions']) {
+  if (isFullAccessRole(name)) return rows;
+  if (permissions.length > 0) return permissions;
+  const defaults = getRoleDefaultPermissionNames(name);
+  return rows.filter(row => defaults.includes(row.name));
+}

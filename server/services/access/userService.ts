@@ -1,0 +1,157 @@
+import { db } from '../../lib/database.ts';
+import { HttpError } from '../../lib/errors.ts';
+import type { RequestUser } from '../../middleware/authenticate.ts';
+import { Role } from '../../model/access/role.ts';
+import { preparePassword, User } from '../../model/access/user.ts';
+import { UserRole } from '../../model/access/userRole.ts';
+import { Location } from '../../model/catalog/location.ts';
+import { readKey, readText } from '../../utils/input.ts';
+import type { Page } from '../../utils/pagination.ts';
+import { normalizeName } from '../../utils/permissionCatalog.ts';
+import { requireOwn } from '../ownRecords.ts';
+import {
+  type AccountForm,
+  readAccount,
+  requireEmailFormat,
+  requireFreeEmail,
+  requireFreeUsername,
+  requirePasswordLength,
+} from './accountRules.ts';
+import { requireMayGiveRole } from './roleService.ts';
+
+export interface UserForm extends AccountForm {
+  role?: unknown;
+  /** Where the user works. It is kept with the role, so somebody without a role has none. */
+  location_id?: unknown;
+}
+
+const WITH_ROLES = {
+  without: ['password_hash'],
+  include: {
+    userRoles: {
+      order: { user_role_id: 'asc' },
+      include: {
+        role: { columns: ['role_id', 'name', 'description'] },
+        location: { columns: ['location_id', 'name'] },
+      },
+    },
+  },
+} as const;
+
+interface UserOrder {
+  sort: string;
+  direction: 'asc' | 'desc';
+}
+
+/** A page of a company's users. */
+export async function listUsers(companyId: number, { page, limit, sort, direction }: Page & UserOrder) {
+  const { rows, count } = await User.findPage({
+    ...WITH_ROLES,
+    where: { company_id: companyId },
+    order: { [sort]: direction, user_id: direction },
+    limit,
+    offset: (page - 1) * limit,
+  });
+  return { rows: rows.map(serializeUser), count };
+}
+
+export async function getUser(companyId: number, userId: unknown) {
+  return serializeUser(await requireUser(companyId, userId));
+}
+
+/** Adds a colleague. A role that does not exist leaves the user without one. */
+export async function createUser(companyId: number, form: UserForm, creator: RequestUser) {
+  const { password, ...account } = readAccount(form);
+  const location_id = await resolveAssignedLocationId(companyId, form.location_id);
+  requireEmailFormat(account.email);
+  requirePasswordLength(password);
+  const password_hash = await preparePassword(password);
+
+  return db.transaction(async () => {
+    await requireFreeEmail(account.email);
+    await requireFreeUsername(account.username);
+    const role = await findRole(form.role);
+    if (role) await requireMayGiveRole(creator, role.name);
+    else if (form.role) console.log(`Role '${form.role}' not found, user created without role`);
+    const { user_id } = await User.create({ ...account, company_id: companyId, password_hash });
+    if (role) await UserRole.create({ user_id, role_id: role.role_id, location_id });
+    return getUser(companyId, user_id);
+  });
+}
+
+/** Changes what the form names; an empty name or e-mail leaves the stored one as it is. */
+export function updateUser(companyId: number, userId: unknown, form: UserForm, editor: RequestUser) {
+  const username = readText(form.username) || undefined;
+  const email = readText(form.email) || undefined;
+  const full_name = readText(form.full_name) || undefined;
+
+  return db.transaction(async () => {
+    const user = await requireUser(companyId, userId, { lock: true });
+    const { user_id } = user;
+    if (email && email !== user.email) await requireFreeEmail(email, user_id);
+    if (username) await requireFreeUsername(username, user_id);
+    const roles = await readRoleChange(companyId, form, user, editor);
+    await user.save({ username, email, full_name });
+    if (roles) {
+      await UserRole.destroy({ user_id });
+      await UserRole.createMany(roles.map(role => ({ ...role, user_id })));
+    }
+    return getUser(companyId, user_id);
+  });
+}
+
+export async function deleteUser(companyId: number, userId: unknown) {
+  const user = await requireUser(companyId, userId);
+  await user.destroy();
+  return user;
+}
+
+async function requireUser(companyId: number, userId: unknown, { lock = false } = {}) {
+  const where = { company_id: companyId, user_id: readKey(userId) ?? 0 };
+  const user = await User.findOne({ ...WITH_ROLES, where, lock });
+  if (!user) throw new HttpError(404, 'User not found');
+  return user;
+}
+
+type UserWithRoles = Awaited<ReturnType<typeof requireUser>>;
+
+function serializeUser({ userRoles, ...user }: UserWithRoles) {
+  const [first] = userRoles;
+  return {
+    ...user,
+    roles: userRoles.map(({ role }) => role),
+    role: first?.role?.name ?? null,
+    assigned_location_id: first?.location_id ?? null,
+    assigned_location: first?.location ?? null,
+  };
+}
+
+async function findRole(name: unknown) {
+  return name ? Role.findOne({ where: { name: normalizeName(name) } }) : undefined;
+}
+
+/** The key of the location, null for none, or nothing when the form does not speak of it. */
+async function resolveAssignedLocationId(companyId: number, value: unknown) {
+  if (value === undefined) return undefined;
+  if (value === null || value === '' || value === 'none') return null;
+  const location_id = readKey(value);
+  if (!location_id) throw new HttpError(400, 'Invalid location_id');
+  await requireOwn(Location, location_id, companyId, 'Assigned location not found');
+  return location_id;
+}
+
+/** What the user's roles become, or nothing when they stay as they are. */
+async function readRoleChange(companyId: number, form: UserForm, user: UserWithRoles, editor: RequestUser) {
+  const place = await resolveAssignedLocationId(companyId, form.location_id);
+  const [current] = user.userRoles;
+  const location_id = place === undefined ? (current?.location_id ?? null) : place;
+  if (form.role === undefined) {
+    return current && place !== undefined ? [{ role_id: current.role_id, location_id }] : undefined;
+  }
+  if (!form.role) return [];
+  const role = await findRole(form.role);
+  if (!role) throw new HttpError(400, `Role '${form.role}' not found`);
+  const { role_id, name } = role;
+  if (!user.userRoles.some(held => held.role_id === role_id)) await requireMayGiveRole(editor, name);
+  return [{ role_id, location_id }];
+}

@@ -1,0 +1,308 @@
+import { expect, test, vi } from 'vitest';
+import { db } from '../../server/lib/database.ts';
+import { Inventory } from '../../server/model/catalog/inventory.ts';
+import { Location } from '../../server/model/catalog/location.ts';
+import { StockMovement } from '../../server/model/catalog/stockMovement.ts';
+import { Log } from '../../server/model/log.ts';
+import { PosTerminal } from '../../server/model/sales/posTerminal.ts';
+import { replaceGrants } from '../../server/services/access/resourceAccessGrantService.ts';
+import { onCredit, sold } from '../support/sales.ts';
+import { aColleague, type Person } from '../support/server.ts';
+import { anOpenShop, aShop, type Shop } from '../support/shop.ts';
+
+const stranger = await aShop();
+
+const movementsOf = async ({ sale_id }: { sale_id: number }) => {
+  const rows = await StockMovement.findAll({
+    where: { reference_id: sale_id },
+    order: { movement_id: 'asc' },
+  });
+  return rows.map(row => `${row.movement_type} ${row.quantity}`).join(', ');
+};
+
+test('of two who cancel a sale at once one does, and its stock comes back once', async () => {
+  const shop = await aShop();
+  const sale = await onCredit(shop);
+  const cancel = () => shop.owner.post(`/api/pos-sales/${sale.sale_id}/cancel`);
+  const replies = await Promise.all([cancel(), cancel()]);
+  expect(replies.map(reply => [reply.status, reply.body.message]).sort()).toEqual([
+    [200, 'POS sale cancelled successfully'],
+    [400, 'POS sale is already cancelled'],
+  ]);
+  expect(replies.find(reply => reply.status === 200)?.body.data).toMatchObject({
+    status: 'CANCELLED',
+    payment_status: 'PENDING',
+  });
+  expect(await shop.stockOf(shop.products[0] as number)).toBe(10);
+  expect(await movementsOf(sale)).toBe('OUT 2, IN 2');
+});
+
+test('a sale is cancelled although the cash funds cannot follow', async () => {
+  const shop = await aShop();
+  const { sale_id } = await sold(shop);
+  const log = vi.spyOn(console, 'error');
+  await db.run('ALTER TABLE pos_cash_fund_movements RENAME TO away');
+  const { status, body } = await shop.owner.post(`/api/pos-sales/${sale_id}/cancel`);
+  await db.run('ALTER TABLE away RENAME TO pos_cash_fund_movements');
+  expect({ status, sale: body.data.status }).toEqual({ status: 200, sale: 'CANCELLED' });
+  expect(log).toHaveBeenCalledWith('Work after a stored change failed:', expect.any(Error));
+  log.mockRestore();
+});
+
+test('the activity log tells what became of a sale', async () => {
+  const shop = await aShop();
+  const { sale_id, invoice_number, total_amount } = await sold(shop);
+  const path = `/api/pos-sales/${sale_id}`;
+  await shop.owner.get(path);
+  await shop.owner.put(path, { notes: 'Para llevar' });
+  await shop.owner.post(`${path}/cancel`);
+  await shop.owner.delete(path);
+  const where = { entity_type: 'pos_sale', entity_id: sale_id };
+  const rows = await Log.findAll({ where, order: { log_id: 'asc' } });
+  expect(rows.map(row => [row.action, row.description && JSON.parse(row.description)])).toEqual([
+    ['create', { invoice_number, total_amount }],
+    ['view', null],
+    ['update', { invoice_number }],
+    ['update', { action: 'cancelled', invoice_number }],
+    ['delete', { invoice_number }],
+  ]);
+});
+
+test('only an administrator cancels a sale, also through a change', async () => {
+  const shop = await aShop();
+  const cashier = await aColleague(shop.owner, 'cashier');
+  const { sale_id } = await sold(shop);
+  const refusal = { success: false, message: 'Only administrators can cancel POS sales' };
+  const replies = [
+    await cashier.post(`/api/pos-sales/${sale_id}/cancel`),
+    await cashier.post('/api/pos-sales/999999/cancel'),
+    await cashier.put(`/api/pos-sales/${sale_id}`, { status: 'CANCELLED' }),
+  ];
+  for (const reply of replies) expect(reply).toMatchObject({ status: 403, body: refusal });
+  const { status } = await shop.owner.put(`/api/pos-sales/${sale_id}`, { status: 'CANCELLED' });
+  expect(status).toBe(200);
+  expect(await shop.stockOf(shop.products[0] as number)).toBe(10);
+});
+
+test('a sale is deleted with its lines and payments, unless it is completed and paid', async () => {
+  const shop = await aShop();
+  const paid = await sold(shop);
+  const credit = await onCredit(shop);
+  const remove = ({ sale_id }: { sale_id: number }) => shop.owner.delete(`/api/pos-sales/${sale_id}`);
+  expect(await remove(paid)).toMatchObject({
+    status: 400,
+    body: { message: 'Cannot delete a completed and paid sale' },
+  });
+  await shop.owner.post(`/api/pos-sales/${paid.sale_id}/cancel`);
+  for (const sale of [paid, credit]) {
+    const { status, body } = await remove(sale);
+    expect({ status, body }).toEqual({
+      status: 200,
+      body: { success: true, message: 'POS sale deleted successfully' },
+    });
+  }
+  expect(await shop.stockOf(shop.products[0] as number)).toBe(10);
+  expect(await movementsOf(paid)).toBe('OUT 2, IN 2');
+  for (const table of ['pos_sales', 'pos_sale_items', 'pos_sale_payments']) {
+    const sales = [paid.sale_id, credit.sale_id];
+    expect(await db.select(`SELECT sale_id FROM ${table} WHERE sale_id IN (:sales)`, { sales })).toEqual([]);
+  }
+});
+
+test('a sale of another company is missing, for whatever is done to it', async () => {
+  const { sale_id } = await sold(await aShop());
+  const { owner } = stranger;
+  const found = 'Error fetching POS sale: POS sale not found';
+  const path = `/api/pos-sales/${sale_id}`;
+  expect(await owner.get(path)).toMatchObject({ status: 404, body: { message: found } });
+  expect(await owner.delete(path)).toMatchObject({ status: 404, body: { message: found } });
+  const missing = { status: 404, body: { message: 'POS sale not found' } };
+  expect(await owner.put(path, { notes: 'mine' })).toMatchObject(missing);
+  expect(await owner.post(`${path}/cancel`)).toMatchObject(missing);
+  const invalid = { status: 400, body: { message: 'Valid sale ID is required' } };
+  expect(await owner.get('/api/pos-sales/abc')).toMatchObject(invalid);
+});
+
+interface Change {
+  what: string;
+  change: (shop: Shop) => object;
+  becomes: (shop: Shop) => object;
+  /** Of the two products, of which there were ten each. */
+  stock?: [number, number];
+}
+
+const paidWith = (payment_method_id: number, amount: number) => [{ payment_method_id, amount }];
+
+test.each<Change>([
+  {
+    what: 'notes alone leave everything else',
+    change: () => ({ notes: 'Para llevar', status: '', payment_status: null }),
+    becomes: ({ cash, card }) => ({
+      notes: 'Para llevar',
+      total_amount: 2000,
+      payments: [...paidWith(cash, 1500), ...paidWith(card, 500)],
+    }),
+  },
+  {
+    what: 'another method takes over the whole payment',
+    change: ({ card }) => ({ payment_method_id: card }),
+    becomes: ({ card }) => ({ payment_method_id: card, payments: paidWith(card, 2000) }),
+  },
+  {
+    what: 'new lines take other stock',
+    change: ({ products, cash }) => ({
+      saleItems: [{ product_id: products[1], quantity: 3, unit_price: 100 }],
+      discount: 0,
+      tax: 0,
+      payments: paidWith(cash, 300),
+    }),
+    becomes: ({ cash }) => ({ subtotal: 300, total_amount: 300, payments: paidWith(cash, 300) }),
+    stock: [10, 7],
+  },
+  {
+    what: 'new lines of the same total leave the payments',
+    change: ({ products }) => ({ saleItems: [{ product_id: products[1], quantity: 4, unit_price: 500 }] }),
+    becomes: ({ cash, card }) => ({ payments: [...paidWith(cash, 1500), ...paidWith(card, 500)] }),
+    stock: [10, 6],
+  },
+  {
+    what: 'a sale on credit has no payments',
+    change: () => ({ payment_status: 'PENDING', status: 'PENDING' }),
+    becomes: () => ({ payment_status: 'PENDING', payment_method_id: null, payments: [] }),
+  },
+])('when a sale is changed, $what', async ({ change, becomes, stock = [8, 10] }) => {
+  const shop = await aShop({ products: [{}, {}] });
+  const { cash, card, products } = shop;
+  const sale = await sold(shop, { payments: [...paidWith(cash, 1500), ...paidWith(card, 500)] });
+  const { status, body } = await shop.owner.put(`/api/pos-sales/${sale.sale_id}`, change(shop));
+  expect({ status, message: body.message }).toEqual({
+    status: 200,
+    message: 'POS sale updated successfully',
+  });
+  expect(body.data).toMatchObject(becomes(shop));
+  expect(await Promise.all(products.map(shop.stockOf))).toEqual(stock);
+});
+
+test('the discount of the sale itself stays when only its lines change', async () => {
+  const shop = await aShop();
+  const [product_id] = shop.products;
+  const line = { product_id, quantity: 2, unit_price: 1000, discount: 100 };
+  const sale = await sold(shop, { payment_status: 'PENDING', saleItems: [line], discount: 300 });
+  expect(sale.discount).toBe(400);
+  const saleItems = [{ product_id, quantity: 1, unit_price: 1000 }];
+  const { body } = await shop.owner.put(`/api/pos-sales/${sale.sale_id}`, { saleItems });
+  expect(body.data).toMatchObject({ discount: 300, total_amount: 700 });
+});
+
+test('a refused change tells why and changes nothing', async () => {
+  const shop = await aShop({ products: [{ stock: 5 }] });
+  const product_id = shop.products[0] as number;
+  const { location_id: empty } = await Location.create({ company_id: shop.company_id, name: 'Empty' });
+  const sale = await sold(shop);
+  const line = { product_id, quantity: 1, unit_price: 1000 };
+  const refusals: [change: object, status: number, message: string][] = [
+    [{ saleItems: [] }, 400, 'At least one sale item is required'],
+    [{ saleItems: [{ ...line, product_id: 999_999 }] }, 404, 'Product not found: 999999'],
+    [{ saleItems: [line] }, 400, 'Payments total must match sale total'],
+    [{ saleItems: [{ ...line, quantity: 6 }] }, 400, 'Insufficient stock for Arroz. Available quantity: 5'],
+    [{ location_id: empty }, 400, `Insufficient stock for Product ID ${product_id}. Available quantity: 0`],
+    [{ location_id: stranger.location_id }, 400, 'Location not found'],
+    [{ client_id: stranger.client_id }, 400, 'Client not found'],
+    [{ payment_method_id: stranger.cash }, 404, `Payment method not found: ${stranger.cash}`],
+    [{ payments: paidWith(shop.cash, 5) }, 400, 'Payments total must match sale total'],
+    [{ payment_status: 'LATER' }, 400, 'Invalid payment status. Must be PAID or PENDING'],
+    [{ sale_date: 'yesterday' }, 500, 'Validation failed: sale_date must be a dateTime'],
+  ];
+  for (const [change, status, message] of refusals) {
+    const reply = await shop.owner.put(`/api/pos-sales/${sale.sale_id}`, change);
+    expect({ change, status: reply.status, message: reply.body.message }).toEqual({
+      change,
+      status,
+      message,
+    });
+  }
+  const { body } = await shop.owner.get(`/api/pos-sales/${sale.sale_id}`);
+  expect(body.data).toEqual(sale);
+  expect(await shop.stockOf(product_id)).toBe(3);
+  expect(await movementsOf(sale)).toBe('OUT 2');
+});
+
+test('a cancelled sale comes back only as a completed one, and only while its stock is there', async () => {
+  const shop = await aShop({ products: [{ stock: 2 }] });
+  const product_id = shop.products[0] as number;
+  const { sale_id } = await sold(shop);
+  const put = (change: object) => shop.owner.put(`/api/pos-sales/${sale_id}`, change);
+  await shop.owner.post(`/api/pos-sales/${sale_id}/cancel`);
+  const cancelled = { status: 400, body: { message: 'Cannot update a cancelled sale' } };
+  expect(await put({ notes: 'x' })).toMatchObject(cancelled);
+  await Inventory.update({ quantity: 1 }, { product_id });
+  const short = { status: 400, body: { message: `Insufficient stock for product ${product_id}` } };
+  expect(await put({ status: 'COMPLETED' })).toMatchObject(short);
+  await Inventory.update({ quantity: 2 }, { product_id });
+  expect((await put({ status: 'COMPLETED' })).body.data).toMatchObject({ status: 'COMPLETED' });
+  expect(await shop.stockOf(product_id)).toBe(0);
+});
+
+test('a sale on credit becomes a paid one only with its money', async () => {
+  const shop = await aShop();
+  const { sale_id } = await onCredit(shop);
+  const put = (change: object) => shop.owner.put(`/api/pos-sales/${sale_id}`, change);
+  const paid = { payment_status: 'PAID', status: 'COMPLETED' };
+  const unpaid = { status: 400, body: { message: 'Payments total must match sale total' } };
+  expect(await put(paid)).toMatchObject(unpaid);
+  const { status, body } = await put({ ...paid, payments: paidWith(shop.cash, 2000) });
+  expect(status).toBe(200);
+  expect(body.data).toMatchObject({ ...paid, payment_method_id: shop.cash, payments: [{ amount: 2000 }] });
+});
+
+test.each([
+  { what: 'partly paid', amount: 500 },
+  { what: 'paid off', amount: 2000 },
+])('a sale on credit that is $what changes its notes alone, and can be cancelled', async ({ amount }) => {
+  const shop = await anOpenShop();
+  const { sale_id } = await onCredit(shop);
+  const payments = [{ payment_method_id: shop.cash, amount, notes: 'ABONO cuenta Doña Rosa' }];
+  const { terminal_id } = shop;
+  await shop.owner.post(`/api/pos-cash/sales/${sale_id}/settle`, { terminal_id, payments });
+  const put = (change: object) => shop.owner.put(`/api/pos-sales/${sale_id}`, change);
+  expect(await put({ total_amount: 1, notes: 'x' })).toMatchObject({
+    status: 400,
+    body: { message: 'No se puede editar una cuenta fiada liquidada. Anula la venta o registra un ajuste.' },
+  });
+  expect((await put({ notes: 'Paga el viernes' })).body.data.payments).toMatchObject(payments);
+  expect((await shop.owner.post(`/api/pos-sales/${sale_id}/cancel`)).status).toBe(200);
+});
+
+test('money that is split anew stays in the session and at the time in which it came', async () => {
+  const shop = await anOpenShop();
+  const { owner, cash, card, session_id } = shop;
+  const { sale_id } = (await shop.sell(shop.products[0] as number, 2)).body.data.sale;
+  const received_at = '2026-03-10 10:00:00';
+  await db.run('UPDATE pos_sale_payments SET received_at = ? WHERE sale_id = ?', [received_at, sale_id]);
+  await owner.post(`/api/pos-cash/sessions/${session_id}/close`);
+  const payments = [...paidWith(card, 800), ...paidWith(cash, 1200)];
+  const { body } = await owner.put(`/api/pos-sales/${sale_id}`, { payments });
+  expect(body.data.payments).toMatchObject(payments.map(payment => ({ ...payment, received_at })));
+  const session = await owner.get(`/api/pos-cash/sessions/${session_id}`);
+  expect(session.body.data.methods).toMatchObject([
+    { payment_method_name: 'Efectivo', expected_amount: 51_200, sold_amount: 1200 },
+    { payment_method_name: 'Tarjeta', expected_amount: 800, sold_amount: 800 },
+  ]);
+});
+
+test('who may give no credit at a terminal cannot turn a paid sale into one on credit', async () => {
+  const shop = await aShop();
+  const { company_id, location_id, owner } = shop;
+  const { terminal_id } = await PosTerminal.create({ location_id, terminal_name: 'Caja' });
+  const cashier = await aColleague(owner, 'cashier');
+  const { sale_id } = await sold(shop, { terminal_id });
+  const giveCredit = (who: Person) => who.put(`/api/pos-sales/${sale_id}`, { payment_status: 'PENDING' });
+  const scope = { company_id, resource_type: 'posTerminal', resource_id: terminal_id };
+  await replaceGrants(scope, [{ user_id: cashier.user.user_id, actions: ['session.open'] }]);
+  expect(await giveCredit(cashier)).toMatchObject({
+    status: 403,
+    body: { message: 'No tienes permiso para realizar esta acción en esta terminal' },
+  });
+  expect((await giveCredit(owner)).status).toBe(200);
+  expect((await cashier.put(`/api/pos-sales/${sale_id}`, { payment_status: 'PENDING' })).status).toBe(200);
+});
