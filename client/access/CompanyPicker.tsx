@@ -1,6 +1,6 @@
 import { ArrowRight, Building2, Power, RotateCcw } from 'lucide-react';
 import { lazy, type ReactNode, Suspense, useState } from 'react';
-import { isWebDeployment, pictureAddress, resetToFrontOnlyMode } from '../shell/device.ts';
+import { isWebDeployment, pictureAddress, resetToFrontOnlyMode } from '../shell/start/device.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../shell/ui/Button.tsx';
 import { Skeleton } from '../shell/ui/Signs.tsx';

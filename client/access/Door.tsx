@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import icon from '../../public/icon.svg';
-import { getClientVersion } from '../shell/appVersion.ts';
 import { LanguageSwitcher } from '../shell/LanguageSwitcher.tsx';
+import { getClientVersion } from '../shell/start/appVersion.ts';
 import './door.css';
 
 /** What everybody sees before signing in: the awning of the shop, and below it one card. */

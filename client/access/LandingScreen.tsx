@@ -1,6 +1,6 @@
 import { useNavigate } from 'react-router';
-import { isWebDeployment, needsServerReadinessCheck, resetToFrontOnlyMode } from '../shell/device.ts';
 import { toastService } from '../shell/notifications.ts';
+import { isWebDeployment, needsServerReadinessCheck, resetToFrontOnlyMode } from '../shell/start/device.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button } from '../shell/ui/Button.tsx';
 import { Door } from './Door.tsx';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Navigate } from 'react-router';
-import { needsServerReadinessCheck } from '../shell/device.ts';
+import { needsServerReadinessCheck } from '../shell/start/device.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Notice } from '../shell/ui/Signs.tsx';
 import { CompanyPicker } from './CompanyPicker.tsx';

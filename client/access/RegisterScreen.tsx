@@ -4,8 +4,8 @@ import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useForm } from 'react-hook-form';
 import { Link, useNavigate } from 'react-router';
-import { isWebDeployment, markLocalCompanyCreated } from '../shell/device.ts';
 import { toastService } from '../shell/notifications.ts';
+import { isWebDeployment, markLocalCompanyCreated } from '../shell/start/device.ts';
 import type { TextKey } from '../shell/texts/translator.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button } from '../shell/ui/Button.tsx';
@@ -117,8 +117,9 @@ export default function RegisterScreen() {
               {t(registration.isPending ? 'auth.register.creatingAccount' : 'auth.register.createAccount')}
             </Button>
           ) : (
-            <Button key="next" kind="primary" icon={ChevronRight} onClick={goOn}>
+            <Button key="next" kind="primary" onClick={goOn}>
               {t('common.next')}
+              <ChevronRight aria-hidden />
             </Button>
           )}
         </div>

@@ -5,8 +5,8 @@ import { lazy, type ReactNode, Suspense, useState } from 'react';
 import { useForm } from 'react-hook-form';
 import { useNavigate } from 'react-router';
 import { toastService } from '../shell/notifications.ts';
-import { getFirstAccessiblePath } from '../shell/permissions.ts';
-import { signIn } from '../shell/session.ts';
+import { getFirstAccessiblePath } from '../shell/session/permissions.ts';
+import { signIn } from '../shell/session/session.ts';
 import type { TextKey } from '../shell/texts/translator.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button } from '../shell/ui/Button.tsx';
@@ -51,9 +51,10 @@ export function SignInForm({ company, status, onChange }: SignInFormProps) {
   const send = form.handleSubmit(values => {
     if (!login.isPending) login.mutate({ ...values, company_id: company.company_id });
   });
-  const errorOf = (name: 'email' | 'password') => {
+  const stateOf = (name: 'email' | 'password') => {
     const message = errors[name]?.message;
-    return message && t(message as TextKey);
+    // The server does not tell which of the two was wrong.
+    return { error: message && t(message as TextKey), ...(login.isError && { 'aria-invalid': true }) };
   };
 
   return (
@@ -73,8 +74,7 @@ export function SignInForm({ company, status, onChange }: SignInFormProps) {
         type="email"
         autoComplete="username"
         placeholder={t('auth.login.emailPlaceholder')}
-        error={errorOf('email')}
-        aria-invalid={login.isError || undefined}
+        {...stateOf('email')}
         {...form.register('email')}
       />
       <TextField
@@ -82,8 +82,7 @@ export function SignInForm({ company, status, onChange }: SignInFormProps) {
         type="password"
         autoComplete="current-password"
         placeholder={t('auth.login.passwordPlaceholder')}
-        error={errorOf('password')}
-        aria-invalid={login.isError || undefined}
+        {...stateOf('password')}
         {...form.register('password')}
       />
       <Button kind="primary" type="submit" isBusy={login.isPending}>

@@ -1,5 +1,5 @@
-import { request, requestPublicly } from '../shell/api.ts';
-import type { SignedInUser } from '../shell/session.ts';
+import { request, requestPublicly } from '../shell/session/api.ts';
+import type { SignedInUser } from '../shell/session/session.ts';
 
 export interface Registration {
   full_name: string;

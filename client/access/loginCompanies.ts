@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
-import { requestPublicly } from '../shell/api.ts';
-import { needsServerReadinessCheck } from '../shell/device.ts';
+import { requestPublicly } from '../shell/session/api.ts';
+import { needsServerReadinessCheck } from '../shell/start/device.ts';
 import { readStored, store } from '../shell/storage.ts';
 
 /** A company that somebody can sign in to. */

@@ -4,8 +4,8 @@ import {
   isLocalServerMode,
   isWebDeployment,
   resetToFrontOnlyMode,
-} from '../shell/device.ts';
-import { applyServerPowerMode, ensureEmbeddedServerStarted } from '../shell/phone.ts';
+} from '../shell/start/device.ts';
+import { applyServerPowerMode, ensureEmbeddedServerStarted } from '../shell/start/phone.ts';
 
 /** A company is created on the device itself, unless the page came from a web host. */
 export function becomeOwnServer() {

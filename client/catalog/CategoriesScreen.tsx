@@ -1,49 +1,38 @@
 import { Shapes } from 'lucide-react';
-import { RecordsScreen } from '../shell/RecordsScreen.tsx';
-import type { Category } from '../shell/records.ts';
-import { useRights } from '../shell/rights.ts';
+import { useList } from '../shell/records/lists.ts';
+import { RecordsScreen, recordTexts } from '../shell/records/RecordsScreen.tsx';
+import type { Category } from '../shell/records/records.ts';
+import { useRights } from '../shell/session/rights.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
-import { DetailsDialog } from '../shell/ui/DetailsDialog.tsx';
 import { CategoryModal } from './CategoryModal.tsx';
 
 export default function CategoriesScreen() {
   const { t } = useTexts();
-  const descriptionOf = ({ description }: Category) => description || t('products.noDescription');
+  const descriptionOf = ({ description }: Category) => description || t('fallback.noDescription');
   return (
     <RecordsScreen<Category>
       path="/categories"
+      list={useList('/categories', { parameters: { sortBy: 'category_id' } })}
       idOf={category => category.category_id}
-      sortBy="category_id"
       icon={Shapes}
       rights={useRights('categories')}
       shownIn={['/products']}
-      columns={[
-        {
-          title: t('modals.category.categoryName'),
-          place: 'item-cell',
-          cell: ({ name }) => <strong>{name}</strong>,
-        },
-        { title: t('products.description'), cell: descriptionOf },
-      ]}
       texts={{
-        title: t('categories.title'),
-        noun: t('navigation.categories'),
-        search: t('categories.searchPlaceholder'),
-        add: t('modals.category.titleAdd'),
-        empty: t('categories.none'),
-        emptyNote: t('categories.emptyNote'),
-        remove: t('categories.deleteConfirmTitle'),
-        removeNote: name => t('products.deleteConfirmDesc', { name }),
-        removed: t('categories.deleteSuccess'),
+        ...recordTexts(t, 'categories'),
+        name: t('categories.categoryName'),
+        add: t('categories.addCategory'),
+        view: t('categories.viewCategory'),
+        empty: t('categories.noCategories'),
+        emptySearch: t('categories.noCategoriesSearch'),
+        notFound: t('errorMessages.categoryNotFound'),
       }}
+      columns={[{ title: t('categories.description'), cell: descriptionOf }]}
+      detailsOf={category => [
+        [t('fallback.categoryName'), category.name],
+        [t('categories.description'), descriptionOf(category)],
+        [t('fallback.company'), category.company?.name],
+      ]}
       editor={(category, close) => <CategoryModal id={category?.category_id} onClose={close} />}
-      viewer={(category, close) => (
-        <DetailsDialog
-          title={category.name}
-          onClose={close}
-          details={[[t('products.description'), descriptionOf(category)]]}
-        />
-      )}
     />
   );
 }

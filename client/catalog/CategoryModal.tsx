@@ -1,5 +1,5 @@
-import { useRecordForm } from '../shell/recordForm.ts';
-import type { Category } from '../shell/records.ts';
+import { useRecordForm } from '../shell/records/recordForm.ts';
+import type { Category } from '../shell/records/records.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { TextArea, TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
@@ -19,12 +19,18 @@ export function CategoryModal({ id, onClose }: { id?: number | undefined; onClos
     <FormDialog {...dialog}>
       <TextField
         isWhole
-        label={t('modals.category.categoryName')}
+        label={`${t('modals.category.categoryName')} *`}
+        placeholder={t('modals.category.categoryNamePlaceholder')}
         maxLength={100}
         error={form.formState.errors.name?.message}
         {...form.register('name', required)}
       />
-      <TextArea label={t('products.description')} {...form.register('description')} />
+      <TextArea
+        label={t('modals.category.description')}
+        placeholder={t('modals.category.descriptionPlaceholder')}
+        rows={4}
+        {...form.register('description')}
+      />
     </FormDialog>
   );
 }

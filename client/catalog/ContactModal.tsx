@@ -1,5 +1,5 @@
-import { useRecordForm } from '../shell/recordForm.ts';
-import type { Contact } from '../shell/records.ts';
+import { useRecordForm } from '../shell/records/recordForm.ts';
+import type { Contact } from '../shell/records/records.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { TextArea, TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
@@ -32,27 +32,45 @@ export function ContactModal({ kind, id, onSaved, onClose }: ContactModalProps) 
     onClose,
   });
   const { errors } = form.formState;
+  const nameText = kind === 'client' ? 'modals.client.clientName' : 'modals.supplier.supplierName';
   return (
-    <FormDialog {...dialog}>
+    <FormDialog {...dialog} isFirm={kind === 'supplier'}>
       <TextField
         isWhole
-        label={t(`modals.${kind}.name`)}
+        label={`${t(nameText)} *`}
+        placeholder={t(`${nameText}Placeholder`)}
         maxLength={200}
         error={errors.name?.message}
         {...form.register('name', required)}
       />
-      <TextField label={t('contacts.contactPerson')} maxLength={100} {...form.register('contact_name')} />
-      <TextField label={t('contacts.phone')} type="tel" maxLength={20} {...form.register('phone')} />
+      <TextField
+        label={t(`modals.${kind}.contactPerson`)}
+        placeholder={t(`modals.${kind}.contactPersonPlaceholder`)}
+        maxLength={100}
+        {...form.register('contact_name')}
+      />
+      <TextField
+        type="tel"
+        label={t(`modals.${kind}.phone`)}
+        placeholder={t(`modals.${kind}.phonePlaceholder`)}
+        maxLength={20}
+        {...form.register('phone')}
+      />
       <TextField
         isWhole
-        label={t('contacts.email')}
         type="email"
+        label={t(`modals.${kind}.email`)}
+        placeholder={t(`modals.${kind}.emailPlaceholder`)}
         error={errors.email?.message}
         {...form.register('email', {
           pattern: { value: /^\s*[^\s@]+@[^\s@]+\.[^\s@]+\s*$/, message: t('validation.emailInvalid') },
         })}
       />
-      <TextArea label={t('contacts.address')} {...form.register('address')} />
+      <TextArea
+        label={t(`modals.${kind}.address`)}
+        placeholder={t(`modals.${kind}.addressPlaceholder`)}
+        {...form.register('address')}
+      />
     </FormDialog>
   );
 }

@@ -1,59 +1,77 @@
 import { Truck, Users } from 'lucide-react';
-import { RecordsScreen } from '../shell/RecordsScreen.tsx';
-import type { Contact } from '../shell/records.ts';
-import { useRights } from '../shell/rights.ts';
+import { useList } from '../shell/records/lists.ts';
+import { RecordsScreen, recordTexts } from '../shell/records/RecordsScreen.tsx';
+import type { Contact } from '../shell/records/records.ts';
+import { useRights } from '../shell/session/rights.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
-import type { Column } from '../shell/ui/DataTable.tsx';
-import { DetailsDialog } from '../shell/ui/DetailsDialog.tsx';
 import { type ContactKind, ContactModal } from './ContactModal.tsx';
+import { useTimes } from './useTimes.ts';
 
-export const ClientsScreen = () => <ContactsScreen kind="client" />;
-export const SuppliersScreen = () => <ContactsScreen kind="supplier" />;
+export const ClientsScreen = () => <ContactsScreen key="client" kind="client" />;
+export const SuppliersScreen = () => <ContactsScreen key="supplier" kind="supplier" />;
+
+const WORDS = {
+  client: {
+    icon: Users,
+    name: 'clients.clientName',
+    add: 'clients.addClient',
+    view: 'clients.viewClient',
+    empty: 'clients.noClients',
+    emptySearch: 'clients.noClientsSearch',
+    notFound: 'errorMessages.clientNotFound',
+  },
+  supplier: {
+    icon: Truck,
+    name: 'suppliers.supplierName',
+    add: 'suppliers.addSupplier',
+    view: 'suppliers.viewSupplier',
+    empty: 'suppliers.noSuppliers',
+    emptySearch: 'suppliers.noSuppliersSearch',
+    notFound: 'errorMessages.supplierNotFound',
+  },
+} as const;
 
 function ContactsScreen({ kind }: { kind: ContactKind }) {
   const { t } = useTexts();
+  const timesOf = useTimes();
+  const path = `/${kind}s`;
   const key = `${kind}_id` as const;
+  const words = WORDS[kind];
   const idOf = (contact: Contact) => contact[key] ?? 0;
-  const textOf = (text: string | null) => text || t('common.notAvailable');
-  const columns: Column<Contact>[] = [
-    { title: t(`modals.${kind}.name`), place: 'item-cell', cell: ({ name }) => <strong>{name}</strong> },
-    { title: t('contacts.contactPerson'), isSpare: true, cell: row => textOf(row.contact_name) },
-    { title: t('contacts.email'), cell: row => textOf(row.email) },
-    { title: t('contacts.phone'), place: 'detail', cell: row => textOf(row.phone) },
-  ];
+  const personOf = ({ contact_name }: Contact) => contact_name || t('fallback.noContactName');
+  const emailOf = ({ email }: Contact) => email || t('fallback.noEmail');
+  const phoneOf = ({ phone }: Contact) => phone || t('fallback.noPhone');
   return (
     <RecordsScreen<Contact>
-      key={kind}
-      path={`/${kind}s`}
+      path={path}
+      list={useList(path, { parameters: { sortBy: key } })}
       idOf={idOf}
-      sortBy={key}
-      icon={kind === 'client' ? Users : Truck}
-      rights={useRights(`${kind}s`)}
-      columns={columns}
+      icon={words.icon}
+      rights={useRights(`${kind}s`, { withCashiers: true })}
       texts={{
-        title: t(`${kind}s.title`),
-        noun: t(`navigation.${kind}s`),
-        search: t(`${kind}s.searchPlaceholder`),
-        add: t(`modals.${kind}.titleAdd`),
-        empty: t(`${kind}s.none`),
-        emptyNote: t(`${kind}s.emptyNote`),
-        remove: t(`${kind}s.deleteConfirmTitle`),
-        removeNote: name => t('products.deleteConfirmDesc', { name }),
-        removed: t(`${kind}s.deleteSuccess`),
+        ...recordTexts(t, `${kind}s`),
+        name: t(words.name),
+        add: t(words.add),
+        view: t(words.view),
+        empty: t(words.empty),
+        emptySearch: t(words.emptySearch),
+        notFound: t(words.notFound),
       }}
+      columns={[
+        { title: t(`${kind}s.contact`), isSpare: true, cell: personOf },
+        { title: t(`${kind}s.email`), cell: emailOf },
+        { title: t(`${kind}s.phone`), place: 'detail', cell: phoneOf },
+      ]}
+      detailsOf={contact => [
+        [t(words.name), contact.name],
+        [t('fallback.contactName'), personOf(contact)],
+        [t(`${kind}s.email`), emailOf(contact)],
+        [t(`${kind}s.phone`), phoneOf(contact)],
+        [t('locations.address'), contact.address || t('fallback.noAddress')],
+        [t('fallback.company'), contact.company?.name],
+        ...(kind === 'supplier' ? timesOf(contact) : []),
+      ]}
       editor={(contact, close) => <ContactModal kind={kind} id={contact && idOf(contact)} onClose={close} />}
-      viewer={(contact, close) => (
-        <DetailsDialog
-          title={contact.name}
-          onClose={close}
-          details={[
-            [t('contacts.contactPerson'), textOf(contact.contact_name)],
-            [t('contacts.email'), textOf(contact.email)],
-            [t('contacts.phone'), textOf(contact.phone)],
-            [t('contacts.address'), textOf(contact.address)],
-          ]}
-        />
-      )}
     />
   );
 }

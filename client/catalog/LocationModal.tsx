@@ -1,5 +1,5 @@
-import { useRecordForm } from '../shell/recordForm.ts';
-import type { Location } from '../shell/records.ts';
+import { useRecordForm } from '../shell/records/recordForm.ts';
+import type { Location } from '../shell/records/records.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { TextArea, TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
@@ -26,24 +26,30 @@ export function LocationModal({ id, onSaved, onClose }: LocationModalProps) {
     onClose,
   });
   return (
-    <FormDialog {...dialog} note={t('modals.location.note')}>
+    <FormDialog
+      {...dialog}
+      title={id ? dialog.title : t('modals.location.point.title')}
+      note={t('modals.location.point.note')}
+    >
       <TextField
         isWhole
-        label={t('modals.location.locationName')}
-        placeholder={t('modals.location.locationNamePlaceholder')}
+        label={`${t('modals.location.point.name')} *`}
+        placeholder={t('modals.location.point.namePlaceholder')}
         maxLength={100}
         error={form.formState.errors.name?.message}
         {...form.register('name', required)}
       />
       <TextArea
-        label={t('modals.location.address')}
-        placeholder={t('modals.location.addressPlaceholder')}
+        label={t('modals.location.point.address')}
+        placeholder={t('modals.location.point.addressPlaceholder')}
+        rows={2}
         {...form.register('address')}
       />
       <TextField
         isWhole
         type="tel"
-        label={t('modals.location.phone')}
+        label={t('modals.location.point.phone')}
+        placeholder={t('modals.location.point.phonePlaceholder')}
         maxLength={20}
         {...form.register('phone')}
       />

@@ -1,52 +1,45 @@
 import { MapPin } from 'lucide-react';
-import { RecordsScreen } from '../shell/RecordsScreen.tsx';
-import type { Location } from '../shell/records.ts';
-import { useRights } from '../shell/rights.ts';
+import { useList } from '../shell/records/lists.ts';
+import { RecordsScreen, recordTexts } from '../shell/records/RecordsScreen.tsx';
+import type { Location } from '../shell/records/records.ts';
+import { useRights } from '../shell/session/rights.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
-import { DetailsDialog } from '../shell/ui/DetailsDialog.tsx';
 import { LocationModal } from './LocationModal.tsx';
+import { useTimes } from './useTimes.ts';
 
 export default function LocationsScreen() {
   const { t } = useTexts();
-  const textOf = (text: string | null | undefined) => text || t('common.notAvailable');
+  const timesOf = useTimes();
+  const addressOf = ({ address }: Location) => address || t('fallback.noAddress');
+  const phoneOf = ({ phone }: Location) => phone || t('fallback.noPhone');
   return (
     <RecordsScreen<Location>
       path="/locations"
+      list={useList('/locations', { parameters: { sortBy: 'location_id' } })}
       idOf={location => location.location_id}
-      sortBy="location_id"
       icon={MapPin}
       rights={useRights('locations')}
-      columns={[
-        {
-          title: t('stockMovements.location'),
-          place: 'item-cell',
-          cell: ({ name }) => <strong>{name}</strong>,
-        },
-        { title: t('contacts.address'), cell: ({ address }) => textOf(address) },
-        { title: t('contacts.phone'), place: 'detail', cell: ({ phone }) => textOf(phone) },
-      ]}
       texts={{
-        title: t('locations.title'),
-        noun: t('navigation.locations'),
-        search: t('locations.searchPlaceholder'),
-        add: t('modals.location.titleAdd'),
-        empty: t('locations.none'),
-        emptyNote: t('locations.emptyNote'),
-        remove: t('locations.deleteConfirmTitle'),
-        removeNote: name => t('products.deleteConfirmDesc', { name }),
-        removed: t('locations.deleteSuccess'),
+        ...recordTexts(t, 'locations'),
+        name: t('locations.locationName'),
+        add: t('locations.addLocation'),
+        view: t('locations.viewLocation'),
+        empty: t('locations.noLocations'),
+        emptySearch: t('locations.noLocationsSearch'),
+        notFound: t('errorMessages.locationNotFound'),
       }}
+      columns={[
+        { title: t('locations.address'), cell: addressOf },
+        { title: t('common.phone'), place: 'detail', cell: phoneOf },
+      ]}
+      detailsOf={location => [
+        [t('fallback.locationName'), location.name],
+        [t('locations.address'), addressOf(location)],
+        [t('common.phone'), phoneOf(location)],
+        [t('fallback.company'), location.company?.name],
+        ...timesOf(location),
+      ]}
       editor={(location, close) => <LocationModal id={location?.location_id} onClose={close} />}
-      viewer={(location, close) => (
-        <DetailsDialog
-          title={location.name}
-          onClose={close}
-          details={[
-            [t('contacts.address'), textOf(location.address)],
-            [t('contacts.phone'), textOf(location.phone)],
-          ]}
-        />
-      )}
     />
   );
 }

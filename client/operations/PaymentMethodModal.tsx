@@ -1,11 +1,10 @@
-import { useRecordForm } from '../shell/recordForm.ts';
-import type { PaymentMethod, PaymentMethodType } from '../shell/records.ts';
+import { useRecordForm } from '../shell/records/recordForm.ts';
+import type { PaymentMethod } from '../shell/records/records.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Switch } from '../shell/ui/Choices.tsx';
 import { SelectField, TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
-
-export const PAYMENT_METHOD_TYPES: readonly PaymentMethodType[] = ['CASH', 'CARD', 'UPI', 'GPAY', 'OTHER'];
+import { PAYMENT_METHOD_TYPES, paymentMethodTypeLabel } from './paymentMethodTypes.ts';
 
 interface PaymentMethodModalProps {
   /** The method to change; none for a new one. */
@@ -16,7 +15,7 @@ interface PaymentMethodModalProps {
 
 export function PaymentMethodModal({ id, onSaved, onClose }: PaymentMethodModalProps) {
   const { t } = useTexts();
-  const { form, dialog, required } = useRecordForm({
+  const { form, dialog } = useRecordForm({
     kind: 'paymentMethod',
     path: '/payment-methods',
     id,
@@ -26,23 +25,29 @@ export function PaymentMethodModal({ id, onSaved, onClose }: PaymentMethodModalP
     onClose,
   });
   return (
-    <FormDialog {...dialog}>
+    <FormDialog {...dialog} note={t(`modals.paymentMethod.${id ? 'descriptionEdit' : 'descriptionAdd'}`)}>
       <TextField
         isWhole
         label={t('modals.paymentMethod.name')}
         placeholder={t('modals.paymentMethod.namePlaceholder')}
         maxLength={100}
         error={form.formState.errors.name?.message}
-        {...form.register('name', required)}
+        {...form.register('name', {
+          validate: name => name.trim() !== '' || t('modals.paymentMethod.nameRequired'),
+        })}
       />
       <SelectField isWhole label={t('modals.paymentMethod.type')} {...form.register('type')}>
         {PAYMENT_METHOD_TYPES.map(type => (
           <option key={type} value={type}>
-            {t(`paymentMethods.types.${type}`)}
+            {paymentMethodTypeLabel(t, type)}
           </option>
         ))}
       </SelectField>
-      <Switch label={t('modals.paymentMethod.isActive')} {...form.register('is_active')} />
+      <Switch
+        label={t('modals.paymentMethod.isActive')}
+        note={t('modals.paymentMethod.isActiveDescription')}
+        {...form.register('is_active')}
+      />
     </FormDialog>
   );
 }

@@ -1,34 +1,32 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
-import { request } from '../shell/api.ts';
-import { useChange } from '../shell/lists.ts';
-import type { Terminal } from '../shell/records.ts';
+import { readAll, useChange } from '../shell/records/lists.ts';
+import type { Terminal } from '../shell/records/records.ts';
+import { request } from '../shell/session/api.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Check } from '../shell/ui/Choices.tsx';
+import { type FieldColumn, FieldTable, namesOf } from '../shell/ui/FieldTable.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
 
-const ACTIONS = ['session.open', 'session.close', 'sale.credit.create', 'cart.quantity.decrease'] as const;
 const PATH = '/pos-cash/terminals/access-grants';
+
+const terminalAccessActions = [
+  { action: 'session.open', text: 'terminalAccess.actions.open' },
+  { action: 'session.close', text: 'terminalAccess.actions.close' },
+  { action: 'sale.credit.create', text: 'terminalAccess.actions.credit' },
+  { action: 'cart.quantity.decrease', text: 'terminalAccess.actions.decrease' },
+] as const;
 
 interface Colleague {
   user_id: number;
-  full_name: string;
-  email: string;
+  username: string;
+  full_name: string | null;
+  email: string | null;
 }
 
-interface Grant {
+interface TerminalGrantEntry {
   user_id: number;
   actions: string[];
-}
-
-/** Every user of the company: what is stored replaces the grants of all of them. */
-async function loadUsers(): Promise<Colleague[]> {
-  const users: Colleague[] = [];
-  for (let page = 1; ; page += 1) {
-    const { data } = await request<Colleague[]>(`/users?page=${page}&limit=200`);
-    users.push(...data);
-    if (data.length < 200) return users;
-  }
 }
 
 /** What each user may do at one terminal, beside what the roles allow everywhere. */
@@ -39,65 +37,68 @@ export function PosTerminalAccessDialog({ terminal, onClose }: { terminal: Termi
   const access = useQuery({
     queryKey: [PATH, terminal_id],
     queryFn: async () => {
-      const grants = await request<Grant[]>(`${PATH}?terminal_id=${terminal_id}`);
-      return { users: await loadUsers(), grants: grants.data };
+      const grants = await request<TerminalGrantEntry[]>(`${PATH}?terminal_id=${terminal_id}`);
+      // What is stored replaces the grants of the whole terminal, so nobody may be missing.
+      return { users: (await readAll<Colleague>('/users', {})).data, grants: grants.data };
     },
     gcTime: 0,
   });
+  const { users = [], grants = [] } = access.data ?? {};
   const actionsOf = (userId: number) =>
-    changes[userId] ?? access.data?.grants.find(({ user_id }) => user_id === userId)?.actions ?? [];
+    changes[userId] ?? grants.find(({ user_id }) => user_id === userId)?.actions ?? [];
   const toggle = (userId: number, action: string) => {
     const actions = actionsOf(userId);
     const next = actions.includes(action) ? actions.filter(each => each !== action) : [...actions, action];
     setChanges({ ...changes, [userId]: next });
   };
   const saving = useChange({
-    change: (users: Colleague[]) => {
-      const grants = users.map(({ user_id }) => ({ user_id, actions: actionsOf(user_id) }));
-      return request(PATH, { method: 'PUT', body: { terminal_id, grants } });
+    change: () => {
+      const entries = users.map(({ user_id }) => ({ user_id, actions: actionsOf(user_id) }));
+      return request(PATH, { method: 'PUT', body: { terminal_id, grants: entries } });
     },
     refreshes: [PATH, '/pos-cash/terminals/access/current'],
     done: t('terminalAccess.saved'),
+    doneNote: t('terminalAccess.savedNote'),
+    failed: t('terminalAccess.notSaved'),
     onDone: onClose,
   });
 
+  const columns: FieldColumn<Colleague>[] = [
+    {
+      key: 'user',
+      title: t('terminalAccess.user'),
+      cell: ({ full_name, username, email }) => (
+        <div>
+          {full_name || username}
+          <p className="note">{email || username}</p>
+        </div>
+      ),
+    },
+    ...terminalAccessActions.map(({ action, text }) => ({
+      key: action,
+      title: t(text),
+      cell: ({ user_id, full_name, username }: Colleague) => (
+        <Check
+          {...namesOf(t(text), full_name || username)}
+          checked={actionsOf(user_id).includes(action)}
+          onChange={() => toggle(user_id, action)}
+        />
+      ),
+    })),
+  ];
+
   return (
     <FormDialog
+      className="terminal-access"
       title={t('terminalAccess.title')}
-      note={t('terminalAccess.note', { name: terminal_name })}
+      note={`${t('terminalAccess.note', { name: terminal_name })} ${t('terminalAccess.rule')}`}
       submit={t('terminalAccess.save')}
       record={access}
       isBusy={saving.isPending}
-      onSubmit={() => access.data && saving.mutate(access.data.users)}
+      onSubmit={() => saving.mutate(undefined)}
       onClose={onClose}
     >
-      {access.data?.users.map(({ user_id, full_name, email }) => (
-        <fieldset key={user_id} className="register">
-          <legend className="unseen">{full_name}</legend>
-          <div>
-            <strong>{full_name}</strong>
-            <p className="note">{email}</p>
-          </div>
-          <div>
-            {ACTIONS.map(action => (
-              <Check
-                key={action}
-                label={t(`terminalAccess.actions.${keyOf(action)}`)}
-                checked={actionsOf(user_id).includes(action)}
-                onChange={() => toggle(user_id, action)}
-              />
-            ))}
-          </div>
-        </fieldset>
-      ))}
+      <FieldTable columns={columns} rows={users} keyOf={({ user_id }) => user_id} />
     </FormDialog>
   );
 }
-
-const KEYS = {
-  'session.open': 'open',
-  'session.close': 'close',
-  'sale.credit.create': 'credit',
-  'cart.quantity.decrease': 'decrease',
-} as const;
-const keyOf = (action: (typeof ACTIONS)[number]) => KEYS[action];

@@ -1,21 +1,17 @@
-import { useQuery } from '@tanstack/react-query';
-import { KeyRound, MonitorSmartphone, Pencil, Plus, ShoppingCart, Trash2 } from 'lucide-react';
+import { MonitorSmartphone, Plus } from 'lucide-react';
 import { useState } from 'react';
-import { request } from '../shell/api.ts';
-import { useSettings } from '../shell/companySettings.ts';
-import { formatMoney } from '../shell/formatting.ts';
-import { useChange, useList } from '../shell/lists.ts';
-import { usePermissions } from '../shell/permissions.ts';
-import type { Terminal } from '../shell/records.ts';
-import { useRights } from '../shell/rights.ts';
+import { useChange, useList } from '../shell/records/lists.ts';
+import type { Terminal } from '../shell/records/records.ts';
+import { request } from '../shell/session/api.ts';
+import { useRights } from '../shell/session/rights.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
-import { Button, IconButton } from '../shell/ui/Button.tsx';
+import { Button } from '../shell/ui/Button.tsx';
 import { ConfirmationDialog } from '../shell/ui/Dialog.tsx';
 import { ListCard, SearchBox } from '../shell/ui/ListCard.tsx';
-import { Badge, Empty, Failure, Skeleton } from '../shell/ui/Signs.tsx';
-import { openSaleScreen } from './openSaleScreen.ts';
+import { Empty, Failure, Skeleton } from '../shell/ui/Signs.tsx';
 import { PosTerminalAccessDialog } from './PosTerminalAccessDialog.tsx';
 import { PosTerminalModal } from './PosTerminalModal.tsx';
+import { TerminalCard } from './TerminalCard.tsx';
 import './terminals.css';
 
 const PATH = '/pos-terminals';
@@ -31,6 +27,8 @@ export default function PosTerminalsScreen() {
     change: ({ terminal_id }: Terminal) => request(`${PATH}/${terminal_id}`, { method: 'DELETE' }),
     refreshes: [PATH],
     done: t('posTerminals.deleteSuccess'),
+    doneNote: t('posTerminals.deleteSuccessDesc'),
+    failed: t('posTerminals.deleteError'),
     onDone: close,
   });
   const addButton = rights.create && (
@@ -101,78 +99,3 @@ export default function PosTerminalsScreen() {
 
 const activeFirst = (a: Terminal, b: Terminal) =>
   a.status.localeCompare(b.status) || b.terminal_id - a.terminal_id;
-
-interface TerminalCardProps {
-  terminal: Terminal;
-  rights: ReturnType<typeof useRights>;
-  onOpen: (dialog: Open['dialog']) => void;
-}
-
-function TerminalCard({ terminal, rights, onOpen }: TerminalCardProps) {
-  const { t } = useTexts();
-  const { hasPermission } = usePermissions();
-  const { terminal_name, location, status } = terminal;
-  const isActive = status === 'ACTIVE';
-  return (
-    <li>
-      <div>
-        <Badge tone={isActive ? 'good' : undefined}>
-          {t(isActive ? 'posTerminals.active' : 'posTerminals.inactive')}
-        </Badge>
-        <h2>{terminal_name}</h2>
-        <p className="note">{location?.name ?? t('posTerminals.noLocation')}</p>
-        {location?.address && <p className="note">{location.address}</p>}
-      </div>
-      <OpenSessionSales terminal={terminal} />
-      <div className="terminal-actions">
-        <Button
-          kind="soft"
-          icon={ShoppingCart}
-          disabled={!isActive}
-          title={isActive ? undefined : t('posTerminals.loginDisabled')}
-          onClick={() => openSaleScreen(terminal)}
-        >
-          {t('posTerminals.login')}
-        </Button>
-        {rights.update && (
-          <IconButton icon={Pencil} label={t('common.edit')} onClick={() => onOpen('edit')} />
-        )}
-        {rights.update && hasPermission('users', 'update') && (
-          <IconButton icon={KeyRound} label={t('posTerminals.access')} onClick={() => onOpen('access')} />
-        )}
-        {rights.delete && (
-          <IconButton icon={Trash2} label={t('common.delete')} onClick={() => onOpen('remove')} />
-        )}
-      </div>
-    </li>
-  );
-}
-
-/** What the open register has sold so far. */
-function OpenSessionSales({ terminal: { terminal_id } }: { terminal: Terminal }) {
-  const { t } = useTexts();
-  const { currency } = useSettings();
-  const { data, isError } = useQuery({
-    queryKey: ['/pos-cash/sessions', 'sales', terminal_id],
-    queryFn: async () => {
-      const open = await request<{ session_id: number } | null>(
-        `/pos-cash/sessions/open?terminal_id=${terminal_id}`,
-      );
-      if (!open.data) return { amount: undefined };
-      const summary = await request<{ totals: { net_sales_amount: number } }>(
-        `/pos-cash/sessions/${open.data.session_id}`,
-      );
-      return { amount: summary.data.totals.net_sales_amount };
-    },
-    staleTime: 15_000,
-    refetchInterval: 30_000,
-  });
-  const figure =
-    data?.amount === undefined ? t('posTerminals.noSession') : formatMoney(data.amount, currency);
-  return (
-    <dl>
-      <dt className="note">{t('posTerminals.sales')}</dt>
-      <dd>{isError ? t('posTerminals.unknownSales') : data ? figure : '…'}</dd>
-    </dl>
-  );
-}

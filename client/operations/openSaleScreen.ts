@@ -1,8 +1,13 @@
-import { desktop } from '../shell/desktop.ts';
-import type { Terminal } from '../shell/records.ts';
+import type { Terminal } from '../shell/records/records.ts';
+import { desktop } from '../shell/start/desktop.ts';
 
-export const saleScreenAddress = ({ terminal_id, terminal_name }: Terminal) =>
-  `/pos-sale/${terminal_id}?${new URLSearchParams({ terminalName: terminal_name || `Terminal ${terminal_id}` })}`;
+type Named = Pick<Terminal, 'terminal_id' | 'terminal_name'>;
+
+export const nameOfTerminal = ({ terminal_id, terminal_name }: Named) =>
+  terminal_name || `Terminal ${terminal_id}`;
+
+export const saleScreenAddress = (terminal: Named) =>
+  `/pos-sale/${terminal.terminal_id}?${new URLSearchParams({ terminalName: nameOfTerminal(terminal) })}`;
 
 /** Each counter has a window of its own, unless the browser refuses one. */
 export function openSaleScreen(terminal: Terminal) {

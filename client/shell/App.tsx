@@ -1,20 +1,22 @@
 import { QueryClientProvider } from '@tanstack/react-query';
-import { lazy, Suspense } from 'react';
+import { lazy, useEffect } from 'react';
 import { BrowserRouter, Route, Routes, useLocation } from 'react-router';
-import { AppUpdate } from './AppUpdate.tsx';
 import { ToastViewport } from './Notifications.tsx';
 import { usePageTitle } from './pageTitle.ts';
-import { useProfileRefresh } from './profileRefresh.ts';
 import { queryClient } from './queryClient.ts';
-import { ScreenLoadingFallback } from './ScreenLoadingFallback.tsx';
-import { StartUpScreen } from './StartUpScreen.tsx';
-import { useServerReadiness } from './serverReadiness.ts';
-import { useSession } from './session.ts';
+import { ScreenPlace } from './ScreenPlace.tsx';
+import { useProfileRefresh } from './session/profileRefresh.ts';
+import { useSession } from './session/session.ts';
+import { AppUpdate } from './start/AppUpdate.tsx';
+import { DesktopTerminalSwitchListener } from './start/DesktopTerminalSwitchListener.ts';
+import { StartUpScreen } from './start/StartUpScreen.tsx';
+import { useServerReadiness } from './start/serverReadiness.ts';
 import { openShopTexts } from './texts/useTexts.ts';
 
 const LandingScreen = lazy(() => import('../access/LandingScreen.tsx'));
 const LoginScreen = lazy(() => import('../access/LoginScreen.tsx'));
 const RegisterScreen = lazy(() => import('../access/RegisterScreen.tsx'));
+const PublicLaterScreen = lazy(() => import('../access/PublicLaterScreen.tsx'));
 const AuthenticatedRoutes = lazy(async () => {
   await openShopTexts();
   return import('./frame/AuthenticatedRoutes.tsx');
@@ -31,6 +33,7 @@ export function App() {
       </BrowserRouter>
       <ToastViewport />
       <AppUpdate />
+      <DesktopTerminalSwitchListener />
     </QueryClientProvider>
   );
 }
@@ -41,12 +44,19 @@ function View() {
   const { pathname } = useLocation();
   usePageTitle();
   useProfileRefresh();
+
+  // Whoever signs in has reached the server, though it had been given up.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a server that is given up later stays so
+  useEffect(() => {
+    if (session && readiness.state === 'failed') readiness.retry();
+  }, [session]);
+
   const isPublicVisit = !session && PUBLIC_PATHS.includes(pathname);
   if (readiness.state !== 'ready' && !isPublicVisit) return <StartUpScreen {...readiness} />;
   return (
-    <Suspense fallback={<ScreenLoadingFallback />}>
+    <ScreenPlace key={session ? 'shop' : 'door'}>
       {session ? <AuthenticatedRoutes /> : <PublicRoutes />}
-    </Suspense>
+    </ScreenPlace>
   );
 }
 
@@ -54,6 +64,8 @@ const PublicRoutes = () => (
   <Routes>
     <Route path="/" element={<LandingScreen />} />
     <Route path="/register" element={<RegisterScreen />} />
+    <Route path="/work-network" element={<PublicLaterScreen />} />
+    <Route path="/download" element={<PublicLaterScreen />} />
     <Route path="*" element={<LoginScreen />} />
   </Routes>
 );

@@ -1,12 +1,23 @@
-import { Languages } from 'lucide-react';
+import { ChevronDown } from 'lucide-react';
+import unitedKingdom from '../../public/flags/en.svg';
+import spain from '../../public/flags/es.svg';
 import type { Language } from './texts/language.ts';
 import { setLanguage, useTexts } from './texts/useTexts.ts';
+
+const FLAGS: Record<Language, string> = { es: spain, en: unitedKingdom };
 
 export function LanguageSwitcher() {
   const { t, language } = useTexts();
   return (
     <label className="button quiet language">
-      <Languages aria-hidden />
+      <img src={FLAGS[language]} alt="" />
+      <span aria-hidden className="not-phone">
+        {t(`languages.${language}`)}
+      </span>
+      <span aria-hidden className="phone-only">
+        {language.toUpperCase()}
+      </span>
+      <ChevronDown aria-hidden className="small not-phone" />
       <select
         aria-label={t('settings.language')}
         value={language}

@@ -18,7 +18,11 @@ export function ToastViewport() {
               <strong>{title}</strong>
               {description && <p className="note">{description}</p>}
             </div>
-            <IconButton icon={X} label={t('common.close')} onClick={() => toastService.dismiss(id)} />
+            <IconButton
+              icon={X}
+              label={t('controls.closeNotification')}
+              onClick={() => toastService.dismiss(id)}
+            />
           </div>
         );
       })}

@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { useLocation } from 'react-router';
+import { matchPath, useLocation } from 'react-router';
 
 const TITLES: Record<string, string> = {
   '/': 'Login',
@@ -27,7 +27,7 @@ const TITLES: Record<string, string> = {
 export function usePageTitle() {
   const { pathname } = useLocation();
   useEffect(() => {
-    const title = pathname.startsWith('/pos-orders/edit/') ? 'Edit POS Order' : TITLES[pathname];
+    const title = matchPath('/pos-orders/edit/:id', pathname) ? 'Edit POS Order' : TITLES[pathname];
     document.title = title ? `${title} - POS` : 'POS';
   }, [pathname]);
 }

@@ -70,6 +70,7 @@ async function furnish(page: Page) {
 
   await openMenuEntry(page, 'Movimiento de Stock');
   await press(page, 'Añadir Movimiento');
+  await page.getByLabel('Tipo *').selectOption({ label: 'Stock Inicial' });
   await page.getByLabel('Producto *').selectOption({ label: 'Arroz blanco 1 kg' });
   await page.getByLabel('Ubicación *').selectOption({ label: 'Mostrador' });
   await fill(page, 'Cantidad *', '20');
@@ -79,7 +80,8 @@ async function furnish(page: Page) {
 
 /** Everybody can use what is on the screen, and it fits the window. */
 async function expectRoomForAll(page: Page) {
-  expect(await barriersOf(page)).toEqual([]);
+  // The code of a screen may still be on its way.
+  await expect.poll(() => barriersOf(page), { timeout: 5000 }).toEqual([]);
   const { width } = page.viewportSize() ?? {};
   expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(width);
 }
@@ -98,6 +100,8 @@ test('a new shop registers, sells its first rice and counts its drawer', { timeo
   await register(page);
   await furnish(page);
   const counter = await openRegister(page);
+  // Whoever is signed in sells, whatever the address says.
+  await counter.goto(`${counter.url()}&userId=999`);
 
   const rice = counter.getByRole('button', { name: /Arroz blanco/ });
   await rice.click();
@@ -117,12 +121,13 @@ test('a new shop registers, sells its first rice and counts its drawer', { timeo
   const receipt = counter.getByRole('article');
   await receipt.waitFor();
   await expectRoomForAll(counter);
-  expect(await receipt.textContent()).toMatch(/Arroz blanco 1 kg2.*TOTAL:9200/);
+  expect(await receipt.textContent()).toMatch(/Cajero: María Rojas.*Arroz blanco 1 kg2.*TOTAL:9200/);
   await press(counter, 'Cerrar');
 
   await press(counter, 'Cerrar caja');
-  await fill(counter, 'Caja principal · Efectivo', '9.200');
-  await counter.getByText(/Ventas netas \$\s9\.200 · Diferencia \$\s0/).waitFor();
+  await counter.getByRole('row', { name: /Totales \$\s50\.000 \$\s9\.200 \$\s9\.200 \$\s0/ }).waitFor();
+  await fill(counter, 'Caja principal · Efectivo · Valor que tiene', '9.100');
+  await counter.getByRole('row', { name: /Totales .* -\$\s100/ }).waitFor();
   await counter.getByRole('dialog').getByRole('button', { name: 'Cerrar caja' }).click();
   await counter.getByRole('button', { name: 'Abrir caja' }).first().waitFor();
   for (const entry of [

@@ -14,9 +14,14 @@ export async function openBrowser(): Promise<{ browser: Browser; port: number }>
     PORT: `${port}`,
   });
   onTestFinished(() => server.kill());
+  return { browser: await launchBrowser(), port };
+}
+
+/** A browser that nobody has used, for one test. */
+export async function launchBrowser(): Promise<Browser> {
   const browser = await chromium.launch({ executablePath: findProgram('browser'), args: ['--no-sandbox'] });
   onTestFinished(() => browser.close());
-  return { browser, port };
+  return browser;
 }
 
 /** What keeps somebody from reading or using the page. */

@@ -1,8 +1,8 @@
-import { Client } from '../../server/model/client.ts';
-import { Inventory } from '../../server/model/inventory.ts';
-import { Location } from '../../server/model/location.ts';
-import { PaymentMethod } from '../../server/model/paymentMethod.ts';
-import { Product } from '../../server/model/product.ts';
+import { Client } from '../../server/model/catalog/client.ts';
+import { Inventory } from '../../server/model/catalog/inventory.ts';
+import { Location } from '../../server/model/catalog/location.ts';
+import { Product } from '../../server/model/catalog/product.ts';
+import { PaymentMethod } from '../../server/model/sales/paymentMethod.ts';
 import { anOwner, type Person, type Reply } from './server.ts';
 
 interface Goods {

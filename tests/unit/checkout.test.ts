@@ -1,29 +1,120 @@
 import { expect, test } from 'vitest';
-import { amountsOf, type CartLine, readQuantity, totalOf } from '../../client/pos/cart.ts';
-import { quickAmounts, readRows, withoutChange } from '../../client/pos/payments.ts';
-import type { SessionMethod } from '../../client/pos/register.ts';
+import { createPosTab, type PosTab } from '../../client/pos/account/posTab.ts';
+import { newLine } from '../../client/pos/cart/cart.ts';
+import {
+  mainMethod,
+  newSplitPayment,
+  quickAmounts,
+  settle,
+  withoutChange,
+} from '../../client/pos/checkout/payments.ts';
+import type { SessionMethod } from '../../client/pos/register/register.ts';
+import {
+  addGuestPayment,
+  guestBalance,
+  markPendingGuestsPaid,
+  newGuest,
+  pendingGuests,
+  removeSplitGuest,
+  type SplitGuest,
+  splitLineAmongGuests,
+} from '../../client/pos/split/splitGuests.ts';
+import type { Product } from '../../client/shell/records/records.ts';
 
-const [CASH, CARD] = [1, 2];
+const [CARD, CASH, LOST] = [1, 2, 9];
 const methods = [
-  { payment_method_id: CASH, payment_method_type: 'CASH' },
   { payment_method_id: CARD, payment_method_type: 'CARD' },
+  { payment_method_id: CASH, payment_method_type: 'CASH' },
 ] as SessionMethod[];
 const pay = (payment_method_id: number, amount: number) => ({ payment_method_id, amount });
-
-test.each([
-  { payments: [pay(CASH, 10_000)], total: 9200, kept: [pay(CASH, 9200)] },
-  { payments: [pay(CASH, 5000), pay(CARD, 5000)], total: 9200, kept: [pay(CASH, 4200), pay(CARD, 5000)] },
-  { payments: [pay(CASH, 5000), pay(CASH, 5000)], total: 4000, kept: [pay(CASH, 4000)] },
-  { payments: [pay(CARD, 10_000)], total: 9200, kept: undefined },
-  { payments: [pay(CARD, 9200), pay(CASH, 0.01)], total: 9200, kept: [pay(CARD, 9200)] },
-])('of $payments for $total, $kept stays in the drawers', ({ payments, total, kept }) => {
-  expect(withoutChange(payments, total, methods)).toEqual(kept);
+const typed = (payment_method_id: number | undefined, amount = '') => ({
+  ...newSplitPayment(payment_method_id),
+  amount,
 });
 
-test('a divided payment counts what can be read, and nothing when something cannot', () => {
-  const row = (amount: string) => ({ id: amount, payment_method_id: CASH, amount });
-  expect(readRows([row('5.000'), row(''), row('0')])).toEqual([pay(CASH, 5000)]);
-  expect(readRows([row('5.000'), row('cinco')])).toBeUndefined();
+const pizza = newLine({ product_id: 1, name: 'Pizza', selling_price: 9200 } as Product);
+const aBill = (more: Partial<PosTab> = {}): PosTab => ({
+  ...createPosTab('Mesa 1'),
+  cartItems: [pizza],
+  ...more,
+});
+const ana = newGuest('Ana', 5000);
+const luis = newGuest('Luis', 4200);
+
+test.each([
+  { payments: [pay(CASH, 10_000)], kept: [pay(CASH, 9200)] },
+  { payments: [pay(CASH, 5000), pay(CARD, 5000)], kept: [pay(CASH, 4200), pay(CARD, 5000)] },
+  { payments: [pay(CASH, 5000), pay(CASH, 9000)], kept: [pay(CASH, 5000), pay(CASH, 4200)] },
+  { payments: [pay(CASH, 9200), pay(CASH, 5000)], kept: [pay(CASH, 9200)] },
+  { payments: [pay(CARD, 10_000)], kept: undefined },
+])('of $payments for 9200, $kept stays in the drawers', ({ payments, kept }) => {
+  expect(withoutChange(payments, 9200, methods)).toEqual(kept);
+});
+
+test.each([
+  { by: 'no choice of theirs', rows: [], payments: [pay(CASH, 9200)] },
+  { by: 'one method', rows: [typed(CARD, '100')], payments: [pay(CARD, 9200)] },
+  { by: 'a method that the register has lost', rows: [typed(LOST)], payments: [pay(CASH, 9200)] },
+  {
+    by: 'two methods, with change',
+    rows: [typed(CASH, '5.000'), typed(CARD, '5,000')],
+    payments: [pay(CASH, 4200), pay(CARD, 5000)],
+  },
+  { by: 'all but a cent', rows: [typed(CARD, '9199,99'), typed(CASH)], payments: [pay(CARD, 9199.99)] },
+])('a bill of 9200 that is paid by $by sends $payments', ({ rows, payments }) => {
+  expect(settle(aBill({ splitPayments: rows }), methods)).toMatchObject({ payments, problem: undefined });
+});
+
+test.each([
+  { by: 'too little', second: typed(CASH, '199,98'), problem: 'short' },
+  { by: 'too much without cash', second: typed(CARD, '500'), problem: 'tooMuch' },
+  { by: 'a word', second: typed(CASH, 'cien'), problem: 'unfinished' },
+  { by: 'no method', second: typed(undefined, '200'), problem: 'unfinished' },
+  { by: 'a lost method', second: typed(LOST, '200'), problem: 'unfinished' },
+])('a bill of 9200 is not charged while 9000 by card stand beside $by', ({ second, problem }) => {
+  expect(settle(aBill({ splitPayments: [typed(CARD, '9.000'), second] }), methods).problem).toBe(problem);
+});
+
+test.each([
+  { case: 'nobody has paid', guests: [ana, luis], payments: [pay(CARD, 9200)] },
+  {
+    case: 'one has paid a part',
+    guests: [addGuestPayment(ana, CASH, 2000), luis],
+    payments: [pay(CASH, 2000), pay(CARD, 7200)],
+  },
+  {
+    case: 'both have paid',
+    guests: markPendingGuestsPaid([ana, luis], CASH),
+    payments: [pay(CASH, 5000), pay(CASH, 4200)],
+  },
+  {
+    case: 'both have paid more than the bill says now',
+    guests: markPendingGuestsPaid([ana, newGuest('Luis', 6000)], CASH),
+    payments: [pay(CASH, 5000), pay(CASH, 4200)],
+  },
+])('when $case, persons and the rest by card send $payments', ({ guests, payments }) => {
+  const bill = aBill({ splitGuests: guests, splitPayments: [typed(CARD), typed(CASH, '1')] });
+  expect(settle(bill, methods)).toMatchObject({ payments, problem: undefined });
+});
+
+test('what a saved sale left open is paid at once, and a bill of nothing is never charged', () => {
+  const restoreMovement = {
+    sale_id: 7,
+    invoice_number: 'F-7',
+    payment_status: 'PENDING',
+    restored_at: '',
+  } as const;
+  const rows = [typed(CARD, '10'), typed(CASH, '10')];
+  expect(settle(aBill({ restoreMovement, splitPayments: rows }), methods).payments).toEqual([
+    pay(CARD, 9200),
+  ]);
+  expect(settle(aBill({ cartItems: [] }), methods).problem).toBe('nothingDue');
+  expect(settle(aBill(), []).problem).toBe('noMethods');
+});
+
+test('cash is the first offer where the register takes it', () => {
+  expect(mainMethod([], methods)?.payment_method_id).toBe(CASH);
+  expect(mainMethod([], methods.slice(0, 1))?.payment_method_id).toBe(CARD);
 });
 
 test('the notes that a customer may hand over are offered once each', () => {
@@ -32,32 +123,46 @@ test('the notes that a customer may hand over are offered once each', () => {
   expect(quickAmounts(0)).toEqual([]);
 });
 
-const line = (more: Partial<CartLine>): CartLine => ({
-  product_id: 1,
-  quantity: 1,
-  unit_price: 1000,
-  discount_rate: 0,
-  tax_rate: 0,
-  product: { name: 'Arroz', item_type: 'product', image: null, selling_price: 1000, unit: null },
-  ...more,
-});
+const amountsOf = (guests: readonly SplitGuest[] | undefined) => guests?.map(({ amount }) => amount);
 
-test('lines are added up as they are and rounded once', () => {
-  expect(totalOf([line({ unit_price: 1.004 }), line({ unit_price: 1.004 })])).toBe(2.01);
-  expect(amountsOf(line({ quantity: 2, discount_rate: 10, tax_rate: 19 }))).toMatchObject({
-    discount: 200,
-    tax: 342,
-    total: 2142,
-  });
-});
-
-test('only what is measured by volume is sold in parts', () => {
-  const litres = { family: 'volume' } as NonNullable<CartLine['product']['inventoryUnit']>;
-  const milk = line({ product: { ...line({}).product, inventoryUnit: litres } });
-  expect([readQuantity(milk, '1,5'), readQuantity(milk, '.5'), readQuantity(milk, 'x')]).toEqual([
-    1.5,
-    0.5,
-    undefined,
+test('a line is shared in whole cents, and the last person gets what is left over', () => {
+  const line = { ...pizza, unit_price: 50, quantity: 2 };
+  expect(amountsOf(splitLineAmongGuests(line, ['A', 'B', 'C']).splitGuests)).toEqual([
+    '33,33',
+    '33,33',
+    '33,34',
   ]);
-  expect([readQuantity(line({}), '12'), readQuantity(line({}), '1,5')]).toEqual([12, undefined]);
+});
+
+test('nobody pays more than the share, and a payment that is undone is owed again', () => {
+  const part = addGuestPayment(ana, CASH, 2000);
+  expect([guestBalance(part), pendingGuests({ splitGuests: [part] })]).toEqual([3000, [part]]);
+  const paid = addGuestPayment(part, CARD, 9000);
+  expect(paid.payments).toMatchObject([pay(CASH, 2000), pay(CARD, 3000)]);
+  expect(pendingGuests({ splitGuests: [paid] })).toEqual([]);
+  expect(guestBalance({ ...paid, payments: paid.payments.slice(0, -1) })).toBe(3000);
+});
+
+test('a person without a share is pending until somebody settles the bill', () => {
+  const late = newGuest('Eva');
+  expect(pendingGuests({ splitGuests: [late] })).toEqual([late]);
+  expect(pendingGuests({ splitGuests: markPendingGuestsPaid([late], CASH) })).toEqual([]);
+});
+
+const ten = newGuest('Eva', 10);
+const paid = addGuestPayment(ana, CASH);
+test.each([
+  { others: [ana, luis], amounts: ['5005', '4205'] },
+  { others: [ana, newGuest('Sol'), newGuest('Paz')], amounts: ['5003,33', '3,33', '3,34'] },
+  { others: [paid, luis], amounts: ['5000', '4210'] },
+  { others: [{ ...ana, amount: 'x' }, luis], amounts: ['x', '4210'] },
+  { others: [], amounts: [] },
+  { others: [paid], amounts: undefined },
+])('who leaves with 10 to pay leaves the others $amounts', ({ others, amounts }) => {
+  expect(amountsOf(removeSplitGuest([ten, ...others], ten))).toEqual(amounts);
+});
+
+test('who has nothing to pay can leave although all others have paid', () => {
+  const late = newGuest('Sol');
+  expect(removeSplitGuest([paid, late], late)).toEqual([paid]);
 });

@@ -1,5 +1,9 @@
 import { expect, test } from 'vitest';
-import { formatDisplayDate, formatDisplayDateTime, formatMoney } from '../../client/shell/formatting.ts';
+import {
+  formatDisplayDate,
+  formatDisplayDateTime,
+  formatMoney,
+} from '../../client/shell/values/formatting.ts';
 
 /** The space between sign and amount differs from platform to platform. */
 const plain = (text: string) => text.replace(/\s/g, ' ');

@@ -1,6 +1,10 @@
 import { expect, test } from 'vitest';
-import { checkUserPermission, getFirstAccessiblePath, menuOf } from '../../client/shell/permissions.ts';
-import type { SignedInUser } from '../../client/shell/session.ts';
+import {
+  checkUserPermission,
+  getFirstAccessiblePath,
+  menuOf,
+} from '../../client/shell/session/permissions.ts';
+import type { SignedInUser } from '../../client/shell/session/session.ts';
 
 const aUser = (roles: SignedInUser['roles'], permissions: SignedInUser['permissions'] = {}) =>
   ({ user_id: 1, full_name: 'Rosa', roles, permissions }) as SignedInUser;

@@ -1,10 +1,11 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { DbConnection } from '../../server/lib/dbConnection.ts';
 import { MemorySqliteDatabase } from '../../server/lib/memorySqlite.ts';
 
 let directory: string;
@@ -70,16 +71,38 @@ test('changes that wait for the file at the same moment share a write of the ima
   await database.close();
 });
 
+/** Puts something in the place of the file's directory, so that nothing can be written until it is removed. */
+function breakDisk() {
+  rmSync(join(directory, 'data'), { recursive: true });
+  writeFileSync(join(directory, 'data'), 'in the way');
+  return () => rmSync(join(directory, 'data'));
+}
+
 test('a write of the file that fails is told, and the next one carries the change', async () => {
   const database = new MemorySqliteDatabase(file);
   await database.run('CREATE TABLE items (name TEXT)');
-  rmSync(join(directory, 'data'), { recursive: true });
-  const { writeFileSync } = await import('node:fs');
-  writeFileSync(join(directory, 'data'), 'in the way');
+  const repairDisk = breakDisk();
   await expect(database.run("INSERT INTO items VALUES ('rice')")).rejects.toThrow();
-  rmSync(join(directory, 'data'));
+  repairDisk();
   await database.run("INSERT INTO items VALUES ('beans')");
   expect(inFile('SELECT name FROM items')).toEqual(['rice', 'beans']);
+  await database.close();
+});
+
+test('a transaction whose write of the file fails takes nothing back of the one after it', async () => {
+  const database = new DbConnection('sqlite', new MemorySqliteDatabase(file));
+  await database.run('CREATE TABLE items (name TEXT)');
+  const repairDisk = breakDisk();
+  const failing = database.transaction(() => database.run("INSERT INTO items VALUES ('rice')"));
+  // The disk answers only after all that is ready to run: by then the file is being written.
+  for (let step = 0; step < 100; step += 1) await null;
+  await database.transaction(async () => {
+    await database.run("INSERT INTO items VALUES ('beans')");
+    await expect(failing).rejects.toThrow();
+    repairDisk();
+    await database.run("INSERT INTO items VALUES ('salt')");
+  });
+  expect(inFile('SELECT name FROM items')).toEqual(['rice', 'beans', 'salt']);
   await database.close();
 });
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { readAmount, writeAmount } from '../../client/shell/amounts.ts';
 import { pagesAround } from '../../client/shell/ui/pagesAround.ts';
+import { readAmount, writeAmount } from '../../client/shell/values/amounts.ts';
 
 test.each([
   ['50.000', 50_000],

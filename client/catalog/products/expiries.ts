@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
-import { request } from '../shell/api.ts';
+import { request } from '../../shell/session/api.ts';
+import type { Translate } from '../../shell/texts/translator.ts';
 
 /** Goods that arrived together and expire together. */
 export interface Lot {
@@ -11,7 +12,7 @@ export interface Lot {
 }
 
 /** The lot of each product that expires first. Who may not see stock sees none. */
-export function useExpiries(): Map<number, Lot> {
+export function useExpiries(): ReadonlyMap<number, Lot> {
   const { data } = useQuery({
     queryKey: ['/stockMovements', 'expiring'],
     queryFn: async () => {
@@ -22,4 +23,15 @@ export function useExpiries(): Map<number, Lot> {
     staleTime: 120_000,
   });
   return data ?? new Map();
+}
+
+const TONES = { expired: 'bad', critical: 'bad', warning: 'warn', ok: 'good' } as const;
+
+export const toneOf = ({ status }: Lot) => TONES[status];
+
+/** How long the goods will last, in words. */
+export function timeLeft(days: number, t: Translate): string {
+  if (days < 0) return t('products.daysAgo', { count: -days });
+  if (days === 0) return t('products.today');
+  return days === 1 ? t('products.tomorrow') : t('products.inDays', { count: days });
 }

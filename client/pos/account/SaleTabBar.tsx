@@ -1,36 +1,61 @@
 import { Pencil, X } from 'lucide-react';
-import { useTexts } from '../shell/texts/useTexts.ts';
-import type { useTabs } from './posTabsStorage.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Badge } from '../../shell/ui/Signs.tsx';
+import { hasData, type PosTab } from './posTab.ts';
+import type { SaleTabs } from './useSaleTabs.ts';
 
 /** The accounts that are open at the counter. */
-export function SaleTabBar({ tabs, active, show, update, close }: ReturnType<typeof useTabs>) {
-  const { t } = useTexts();
-  const rename = (id: string, name: string) => {
-    const next = window.prompt(t('sale.tabName'), name)?.trim();
-    if (next) update(id, { name: next });
-  };
+export function SaleTabBar({ tabs, active, show, update, close }: SaleTabs) {
   return (
     <ul className="sale-tabs">
-      {tabs.map(({ id, name, cartItems, attempt }) => (
-        <li key={id}>
-          <button type="button" aria-current={id === active.id || undefined} onClick={() => show(id)}>
-            {name}
-          </button>
-          <button type="button" aria-label={t('sale.renameTab')} onClick={() => rename(id, name)}>
-            <Pencil aria-hidden className="small" />
-          </button>
-          <button
-            type="button"
-            aria-label={t('sale.closeTab')}
-            disabled={attempt !== undefined}
-            onClick={() => {
-              if (cartItems.length === 0 || window.confirm(t('sale.closeTabNote'))) close(id);
-            }}
-          >
-            <X aria-hidden className="small" />
-          </button>
-        </li>
+      {tabs.map(tab => (
+        <SaleTabChip
+          key={tab.id}
+          tab={tab}
+          isActive={tab.id === active.id}
+          onShow={() => show(tab.id)}
+          onRename={name => update(tab.id, { name })}
+          onClose={() => close(tab.id)}
+        />
       ))}
     </ul>
+  );
+}
+
+interface SaleTabChipProps {
+  tab: PosTab;
+  isActive: boolean;
+  onShow: () => void;
+  onRename: (name: string) => void;
+  onClose: () => void;
+}
+
+function SaleTabChip({ tab, isActive, onShow, onRename, onClose }: SaleTabChipProps) {
+  const { t } = useTexts();
+  const rename = () => {
+    const name = window.prompt(t('sale.tabName'), tab.name)?.trim();
+    if (name) onRename(name);
+  };
+  return (
+    <li>
+      <button type="button" aria-current={isActive || undefined} onClick={onShow}>
+        {tab.name}
+        {tab.splitGuests.length > 0 && <Badge>{t('sale.divided')}</Badge>}
+        {tab.restoreMovement && <Badge>{t('sale.edited')}</Badge>}
+      </button>
+      <button type="button" aria-label={t('sale.renameTab')} onClick={rename}>
+        <Pencil aria-hidden className="small" />
+      </button>
+      <button
+        type="button"
+        aria-label={t('sale.closeTab')}
+        disabled={tab.attempt !== undefined}
+        onClick={() => {
+          if (!hasData(tab) || window.confirm(t('sale.closeTabNote'))) onClose();
+        }}
+      >
+        <X aria-hidden className="small" />
+      </button>
+    </li>
   );
 }

@@ -1,57 +1,69 @@
-import { Minus, Plus, Tag, Trash2 } from 'lucide-react';
+import { Calculator, Minus, Plus, Tag, Trash2, UsersRound } from 'lucide-react';
 import { useState } from 'react';
-import { ProductPicture } from '../catalog/ProductsScreen.tsx';
-import { readAmount, writeAmount } from '../shell/amounts.ts';
-import { useSettings } from '../shell/companySettings.ts';
-import { formatMoney } from '../shell/formatting.ts';
-import { useTexts } from '../shell/texts/useTexts.ts';
-import { IconButton } from '../shell/ui/Button.tsx';
-import { AmountField, TextField } from '../shell/ui/Field.tsx';
-import { Badge } from '../shell/ui/Signs.tsx';
-import { amountsOf, type CartLine, fallsShort, neededUnits, readQuantity, takesDecimals } from './cart.ts';
+import { roundMoney } from '../../../server/utils/amounts.ts';
+import { ProductPicture } from '../../catalog/products/ProductPicture.tsx';
+import { useMoney } from '../../shell/session/companySettings.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { IconButton } from '../../shell/ui/Button.tsx';
+import { Badge } from '../../shell/ui/Signs.tsx';
+import { writeQuantity } from '../../shell/values/amounts.ts';
+import {
+  amountsOf,
+  type CartLine,
+  fallsShort,
+  isMeasured,
+  isServiceLine,
+  isVolumeLine,
+  lineInventoryUnits,
+  lineStockLimit,
+  readLineQuantity,
+} from './cart.ts';
+import { PricePanel } from './PricePanel.tsx';
+import type { Cart } from './useCart.ts';
 
 interface CartLineRowProps {
   line: CartLine;
+  cart: Cart;
   isDisabled: boolean;
   mayDecrease: boolean;
   mayChangePrice: boolean;
-  onChange: (line: CartLine) => void;
-  onRemove: () => void;
+  /** Whether persons pay for it in parts. */
+  isShared: boolean;
+  onMeasure: () => void;
+  /** None where a line cannot be shared. */
+  onShare: (() => void) | undefined;
 }
 
-export function CartLineRow({
-  line,
-  isDisabled,
-  mayDecrease,
-  mayChangePrice,
-  onChange,
-  onRemove,
-}: CartLineRowProps) {
+export function CartLineRow(props: CartLineRowProps) {
+  const { line, cart, isDisabled, mayDecrease, mayChangePrice, isShared, onMeasure, onShare } = props;
   const { t } = useTexts();
-  const { currency } = useSettings();
+  const money = useMoney();
   const [isOpen, setOpen] = useState(false);
-  const { quantity, product, presentation } = line;
-  const setQuantity = (next: number) => (next > 0 ? onChange({ ...line, quantity: next }) : onRemove());
+  const { quantity, product, presentation, restored_quantity = 0 } = line;
+  const mayTakeLess = mayDecrease && quantity > restored_quantity;
   return (
     <li className="cart-line">
       <ProductPicture product={product} />
       <p className="name">
         {product.name} {presentation && <Badge>{presentation.name}</Badge>}{' '}
-        {product.item_type === 'service' && <Badge tone="brand">{t('products.service')}</Badge>}{' '}
+        {isServiceLine(line) && <Badge tone="brand">{t('products.service')}</Badge>}{' '}
         {fallsShort(line) && (
           <Badge tone="bad">
-            {t('sale.short', { needed: neededUnits(line), available: line.available_quantity })}
+            {t('sale.short', {
+              needed: roundMoney(lineInventoryUnits(line)),
+              limit: roundMoney(lineStockLimit(line) ?? 0),
+            })}
           </Badge>
         )}
       </p>
-      <p className="money">{formatMoney(amountsOf(line).total, currency)}</p>
+      <p className="money">{money(amountsOf(line).total)}</p>
       <div className="controls">
         <div className="stepper">
           <button
             type="button"
-            aria-label={t('sale.decrease')}
-            disabled={isDisabled || !mayDecrease}
-            onClick={() => setQuantity(quantity - 1)}
+            aria-label={t('common.decrease')}
+            disabled={isDisabled || !mayTakeLess}
+            onClick={() => cart.setQuantity(line, quantity - 1)}
           >
             <Minus aria-hidden />
           </button>
@@ -59,18 +71,29 @@ export function CartLineRow({
             key={quantity}
             line={line}
             isDisabled={isDisabled}
-            mayDecrease={mayDecrease}
-            onChange={setQuantity}
+            onChange={next => cart.setQuantity(line, next)}
           />
           <button
             type="button"
-            aria-label={t('sale.increase')}
-            disabled={isDisabled}
-            onClick={() => setQuantity(quantity + 1)}
+            aria-label={t('common.increase')}
+            disabled={isDisabled || fallsShort({ ...line, quantity: quantity + 1 })}
+            onClick={() => cart.setQuantity(line, quantity + 1)}
           >
             <Plus aria-hidden />
           </button>
         </div>
+        {isMeasured(line) && (
+          <IconButton icon={Calculator} label={t('sale.measure')} disabled={isDisabled} onClick={onMeasure} />
+        )}
+        {onShare && (
+          <IconButton
+            icon={UsersRound}
+            label={t(isShared ? 'sale.guests' : 'sale.share')}
+            aria-pressed={isShared}
+            disabled={isDisabled}
+            onClick={onShare}
+          />
+        )}
         <IconButton
           icon={Tag}
           label={t('sale.adjustPrice')}
@@ -79,12 +102,14 @@ export function CartLineRow({
         />
         <IconButton
           icon={Trash2}
-          label={t('sale.remove')}
-          disabled={isDisabled || !mayDecrease}
-          onClick={onRemove}
+          label={t('common.remove')}
+          disabled={isDisabled || !mayDecrease || restored_quantity > 0}
+          onClick={() => cart.remove(line)}
         />
       </div>
-      {isOpen && <PricePanel line={line} mayChangePrice={mayChangePrice} onChange={onChange} />}
+      {isOpen && (
+        <PricePanel line={line} mayChangePrice={mayChangePrice && !isDisabled} onChange={cart.replace} />
+      )}
     </li>
   );
 }
@@ -92,23 +117,23 @@ export function CartLineRow({
 interface QuantityFieldProps {
   line: CartLine;
   isDisabled: boolean;
-  mayDecrease: boolean;
   onChange: (quantity: number) => void;
 }
 
 /** A typed quantity counts once the field is left, or with Enter: "12" is no "1" on its way. */
-function QuantityField({ line, isDisabled, mayDecrease, onChange }: QuantityFieldProps) {
+function QuantityField({ line, isDisabled, onChange }: QuantityFieldProps) {
   const { t } = useTexts();
-  const [typed, type] = useState(String(line.quantity));
+  const [typed, type] = useState(writeQuantity(line.quantity));
   const settle = () => {
-    const quantity = readQuantity(line, typed);
-    if (quantity === undefined || (quantity < line.quantity && !mayDecrease)) type(String(line.quantity));
-    else if (quantity !== line.quantity) onChange(quantity);
+    const quantity = readLineQuantity(line, typed);
+    // What is accepted comes back as the quantity of the line.
+    type(writeQuantity(line.quantity));
+    if (quantity !== undefined && quantity !== line.quantity) onChange(quantity);
   };
   return (
     <input
       aria-label={t('sale.quantity')}
-      inputMode={takesDecimals(line) ? 'decimal' : 'numeric'}
+      inputMode={isVolumeLine(line) ? 'decimal' : 'numeric'}
       disabled={isDisabled}
       value={typed}
       onChange={event => type(event.target.value)}
@@ -116,58 +141,5 @@ function QuantityField({ line, isDisabled, mayDecrease, onChange }: QuantityFiel
       onBlur={settle}
       onKeyDown={event => event.key === 'Enter' && settle()}
     />
-  );
-}
-
-interface PricePanelProps {
-  line: CartLine;
-  mayChangePrice: boolean;
-  onChange: (line: CartLine) => void;
-}
-
-function PricePanel({ line, mayChangePrice, onChange }: PricePanelProps) {
-  const { t } = useTexts();
-  const { currency } = useSettings();
-  const [typed, setTyped] = useState({
-    unit_price: writeAmount(line.unit_price),
-    discount_rate: line.discount_rate ? writeAmount(line.discount_rate) : '',
-    tax_rate: line.tax_rate ? writeAmount(line.tax_rate) : '',
-  });
-  const { discount, tax } = amountsOf(line);
-  const fieldOf = (name: keyof typeof typed, most = Number.POSITIVE_INFINITY) => {
-    const amount = typed[name] ? readAmount(typed[name]) : 0;
-    const isGood = amount !== undefined && amount <= most;
-    return {
-      value: typed[name],
-      error: isGood ? undefined : t('controls.badAmount'),
-      onChange: ({ target: { value } }: { target: { value: string } }) => {
-        setTyped({ ...typed, [name]: value });
-        const next = value ? readAmount(value) : 0;
-        if (next !== undefined && next <= most) onChange({ ...line, [name]: next });
-      },
-    };
-  };
-  return (
-    <div className="panel price-panel">
-      {mayChangePrice ? (
-        <AmountField label={t('sale.unitPrice')} {...fieldOf('unit_price')} />
-      ) : (
-        <p className="whole note">{t('sale.priceLocked')}</p>
-      )}
-      <TextField
-        className="number"
-        inputMode="decimal"
-        label={t('sale.discountRate')}
-        note={formatMoney(discount, currency)}
-        {...fieldOf('discount_rate', 100)}
-      />
-      <TextField
-        className="number"
-        inputMode="decimal"
-        label={t('sale.taxRate')}
-        note={formatMoney(tax, currency)}
-        {...fieldOf('tax_rate', 100)}
-      />
-    </div>
   );
 }

@@ -1,17 +1,26 @@
-import { roundMoney } from '../../server/utils/amounts.ts';
-import type { Presentation, Product } from '../shell/records.ts';
+import { roundMoney, roundTo } from '../../../server/utils/amounts.ts';
+import type { Presentation, Product } from '../../shell/records/records.ts';
+import { readQuantity } from '../../shell/values/amounts.ts';
+import { type VolumeUnit, volumeUnitOf } from '../../shell/values/volumes.ts';
 
 /** What is sold, as the tab keeps it on the device. */
 export interface CartLine {
   product_id: number;
-  presentation_id?: number | undefined;
+  /** None when the product is sold as it is counted on the shelf. */
   presentation?: Presentation | undefined;
   quantity: number;
   unit_price: number;
+  /** None lets the catalog say it. */
+  cost_price?: number | undefined;
+  /** Amounts of a saved sale, which count until somebody types a rate. */
+  discount: number;
+  tax: number;
   discount_rate: number;
   tax_rate: number;
   /** On the shelf when the product was picked, in units of the stock; none for a service. */
   available_quantity?: number | undefined;
+  /** What the saved sale has sold already, which nobody takes out again. */
+  restored_quantity?: number | undefined;
   product: Pick<Product, 'name' | 'item_type' | 'image' | 'selling_price' | 'inventoryUnit' | 'unit'>;
 }
 
@@ -20,9 +29,11 @@ export function newLine(product: Product, presentation?: Presentation): CartLine
   const unit_price = presentation?.sale_price ?? product.selling_price ?? 0;
   return {
     product_id,
-    ...(presentation && { presentation_id: presentation.presentation_id, presentation }),
+    ...(presentation && { presentation }),
     quantity: 1,
     unit_price,
+    discount: 0,
+    tax: 0,
     discount_rate: 0,
     tax_rate: 0,
     ...(item_type !== 'service' && available_quantity !== undefined && { available_quantity }),
@@ -37,35 +48,73 @@ export function newLine(product: Product, presentation?: Presentation): CartLine
   };
 }
 
-export const isSameGood = (a: CartLine, b: CartLine) =>
-  a.product_id === b.product_id && a.presentation_id === b.presentation_id;
+/** A product has one line for each way in which it is sold. */
+export const lineKey = ({ product_id, presentation }: CartLine) =>
+  `${product_id}:${presentation?.presentation_id ?? 'base'}`;
 
-const unitOf = ({ presentation, product }: CartLine) =>
-  presentation?.presentationUnit ?? product.inventoryUnit;
+export const isServiceLine = ({ product }: CartLine) => product.item_type === 'service';
+
+/** How many units of the stock are in one of what is sold. */
+const equivalenceOf = ({ presentation }: CartLine) => presentation?.equivalence_units || 1;
+
+/** What the quantity counts. A bottle of a product kept in litres is a bottle, and not a litre. */
+const unitOf = (line: CartLine) =>
+  line.presentation?.presentationUnit ?? (equivalenceOf(line) === 1 ? line.product.inventoryUnit : null);
+
+export function lineVolumeUnit(line: CartLine): VolumeUnit | undefined {
+  return volumeUnitOf(unitOf(line), equivalenceOf(line) === 1 ? line.product.unit : null);
+}
 
 /** Only what is measured by volume is sold in parts; everything else is counted. */
-export const takesDecimals = (line: CartLine) => unitOf(line)?.family === 'volume';
+export const isVolumeLine = (line: CartLine) =>
+  line.presentation?.allows_decimal_quantity !== false &&
+  (unitOf(line)?.family === 'volume' || lineVolumeUnit(line) !== undefined);
+
+/** Whether somebody measures out how much is sold, rather than counting it. */
+export const isMeasured = (line: CartLine) =>
+  lineVolumeUnit(line) !== undefined &&
+  (!line.presentation || line.presentation.allows_decimal_quantity === true);
+
+/** A quantity as the line can have it. */
+export const normalizeLineQuantity = (line: CartLine, quantity: number) =>
+  isVolumeLine(line) ? roundTo(quantity, unitOf(line)?.precision ?? 3) : Math.floor(quantity);
 
 /** The quantity that somebody typed; undefined when it cannot be one. */
-export function readQuantity(line: CartLine, text: string): number | undefined {
-  const pattern = takesDecimals(line) ? /^\d*[.,]?\d+$/ : /^\d+$/;
-  return pattern.test(text.trim()) ? Number(text.trim().replace(',', '.')) : undefined;
+export function readLineQuantity(line: CartLine, text: string): number | undefined {
+  const isDigitsAlone = /^\d+$/.test(text.trim());
+  const quantity = isVolumeLine(line) || isDigitsAlone ? readQuantity(text) : undefined;
+  return quantity === undefined ? undefined : normalizeLineQuantity(line, quantity);
 }
 
 /** What the line takes from the shelf. */
-export const neededUnits = ({ quantity, presentation, product }: CartLine) =>
-  product.item_type === 'service' ? 0 : quantity * (presentation?.equivalence_units ?? 1);
+export const lineInventoryUnits = (line: CartLine, quantity = line.quantity) =>
+  isServiceLine(line) ? 0 : quantity * equivalenceOf(line);
+
+/** What it can take at most, with what its saved sale holds already. Without a figure the server decides. */
+export const lineStockLimit = (line: CartLine) =>
+  isServiceLine(line) || line.available_quantity === undefined
+    ? undefined
+    : line.available_quantity + lineInventoryUnits(line, line.restored_quantity ?? 0);
 
 export const fallsShort = (line: CartLine) =>
-  line.available_quantity !== undefined && neededUnits(line) > line.available_quantity;
+  lineInventoryUnits(line) > (lineStockLimit(line) ?? Number.POSITIVE_INFINITY);
 
-export function amountsOf({ quantity, unit_price, discount_rate, tax_rate }: CartLine) {
-  const gross = quantity * unit_price;
-  const discount = (gross * discount_rate) / 100;
-  const tax = ((gross - discount) * tax_rate) / 100;
+export function amountsOf(line: CartLine) {
+  const gross = line.quantity * line.unit_price;
+  const discount = line.discount_rate > 0 ? (gross * line.discount_rate) / 100 : line.discount;
+  const tax = line.tax_rate > 0 ? ((gross - discount) * line.tax_rate) / 100 : line.tax;
   return { gross, discount, tax, total: gross - discount + tax };
 }
 
+interface Order {
+  cartItems: readonly CartLine[];
+  /** Given and charged on the whole order, beside its lines. */
+  orderLevelDiscount: number;
+  orderLevelTax: number;
+}
+
 /** The lines are added up as they are, and rounded once. */
-export const totalOf = (lines: readonly CartLine[]) =>
-  roundMoney(lines.reduce((sum, line) => sum + amountsOf(line).total, 0));
+export const orderTotal = ({ cartItems, orderLevelDiscount, orderLevelTax }: Order) =>
+  roundMoney(
+    cartItems.reduce((sum, line) => sum + amountsOf(line).total, orderLevelTax - orderLevelDiscount),
+  );

@@ -1,112 +1,64 @@
-import { useQuery } from '@tanstack/react-query';
 import { Package } from 'lucide-react';
-import { memo, useDeferredValue, useMemo, useState } from 'react';
-import { ProductPicture } from '../catalog/ProductsScreen.tsx';
-import { request } from '../shell/api.ts';
-import { plainText } from '../shell/plainText.ts';
-import type { Product } from '../shell/records.ts';
-import { useTexts } from '../shell/texts/useTexts.ts';
-import { SearchBox } from '../shell/ui/ListCard.tsx';
-import { Badge, Empty, Failure, Skeleton } from '../shell/ui/Signs.tsx';
+import { useEffect, useRef } from 'react';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { SearchBox } from '../../shell/ui/ListCard.tsx';
+import { Empty, Failure, Skeleton } from '../../shell/ui/Signs.tsx';
+import { CategoryFilter } from './CategoryFilter.tsx';
+import { PickRow, type PickRowProps, Tile } from './pickerItems.tsx';
+import { useProductFilter } from './useProductFilter.ts';
 
-/** Nobody looks through more; a word in the search finds the others. */
-const MOST_TILES = 60;
+const WAITING = Array.from({ length: 12 }, (_, index) => index);
 
-interface ProductPickerProps {
-  locationId: number | undefined;
-  isDisabled: boolean;
-  onPick: (product: Product) => void;
+export interface ProductPickerProps extends Omit<PickRowProps, 'product'> {
+  /** None while nobody knows where the terminal stands; null when nobody will. */
+  locationId: number | null | undefined;
+  /** A list for a phone in place of the tiles. */
+  isCompact?: boolean;
 }
 
-export function ProductPicker({ locationId, isDisabled, onPick }: ProductPickerProps) {
+/** What can be sold here; a press sells it. */
+export function ProductPicker({ locationId, isCompact = false, isDisabled, onPick }: ProductPickerProps) {
   const { t } = useTexts();
-  const [typed, type] = useState('');
-  const [category, setCategory] = useState('');
-  const text = useDeferredValue(plainText(typed));
-  const products = useQuery({
-    queryKey: ['/products', 'at', locationId],
-    queryFn: async () => {
-      const path = `/products/dropdown/all?location_id=${locationId}`;
-      return (await request<Product[]>(path)).data.map(product => ({
-        ...product,
-        words: plainText(`${product.name} ${product.sku ?? ''}`),
-      }));
-    },
-    enabled: locationId !== undefined,
-    staleTime: 30_000,
-  });
-  const categories = useMemo(
-    () => [...new Set(products.data?.flatMap(product => product.category?.name ?? []))].sort(),
-    [products.data],
-  );
-  const found = useMemo(
-    () =>
-      products.data?.filter(
-        product => product.words.includes(text) && (!category || product.category?.name === category),
-      ),
-    [products.data, text, category],
-  );
-
+  const { shelf, list, search, found, drawMore, isNarrowed, ...filter } = useProductFilter(locationId);
+  const Item = isCompact ? PickRow : Tile;
   return (
     <section className="products" aria-label={t('sale.products')}>
       <div className="tools">
-        <SearchBox search={{ typed, type, text }} label={t('sale.search')} />
-        {categories.length > 0 && (
-          <select
-            className="input"
-            aria-label={t('products.category')}
-            value={category}
-            onChange={event => setCategory(event.target.value)}
-          >
-            <option value="">{t('sale.allCategories')}</option>
-            {categories.map(name => (
-              <option key={name}>{name}</option>
-            ))}
-          </select>
-        )}
+        <SearchBox search={search} label={t('productPicker.search')} />
+        <CategoryFilter {...filter} isCompact={isCompact} />
       </div>
-      {products.error && (
+      {locationId === null && <Empty icon={Package} title={t('productPicker.noLocation')} />}
+      {shelf.error && !found && (
         <Failure
-          message={products.error.message}
-          isRetrying={products.isFetching}
-          onRetry={() => products.refetch()}
+          message={shelf.error.message}
+          isRetrying={shelf.isFetching}
+          onRetry={() => shelf.refetch()}
         />
       )}
       {found?.length === 0 && (
-        <Empty icon={Package} title={t('sale.noProducts')}>
-          {t('sale.noProductsNote')}
+        <Empty icon={Package} title={t('productPicker.none')}>
+          {!isNarrowed && t('productPicker.noneNote')}
         </Empty>
       )}
-      <div className="tiles" aria-busy={products.isPending}>
-        {products.isPending && [1, 2, 3, 4].map(key => <Skeleton key={key} width="100%" />)}
-        {found?.slice(0, MOST_TILES).map(product => (
-          <Tile key={product.product_id} product={product} isDisabled={isDisabled} onPick={onPick} />
+      <div ref={list} className={isCompact ? 'picks' : 'tiles'} aria-busy={shelf.isLoading}>
+        {shelf.isPending && locationId !== null && WAITING.map(key => <Skeleton key={key} width="100%" />)}
+        {found?.map(product => (
+          <Item key={product.product_id} product={product} isDisabled={isDisabled} onPick={onPick} />
         ))}
+        {drawMore && <EndOfList onSeen={drawMore} />}
       </div>
     </section>
   );
 }
 
-interface TileProps extends Omit<ProductPickerProps, 'locationId'> {
-  product: Product;
+/** Stands below a long list, and tells when somebody comes there. */
+function EndOfList({ onSeen }: { onSeen: () => void }) {
+  const place = useRef<HTMLSpanElement>(null);
+  // Looks again after every growth, which may have been too small to push it out of sight.
+  useEffect(() => {
+    const observer = new IntersectionObserver(([end]) => end?.isIntersecting && onSeen());
+    if (place.current) observer.observe(place.current);
+    return () => observer.disconnect();
+  });
+  return <span ref={place} className="skeleton" />;
 }
-
-/** Drawn again only when it changes itself: there are many of them, and every press must be felt at once. */
-const Tile = memo(({ product, isDisabled, onPick }: TileProps) => {
-  const { t } = useTexts();
-  const { name, sku, item_type, available_quantity } = product;
-  return (
-    <button type="button" className="tile" disabled={isDisabled} onClick={() => onPick(product)}>
-      <ProductPicture product={product} />
-      <span className="name">{name}</span>
-      <span className="note">
-        {sku && `[${sku}] `}
-        {item_type === 'service' ? (
-          <Badge tone="brand">{t('products.service')}</Badge>
-        ) : (
-          t('sale.available', { count: available_quantity })
-        )}
-      </span>
-    </button>
-  );
-});

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
-import { request } from '../shell/api.ts';
-import type { PaymentMethod, Terminal } from '../shell/records.ts';
+import type { PaymentMethod, Terminal } from '../../shell/records/records.ts';
+import { request } from '../../shell/session/api.ts';
 
 export interface SessionMethod {
   session_method_id: number;
@@ -18,6 +18,8 @@ export interface SessionSummary {
 }
 
 const SESSIONS = '/pos-cash/sessions';
+
+export type Counter = ReturnType<typeof useCounter>;
 
 /** The counter as it is now: where it stands, what the user may do there, and what its open register takes. */
 export function useCounter(terminalId: string) {
@@ -43,5 +45,7 @@ export function useCounter(terminalId: string) {
   });
   // The server tests every action itself; nobody is held up here because the question failed.
   const may = (action: string) => access.data?.includes(action) ?? true;
-  return { terminal, register, session: register.data ?? undefined, may };
+  /** Both the register and the rights are known, or cannot be. */
+  const isReady = register.isSuccess && !access.isPending;
+  return { terminal, register, session: register.data ?? undefined, may, isReady };
 }

@@ -2,10 +2,11 @@ import { LogOut, Menu } from 'lucide-react';
 import { useState } from 'react';
 import { Outlet } from 'react-router';
 import { LanguageSwitcher } from '../LanguageSwitcher.tsx';
-import { usePermissions } from '../permissions.ts';
-import { logout, useSession } from '../session.ts';
+import { usePermissions } from '../session/permissions.ts';
+import { logout, useSession } from '../session/session.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import { Button, IconButton } from '../ui/Button.tsx';
+import { PhoneButtons } from './PhoneButtons.tsx';
 import { SellButton } from './SellButton.tsx';
 import { Sidebar } from './Sidebar.tsx';
 import './frame.css';
@@ -30,6 +31,7 @@ export function AppLayout() {
         <p className="place">
           <span className="not-phone">{t('layout.pointOfSale')}</span>
         </p>
+        <PhoneButtons />
         {maySell && <SellButton />}
         <LanguageSwitcher />
         <p className="note greeting not-phone">{t('layout.welcomeUser', { name: user?.full_name })}</p>

@@ -1,28 +1,14 @@
-import { type ComponentType, lazy, Suspense, useEffect } from 'react';
+import { lazy, useEffect } from 'react';
 import { Navigate, Outlet, Route, Routes } from 'react-router';
-import { getFirstAccessiblePath, MENU, usePermissions } from '../permissions.ts';
-import { ScreenLoadingFallback } from '../ScreenLoadingFallback.tsx';
-import { logout, useSession } from '../session.ts';
+import { ScreenPlace } from '../ScreenPlace.tsx';
+import { SCREENS } from '../screens.ts';
+import { getFirstAccessiblePath, MENU, usePermissions } from '../session/permissions.ts';
+import { logout, useSession } from '../session/session.ts';
 import { AppLayout } from './AppLayout.tsx';
 import { LaterScreen } from './LaterScreen.tsx';
 
 const PosSaleScreen = lazy(() => import('../../pos/PosSaleScreen.tsx'));
-
-/** The screens that are there. Each loads its code when it is first shown. */
-const SCREENS: Record<string, ComponentType> = {
-  '/pos-terminals': lazy(() => import('../../operations/PosTerminalsScreen.tsx')),
-  '/payment-methods': lazy(() => import('../../operations/PaymentMethodsScreen.tsx')),
-  '/products': lazy(() => import('../../catalog/ProductsScreen.tsx')),
-  '/clients': lazy(async () => ({
-    default: (await import('../../catalog/ContactsScreen.tsx')).ClientsScreen,
-  })),
-  '/suppliers': lazy(async () => ({
-    default: (await import('../../catalog/ContactsScreen.tsx')).SuppliersScreen,
-  })),
-  '/categories': lazy(() => import('../../catalog/CategoriesScreen.tsx')),
-  '/locations': lazy(() => import('../../catalog/LocationsScreen.tsx')),
-  '/stock-movements': lazy(() => import('../../catalog/StockMovementsScreen.tsx')),
-};
+const EditPosSaleScreen = lazy(() => import('../../pos/account/EditPosSaleScreen.tsx'));
 
 /** Screens without an entry in the menu. */
 const OTHERS: readonly [path: string, resource: string][] = [
@@ -38,17 +24,17 @@ const INSIDE = [...MENU.flat().map(({ path, resource }) => [path, resource] as c
 export default function AuthenticatedRoutes() {
   return (
     <Routes>
-      <Route element={<Guard resource="posOrders" />}>
+      <Route element={<ProtectedRoute resource="posOrders" />}>
         <Route path="/pos-sale/:terminalId" element={<PosSaleScreen />} />
       </Route>
-      <Route element={<Guard resource="posOrders" action="update" />}>
-        <Route path="/pos-orders/edit/:id" element={<LaterScreen />} />
+      <Route element={<ProtectedRoute resource="posOrders" action="update" />}>
+        <Route path="/pos-orders/edit/:id" element={<EditPosSaleScreen />} />
       </Route>
       <Route element={<AppLayout />}>
         {INSIDE.map(([path, resource]) => {
           const Screen = SCREENS[path] ?? LaterScreen;
           return (
-            <Route key={path} element={<Guard resource={resource} />}>
+            <Route key={path} element={<ProtectedRoute key={path} resource={resource} />}>
               <Route path={path} element={<Screen />} />
             </Route>
           );
@@ -60,13 +46,13 @@ export default function AuthenticatedRoutes() {
 }
 
 /** Shows a screen to those who may read it, and leads the others to one that they may. */
-function Guard({ resource, action = 'read' }: { resource: string; action?: string }) {
+function ProtectedRoute({ resource, action = 'read' }: { resource: string; action?: string }) {
   const { hasPermission } = usePermissions();
   if (!hasPermission(resource, action)) return <FallbackRedirect />;
   return (
-    <Suspense fallback={<ScreenLoadingFallback />}>
+    <ScreenPlace>
       <Outlet />
-    </Suspense>
+    </ScreenPlace>
   );
 }
 

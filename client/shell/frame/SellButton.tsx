@@ -2,11 +2,14 @@ import { useQuery } from '@tanstack/react-query';
 import { ChevronDown, ShoppingCart } from 'lucide-react';
 import { DropdownMenu as Menu } from 'radix-ui';
 import { useNavigate } from 'react-router';
-import { saleScreenAddress } from '../../operations/openSaleScreen.ts';
-import { request } from '../api.ts';
-import type { Terminal } from '../records.ts';
+import { nameOfTerminal, saleScreenAddress } from '../../operations/openSaleScreen.ts';
+import type { Terminal } from '../records/records.ts';
+import { request } from '../session/api.ts';
+import { desktop } from '../start/desktop.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import { Button } from '../ui/Button.tsx';
+
+const ACTIVE = '/pos-terminals?limit=100&status=ACTIVE&sortBy=terminal_id&sortOrder=DESC';
 
 /** Leads to the counter, or asks to which one. */
 export function SellButton() {
@@ -14,37 +17,39 @@ export function SellButton() {
   const navigate = useNavigate();
   const { data: terminals = [] } = useQuery({
     queryKey: ['/pos-terminals', 'active'],
-    queryFn: async () => (await request<Terminal[]>('/pos-terminals/dropdown/all?status=ACTIVE')).data,
+    queryFn: async () => (await request<Terminal[]>(ACTIVE)).data,
   });
   const [first, second] = terminals;
+  const open = (terminal: Terminal) => {
+    const address = saleScreenAddress(terminal);
+    if (desktop()) window.open(address, '_blank');
+    else navigate(address);
+  };
+  const button = { kind: 'soft', icon: ShoppingCart, title: t('layout.goToSale') } as const;
+  const word = <span className="word">{t('layout.sell')}</span>;
   if (!second) {
     return (
-      <Button
-        kind="soft"
-        icon={ShoppingCart}
-        onClick={() => navigate(first ? saleScreenAddress(first) : '/pos-terminals')}
-      >
-        <span className="word">{t('layout.sell')}</span>
+      <Button {...button} onClick={() => (first ? open(first) : navigate('/pos-terminals'))}>
+        {word}
       </Button>
     );
   }
   return (
-    <Menu.Root>
+    <Menu.Root modal={false}>
       <Menu.Trigger asChild>
-        <Button kind="soft" icon={ShoppingCart}>
-          <span className="word">{t('layout.sell')}</span>
+        <Button {...button}>
+          {word}
           <ChevronDown aria-hidden className="small" />
         </Button>
       </Menu.Trigger>
       <Menu.Portal>
-        <Menu.Content className="menu" align="end">
+        <Menu.Content className="menu" align="end" collisionPadding={8}>
           {terminals.map(terminal => (
-            <Menu.Item
-              key={terminal.terminal_id}
-              className="button quiet"
-              onSelect={() => navigate(saleScreenAddress(terminal))}
-            >
-              {terminal.terminal_name}
+            <Menu.Item key={terminal.terminal_id} className="button quiet" onSelect={() => open(terminal)}>
+              <span>
+                {nameOfTerminal(terminal)}
+                {terminal.location && <span className="note">{terminal.location.name}</span>}
+              </span>
             </Menu.Item>
           ))}
         </Menu.Content>

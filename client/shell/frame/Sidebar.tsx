@@ -19,6 +19,7 @@ import {
   Settings,
   Shapes,
   ShieldCheck,
+  Sparkles,
   Truck,
   UserCog,
   Users,
@@ -26,12 +27,14 @@ import {
   Warehouse,
   X,
 } from 'lucide-react';
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { NavLink } from 'react-router';
 import icon from '../../../public/icon.svg';
-import { getClientVersion } from '../appVersion.ts';
-import { menuOf } from '../permissions.ts';
-import { logout, useSession } from '../session.ts';
+import { useSettings } from '../session/companySettings.ts';
+import { menuOf } from '../session/permissions.ts';
+import { logout, useSession } from '../session/session.ts';
+import { getClientVersion } from '../start/appVersion.ts';
+import { pictureAddress } from '../start/device.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import { IconButton } from '../ui/Button.tsx';
 import { classes } from '../ui/classes.ts';
@@ -80,10 +83,7 @@ export function Sidebar({ isOpen, onClose }: { isOpen: boolean; onClose: () => v
       )}
       <aside className={classes('sidebar', isOpen && 'open')}>
         <div className="logo">
-          <span className="vantiro">
-            <img src={icon} alt="" />
-            Vantiro
-          </span>
+          <Logo />
           <IconButton className="narrow-only" icon={X} label={t('layout.closeMenu')} onClick={onClose} />
         </div>
         <nav>
@@ -92,11 +92,13 @@ export function Sidebar({ isOpen, onClose }: { isOpen: boolean; onClose: () => v
               <ul key={group[0]?.path}>
                 {group.map(({ path, text }) => {
                   const Icon = ICONS[path] ?? Package;
+                  const isClever = path === '/ai-reports';
                   return (
                     <li key={path}>
-                      <NavLink to={path} end onClick={onClose}>
+                      <NavLink to={path} end onClick={onClose} className={classes(isClever && 'clever')}>
                         <Icon aria-hidden />
                         <span>{t(text)}</span>
+                        {isClever && <Sparkles aria-hidden className="small" />}
                       </NavLink>
                     </li>
                   );
@@ -117,5 +119,22 @@ export function Sidebar({ isOpen, onClose }: { isOpen: boolean; onClose: () => v
         </footer>
       </aside>
     </>
+  );
+}
+
+/** The logo of the company, or the sign of the house where it has none that can be shown. */
+function Logo() {
+  const { t } = useTexts();
+  const { name, logo } = useSettings();
+  const [broken, setBroken] = useState<string>();
+  const address = pictureAddress(logo);
+  if (address && address !== broken) {
+    return <img src={address} alt={t('layout.logo', { name })} onError={() => setBroken(address)} />;
+  }
+  return (
+    <span className="vantiro">
+      <img src={icon} alt="" />
+      Vantiro
+    </span>
   );
 }

@@ -1,9 +1,9 @@
 import { keepPreviousData, useMutation, useQuery } from '@tanstack/react-query';
 import { useEffect, useState } from 'react';
-import { request } from './api.ts';
-import { toastService } from './notifications.ts';
-import { queryClient } from './queryClient.ts';
-import { useTexts } from './texts/useTexts.ts';
+import { toastService } from '../notifications.ts';
+import { queryClient } from '../queryClient.ts';
+import { request } from '../session/api.ts';
+import { useTexts } from '../texts/useTexts.ts';
 
 type Parameters = Record<string, string | number | boolean | null | undefined>;
 
@@ -25,6 +25,22 @@ export function useSearchField({ debounceMs = 400 } = {}) {
   return { typed, type, text };
 }
 
+/** Something that is being read, as far as a list shows it. */
+export interface Reading<Data> {
+  data: Data | undefined;
+  error: Error | null;
+  isPending: boolean;
+  isFetching: boolean;
+  refetch: () => unknown;
+}
+
+/** Rows that are on the device and take the place of the server's pages. */
+export interface Among<Row> extends Reading<Row[]> {
+  /** What has narrowed them; something else begins on the first page. */
+  narrowedBy: unknown;
+  isFound?: (row: Row, search: string) => boolean;
+}
+
 /** How many rows a page may have; 0 stands for all of them. */
 export const PAGE_SIZES = [5, 10, 20, 50, 0];
 
@@ -32,15 +48,14 @@ interface ListOptions<Row> {
   /** What the server narrows and sorts the list by. */
   parameters: Parameters & { sortBy: string };
   pageSize?: number;
-  /** The rows that follow the search, when all of them are on the device already. */
-  among?: ((search: string) => Row[]) | undefined;
+  among?: Among<Row> | undefined;
 }
 
 /** A page of records, the newest first, which follows the search. */
 export function useList<Row>(path: string, { parameters, pageSize = 5, among }: ListOptions<Row>) {
   const search = useSearchField();
   const [size, setSize] = useState(pageSize);
-  const filters = JSON.stringify([search.text, parameters, size, among !== undefined]);
+  const filters = JSON.stringify([search.text, parameters, size, among?.narrowedBy]);
   const [place, setPlace] = useState({ page: 1, filters });
   // Another search begins on its first page.
   const page = place.filters === filters ? place.page : 1;
@@ -52,28 +67,41 @@ export function useList<Row>(path: string, { parameters, pageSize = 5, among }: 
     refetchOnWindowFocus: true,
     enabled: !among,
   });
-  const found = among?.(search.text);
+  const found = among?.data?.filter(row => among.isFound?.(row, search.text) ?? true);
   const { total = 0, totalItems = total } = query.data?.pagination ?? {};
-  const count = found?.length ?? totalItems;
+  const count = among ? found?.length : query.data && totalItems;
+  const pages = size && count ? Math.ceil(count / size) : 1;
+  const turnTo = (next: number) => setPlace({ page: next, filters });
+  // The only record of the last page may have gone.
+  if (count && page > pages) turnTo(pages);
+  const { sortBy: _, ...narrowing } = parameters;
   return {
     search,
-    rows: { ...query, data: found ? pageOf(found, page, size) : query.data?.data },
+    /** Whether an empty list means that nothing fits, and not that there is nothing. */
+    isNarrowed: [search.text, among, ...Object.values(narrowing)].some(Boolean),
+    rows: among
+      ? { ...among, data: found && pageOf(found, page, size) }
+      : { ...query, data: query.data?.data },
     page,
-    pages: size ? Math.ceil(count / size) : 1,
+    pages,
+    /** None until the list has been read. */
     total: count,
     size,
     resize: setSize,
-    turnTo: (next: number) => setPlace({ page: next, filters }),
+    turnTo,
   };
 }
 
-export type List = Omit<ReturnType<typeof useList>, 'rows' | 'search'>;
+export type List<Row> = ReturnType<typeof useList<Row>>;
+
+/** How far the list has been turned, and how far it can be. */
+export type Pages = Pick<List<unknown>, 'page' | 'pages' | 'total' | 'size' | 'resize' | 'turnTo'>;
 
 const pageOf = <Row>(rows: Row[], page: number, size: number) =>
   size ? rows.slice((page - 1) * size, page * size) : rows;
 
 /** Every row of a list, in the largest pages that the server gives. */
-async function readAll<Row>(path: string, parameters: Parameters) {
+export async function readAll<Row>(path: string, parameters: Parameters) {
   const pageAt = (page: number) => request<Row[]>(withQuery(path, { ...parameters, page, limit: 100 }));
   const first = await pageAt(1);
   const rows = [...first.data];
@@ -93,6 +121,22 @@ export function useRecord<Row>(path: string, id: number | undefined) {
   });
 }
 
+/** How far something is that a form needs. */
+export interface Loading {
+  isSuccess: boolean;
+  error: Error | null;
+  isFetching: boolean;
+  refetch: () => unknown;
+}
+
+/** Several things that a form needs, as one. */
+export const together = (...parts: Loading[]): Loading => ({
+  isSuccess: parts.every(part => part.isSuccess),
+  error: parts.find(part => part.error)?.error ?? null,
+  isFetching: parts.some(part => part.isFetching),
+  refetch: () => Promise.all(parts.map(part => part.refetch())),
+});
+
 /** Everything that was read from the addresses is read again where it shows. */
 export const refresh = (...paths: string[]) =>
   Promise.all(paths.map(path => queryClient.invalidateQueries({ queryKey: [path] })));
@@ -102,7 +146,11 @@ interface ChangeOptions<Values, Saved> {
   /** The addresses whose lists show the record. */
   refreshes: string[];
   done: string;
-  doneNote?: string;
+  doneNote?: string | undefined;
+  /** What did not happen, when it was refused. */
+  failed?: string | undefined;
+  /** Says why it was refused; false leaves it to the server's words. */
+  onRefused?: ((reason: string) => boolean) | undefined;
   onDone?: (saved: Saved) => void;
 }
 
@@ -116,6 +164,7 @@ export function useChange<Values, Saved = unknown>(options: ChangeOptions<Values
       options.onDone?.(data);
       await refresh(...options.refreshes);
     },
-    onError: error => toastService.error(t('common.error'), error.message),
+    onError: ({ message }) =>
+      options.onRefused?.(message) || toastService.error(options.failed ?? t('common.error'), message),
   });
 }

@@ -1,11 +1,11 @@
 import { type DefaultValues, type FieldValues, useForm } from 'react-hook-form';
-import { request } from './api.ts';
+import { request } from '../session/api.ts';
+import type { modals } from '../texts/es/modals.ts';
+import { useTexts } from '../texts/useTexts.ts';
 import { useChange, useRecord } from './lists.ts';
-import type { modals } from './texts/es/modals.ts';
-import { useTexts } from './texts/useTexts.ts';
 
 /** The records whose dialogs say the same things, each with its own words. */
-type RecordKind = Exclude<keyof typeof modals, 'stockMovement'>;
+type RecordKind = Exclude<keyof typeof modals, 'stockMovement' | 'user' | 'profile' | 'changePassword'>;
 
 interface RecordFormOptions<Row, Values> {
   kind: RecordKind;
@@ -20,6 +20,8 @@ interface RecordFormOptions<Row, Values> {
   /** Other lists that show the record. */
   shownIn?: string[];
   onSaved?: ((row: Row) => void) | undefined;
+  /** Says why the record was refused; false leaves it to the server's words. */
+  onRefused?: (reason: string) => boolean;
   onClose: () => void;
 }
 
@@ -40,6 +42,8 @@ export function useRecordForm<Row, Values extends FieldValues>(options: RecordFo
     refreshes: [path, ...shownIn],
     done: t(`modals.${kind}.${id ? 'updateSuccess' : 'createSuccess'}`),
     doneNote: t(`modals.${kind}.${id ? 'updateSuccessDesc' : 'createSuccessDesc'}`),
+    failed: t(`modals.${kind}.${id ? 'updateError' : 'createError'}`),
+    onRefused: options.onRefused,
     onDone: row => {
       onSaved?.(row);
       onClose();
@@ -47,14 +51,14 @@ export function useRecordForm<Row, Values extends FieldValues>(options: RecordFo
   });
   const dialog = {
     title: t(`modals.${kind}.${id ? 'titleEdit' : 'titleAdd'}`),
-    submit: t(`modals.${kind}.${id ? 'updateButton' : 'createButton'}`),
+    submit: t(`modals.${kind}.${saving.isPending ? 'saving' : id ? 'updateButton' : 'createButton'}`),
     record: id ? record : undefined,
     isBusy: saving.isPending,
     onSubmit: form.handleSubmit(values => saving.mutate(values)),
     onClose,
   };
   /** Blanks alone are no answer. */
-  const required = { validate: (text: string) => text.trim() !== '' || t('controls.required') };
+  const required = { validate: (text: string) => text.trim() !== '' || t('validation.required') };
   return { form, dialog, required, stored: record.data };
 }
 

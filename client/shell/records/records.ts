@@ -10,7 +10,14 @@ export interface PaymentMethod {
   company?: { name: string } | null;
 }
 
-export interface Location {
+/** What the server tells of a single record besides its own fields. */
+interface Stored {
+  company?: { name: string } | null;
+  created_at?: string;
+  updated_at?: string;
+}
+
+export interface Location extends Stored {
   location_id: number;
   name: string;
   address: string | null;
@@ -23,6 +30,7 @@ export interface Register {
   code: string;
   status: 'ACTIVE' | 'INACTIVE';
   payment_method_ids: number[];
+  payment_methods?: Pick<PaymentMethod, 'payment_method_id' | 'name' | 'type'>[];
 }
 
 export interface Terminal {
@@ -65,7 +73,7 @@ export interface Product {
   available_quantity?: number;
 }
 
-export interface Contact {
+export interface Contact extends Stored {
   client_id?: number;
   supplier_id?: number;
   name: string;
@@ -75,7 +83,7 @@ export interface Contact {
   address: string | null;
 }
 
-export interface Category {
+export interface Category extends Stored {
   category_id: number;
   name: string;
   description: string | null;
@@ -95,4 +103,50 @@ export interface Presentation {
   allows_decimal_quantity: boolean | null;
   quantity_step: number | null;
   presentationUnit?: MeasurementUnit | null;
+}
+
+export interface SaleItem {
+  item_id: number;
+  product_id: number;
+  item_type: Product['item_type'];
+  quantity: number;
+  unit_price: number;
+  cost_price: number;
+  discount: number;
+  tax: number;
+  line_total: number;
+  product: Pick<Product, 'name' | 'item_type' | 'unit' | 'image'> | null;
+  presentation: Pick<
+    Presentation,
+    'presentation_id' | 'name' | 'equivalence_units' | 'sale_price' | 'is_default' | 'is_active'
+  > | null;
+}
+
+/** A stored sale with all that belongs to it. */
+export interface PosSale {
+  sale_id: number;
+  invoice_number: string;
+  sale_date: string;
+  status: 'COMPLETED' | 'PENDING' | 'CANCELLED';
+  payment_status: 'PAID' | 'PENDING';
+  terminal_id: number | null;
+  client_id: number | null;
+  subtotal: number;
+  discount: number;
+  tax: number;
+  total_amount: number;
+  notes: string | null;
+  location: { name: string; address: string | null } | null;
+  terminal: { terminal_id: number; terminal_name: string } | null;
+  client: { name: string } | null;
+  cashier: { full_name: string; username: string } | null;
+  paymentMethod: { name: string; type: PaymentMethodType } | null;
+  saleItems: SaleItem[];
+  payments: {
+    /** None for an early sale, which was paid whole by the method that it names. */
+    sale_payment_id?: number | null;
+    payment_method_id: number;
+    amount: number;
+    paymentMethod: { name: string | null } | null;
+  }[];
 }

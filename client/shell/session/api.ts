@@ -1,7 +1,7 @@
-import { apiConfig } from './device.ts';
-import { toastService } from './notifications.ts';
-import { currentSession, logout } from './session.ts';
-import { currentTexts } from './texts/useTexts.ts';
+import { toastService } from '../notifications.ts';
+import { apiConfig } from '../start/device.ts';
+import { currentTexts } from '../texts/useTexts.ts';
+import { currentSession, forgetSession } from './session.ts';
 
 /** What the server answers. */
 export interface Envelope<Data> {
@@ -36,7 +36,7 @@ export async function request<Data>(path: string, options: Options = {}): Promis
   try {
     return await send(path, options, { authorization: `Bearer ${session.token}` });
   } catch (error) {
-    if (error instanceof RequestError && error.status === 401) endSession();
+    if (error instanceof RequestError && error.status === 401) endSession(session.token);
     throw error;
   }
 }
@@ -44,6 +44,9 @@ export async function request<Data>(path: string, options: Options = {}): Promis
 /** Asks before anybody has signed in. */
 export const requestPublicly = <Data>(path: string, options: Options = {}): Promise<Envelope<Data>> =>
   send(path, options);
+
+/** What the server says of its own trouble helps nobody at the counter. */
+const TECHNICAL = /^(Internal|Database|Error|Failed) /;
 
 async function send<Data>(
   path: string,
@@ -66,14 +69,17 @@ async function send<Data>(
   // A proxy in between may answer with a page.
   const answer: Partial<Envelope<Data>> = await response.json().catch(() => ({}));
   if (response.ok && answer.success !== false) return answer as Envelope<Data>;
-  const reason = response.status >= 500 ? '' : explain(answer.message ?? '');
+  const { message = '' } = answer;
+  const isTechnical = response.status >= 500 && TECHNICAL.test(message);
+  const reason = !isTechnical && explain(message);
   throw new RequestError(reason || t('requests.failed'), response.status);
 }
 
-/** Several requests may find out at once that the session is over. */
-function endSession() {
-  if (!currentSession()) return;
+/** Several requests may find out that a session is over, the last of them when the next one has begun. */
+function endSession(token: string) {
+  if (currentSession()?.token !== token) return;
   const { t } = currentTexts();
+  // A new page would take the message with it.
+  forgetSession();
   toastService.error(t('requests.sessionExpired'), t('requests.sessionExpiredDesc'));
-  logout();
 }

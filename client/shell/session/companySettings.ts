@@ -1,15 +1,8 @@
 import { useQuery } from '@tanstack/react-query';
+import { formatMoney } from '../values/formatting.ts';
 import { request } from './api.ts';
 import { usePermissions } from './permissions.ts';
-import { useSession } from './session.ts';
-
-interface CompanySettings {
-  name?: string;
-  logo_url?: string | null;
-  currency?: string | null;
-  date_format?: string | null;
-  timezone?: string | null;
-}
+import { type CompanySettings, useSession } from './session.ts';
 
 /** How the company of the signed-in user writes money and dates. Who may not read it works with the user's record. */
 export function useSettings() {
@@ -21,7 +14,7 @@ export function useSettings() {
     enabled: hasPermission('company', 'read'),
     staleTime: 300_000,
   });
-  const settings: CompanySettings = data ?? company ?? {};
+  const settings: Partial<CompanySettings> = data ?? company ?? {};
   return {
     name: settings.name,
     logo: settings.logo_url,
@@ -29,4 +22,10 @@ export function useSettings() {
     dateFormat: settings.date_format || 'DD/MM/YYYY',
     timezone: settings.timezone || 'America/Bogota',
   };
+}
+
+/** Writes amounts in the company's currency, and a dash where there is none. */
+export function useMoney() {
+  const { currency } = useSettings();
+  return (amount: number | undefined) => formatMoney(amount, currency);
 }

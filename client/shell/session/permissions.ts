@@ -1,5 +1,6 @@
+import { SCREENS } from '../screens.ts';
+import type { TextKey } from '../texts/translator.ts';
 import { type SignedInUser, useSession } from './session.ts';
-import type { TextKey } from './texts/translator.ts';
 
 // The server tests every right again; here they only decide what is shown.
 
@@ -9,7 +10,7 @@ export interface MenuEntry {
   text: TextKey;
   resource: string;
   isForCashiers?: boolean;
-  /** Nobody begins here: it is not built yet, or it is no place to begin. */
+  /** Nobody begins here. */
   isNoLanding?: boolean;
 }
 
@@ -20,15 +21,17 @@ const entry = (path: string, text: TextKey, resource: string, more?: Partial<Men
   ...more,
 });
 const FOR_CASHIERS = { isForCashiers: true };
-const NO_LANDING = { isNoLanding: true };
 
 export const MENU: readonly (readonly MenuEntry[])[] = [
   [
-    entry('/dashboard', 'navigation.dashboard', 'dashboard', NO_LANDING),
+    entry('/dashboard', 'navigation.dashboard', 'dashboard'),
     entry('/pos-terminals', 'navigation.posTerminals', 'posTerminals', FOR_CASHIERS),
     entry('/pos-orders', 'navigation.posOrders', 'posOrders', FOR_CASHIERS),
     entry('/quotations', 'navigation.quotations', 'quotations', FOR_CASHIERS),
-    entry('/credit-accounts', 'navigation.creditAccounts', 'posOrders', { ...FOR_CASHIERS, ...NO_LANDING }),
+    entry('/credit-accounts', 'navigation.creditAccounts', 'posOrders', {
+      ...FOR_CASHIERS,
+      isNoLanding: true,
+    }),
   ],
   [
     entry('/products', 'navigation.products', 'products'),
@@ -83,9 +86,11 @@ const isShown = (user: SignedInUser) => (screen: MenuEntry) =>
 export const menuOf = (user: SignedInUser) =>
   MENU.map(group => group.filter(isShown(user))).filter(group => group.length > 0);
 
+const isLanding = ({ path, isNoLanding }: MenuEntry) => path in SCREENS && !isNoLanding;
+
 /** Where the user begins. Without such a place there is nothing to sign in for. */
 export const getFirstAccessiblePath = (user: SignedInUser): string | undefined =>
-  MENU.flat().find(screen => !screen.isNoLanding && isShown(user)(screen))?.path;
+  MENU.flat().filter(isLanding).find(isShown(user))?.path;
 
 /** What the signed-in user may do. */
 export function usePermissions() {

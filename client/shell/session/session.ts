@@ -1,6 +1,15 @@
-import { queryClient } from './queryClient.ts';
-import { readStored, store } from './storage.ts';
-import { createStore } from './store.ts';
+import { queryClient } from '../queryClient.ts';
+import { readStored, store } from '../storage.ts';
+import { createStore } from '../store.ts';
+
+/** How a company shows itself, and how it writes money and dates. */
+export interface CompanySettings {
+  name: string;
+  logo_url?: string | null;
+  currency?: string | null;
+  date_format?: string | null;
+  timezone?: string | null;
+}
 
 /** The signed-in user, as the server tells it. */
 export interface SignedInUser {
@@ -9,7 +18,7 @@ export interface SignedInUser {
   email: string | null;
   full_name: string;
   company_id: number | null;
-  company?: { company_id: number; name: string; currency?: string | null } | null;
+  company?: ({ company_id: number } & CompanySettings) | null;
   roles?: readonly (string | { name?: string; role_name?: string })[];
   /** The actions that the user may do, by resource. */
   permissions?: Readonly<Record<string, readonly string[]>>;
@@ -48,6 +57,14 @@ export function forgetSession() {
 export function logout() {
   forgetSession();
   location.assign('/login');
+}
+
+/** Whoever signs out or in at one window does so at all of them. */
+export function followOtherWindows() {
+  window.addEventListener('storage', ({ key }) => {
+    const isOther = readStored('token') !== (currentSession()?.token ?? null);
+    if (isOther && (key === 'token' || key === null)) location.reload();
+  });
 }
 
 /** The session of the last visit, unless the user has nowhere to go. */

@@ -1,8 +1,8 @@
 import { CircleAlert, LoaderCircle } from 'lucide-react';
+import { useTexts } from '../texts/useTexts.ts';
+import { Button } from '../ui/Button.tsx';
 import { resetToFrontOnlyMode } from './device.ts';
 import type { useServerReadiness } from './serverReadiness.ts';
-import { useTexts } from './texts/useTexts.ts';
-import { Button } from './ui/Button.tsx';
 
 /** Stands in front of the screens until the server answers. */
 export function StartUpScreen({
@@ -39,6 +39,9 @@ export function StartUpScreen({
         {t(status)}
       </p>
       <progress max={100} value={progress} aria-label={t('startUp.title')} />
+      <p className="note" aria-hidden>
+        {progress}%
+      </p>
     </main>
   );
 }

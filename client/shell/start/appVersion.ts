@@ -1,8 +1,8 @@
+import { currentTexts } from '../texts/useTexts.ts';
 import { deployment } from './deployment.ts';
 import { desktop } from './desktop.ts';
-import { apiConfig } from './device.ts';
+import { apiConfig, isLoopbackServerUrl } from './device.ts';
 import { isPhoneApp, serverPower } from './phone.ts';
-import { currentTexts } from './texts/useTexts.ts';
 
 const CLIENT_VERSION = '0.0.31';
 const PATIENCE = 3500;
@@ -51,11 +51,8 @@ async function askForVersion(address: string): Promise<AppVersionStatus | undefi
 }
 
 /** An update from anywhere could be anybody's program. */
-export function isTrustedDownload(address: string): boolean {
-  if (!URL.canParse(address)) return false;
-  const { protocol, hostname } = new URL(address);
-  return protocol === 'https:' || ['localhost', '127.0.0.1', '[::1]'].includes(hostname);
-}
+const isTrustedDownload = (address: string) =>
+  /^https:/i.test(address) || (/^http:/i.test(address) && isLoopbackServerUrl(address));
 
 /** Hands the update over to whoever installs it on this platform. */
 export async function launchAppUpdate({ downloadUrl, platform, currentVersion }: AppVersionStatus) {

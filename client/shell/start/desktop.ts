@@ -1,3 +1,11 @@
+/** The desktop shell asks whether this window may show another terminal. */
+export interface TerminalSwitchRequest {
+  requestId: string;
+  from: { label: string };
+  to: { label: string };
+  message?: string;
+}
+
 /** What the desktop shell offers to the page. Every group may be missing. */
 export interface DesktopBridge {
   update?: {
@@ -6,6 +14,9 @@ export interface DesktopBridge {
   pos?: {
     /** Gives the function that ends the subscription. */
     onTerminalSwitch?(listener: (event: { message: string }) => void): () => void;
+    /** The shell changes the terminal only after a yes; a no says what stands in the way. */
+    onTerminalSwitchRequest?(listener: (request: TerminalSwitchRequest) => void): () => void;
+    resolveTerminalSwitchRequest?(requestId: string, isAllowed: boolean, blockers?: string[]): void;
   };
 }
 

@@ -1,5 +1,5 @@
+import { readStored, store } from '../storage.ts';
 import { deployment } from './deployment.ts';
-import { readStored } from './storage.ts';
 
 // A device works with the server of another device, with its own, or with the host that the page came from.
 
@@ -21,7 +21,8 @@ export function normalizeServerUrl(text: string): string {
   return withoutApiPath(/^https?:\/\//i.test(address) ? address : `http://${address}`);
 }
 
-function isLoopbackServerUrl(address: string): boolean {
+/** Whether the address means the machine that asks. */
+export function isLoopbackServerUrl(address: string): boolean {
   return URL.canParse(address) && ['localhost', '127.0.0.1', '[::1]'].includes(new URL(address).hostname);
 }
 
@@ -38,7 +39,7 @@ function readStoredWorkspaceServerUrl(): string {
   if (isWebDeployment()) return '';
   const address = readStored(ADDRESS) ?? '';
   if (!address || !isMarkedAsLocalServer() || !isLoopbackServerUrl(address)) return address;
-  writeRole({ [ADDRESS]: null });
+  store(ADDRESS, null);
   return '';
 }
 

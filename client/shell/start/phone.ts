@@ -1,4 +1,4 @@
-import { readStored } from './storage.ts';
+import { readStored } from '../storage.ts';
 
 /** Runs the server inside the app. */
 interface EmbeddedRuntime {

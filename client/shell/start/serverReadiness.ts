@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
+import type { TextKey } from '../texts/translator.ts';
 import { apiConfig, type ConnectionMode, getConnectionMode, needsServerReadinessCheck } from './device.ts';
-import type { TextKey } from './texts/translator.ts';
 
 const PROBE_LIMIT = 900;
 const PAUSE = 550;
@@ -16,7 +16,8 @@ export interface ServerReadiness {
   mode: ConnectionMode;
 }
 
-async function probeServerHealth(): Promise<boolean> {
+/** Whether the server answers now. */
+export async function probeServerHealth(): Promise<boolean> {
   try {
     const signal = AbortSignal.timeout(PROBE_LIMIT);
     return (await fetch(`${apiConfig.apiBaseUrl}/health`, { cache: 'no-store', signal })).ok;
@@ -74,6 +75,7 @@ export function useServerReadiness() {
     }
 
     if (state === 'checking') check();
+    else setReadiness(firstState);
     return () => {
       isCancelled = true;
     };

@@ -1,16 +1,25 @@
 import { type ComponentProps, useId } from 'react';
 
+interface CheckProps extends ComponentProps<'input'> {
+  label: string;
+  /** What it does, or why it cannot be ticked. */
+  note?: string | undefined;
+}
+
 /** A box to tick, with its words; the whole line can be pressed. */
-export function Check({ label, ...more }: { label: string } & ComponentProps<'input'>) {
+export function Check({ label, note, ...more }: CheckProps) {
   return (
     <label className="check">
       <input type="checkbox" {...more} />
-      {label}
+      <span>
+        {label}
+        {note && <small className="note">{note}</small>}
+      </span>
     </label>
   );
 }
 
-export const Switch = (props: ComponentProps<typeof Check>) => <Check role="switch" {...props} />;
+export const Switch = (props: CheckProps) => <Check role="switch" {...props} />;
 
 interface ChoiceProps<Value extends string> {
   label: string;

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
+import type { Reading } from '../records/lists.ts';
 import { useTexts } from '../texts/useTexts.ts';
-import { classes } from './classes.ts';
+import { classes, type Tone } from './classes.ts';
 import { Failure, Skeleton } from './Signs.tsx';
 
 export interface Column<Row> {
@@ -14,24 +15,18 @@ export interface Column<Row> {
   isSpare?: boolean;
 }
 
-/** Something that is being read, as far as a list shows it. */
-interface Reading<Data> {
-  data: Data | undefined;
-  error: Error | null;
-  isFetching: boolean;
-  refetch: () => unknown;
-}
-
 interface DataTableProps<Row> {
   query: Reading<readonly Row[]>;
   columns: readonly Column<Row>[];
   keyOf: (row: Row) => string | number;
+  /** Tints a row that needs attention; a word in it says why. */
+  toneOf?: ((row: Row) => Tone | undefined) | undefined;
   /** Says what belongs here, and offers the first step. */
   empty: ReactNode;
 }
 
 /** A list from the server in any state: on its way, failed, empty or full. */
-export function DataTable<Row>({ query, columns, keyOf, empty }: DataTableProps<Row>) {
+export function DataTable<Row>({ query, columns, keyOf, toneOf, empty }: DataTableProps<Row>) {
   const { data, error, isFetching, refetch } = query;
   if (!data && error)
     return <Failure message={error.message} isRetrying={isFetching} onRetry={() => refetch()} />;
@@ -49,7 +44,7 @@ export function DataTable<Row>({ query, columns, keyOf, empty }: DataTableProps<
       </thead>
       <tbody>
         {data?.map(row => (
-          <tr key={keyOf(row)}>
+          <tr key={keyOf(row)} className={toneOf?.(row)}>
             {columns.map(column => (
               <td key={column.title} className={classOf(column)}>
                 {column.cell(row)}

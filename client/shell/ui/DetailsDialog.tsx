@@ -1,9 +1,12 @@
 import type { ReactNode } from 'react';
 import { Dialog } from './Dialog.tsx';
 
+/** What has no value is left out. */
+export type Details = readonly (readonly [label: string, value: ReactNode])[];
+
 interface DetailsDialogProps {
   title: string;
-  details: readonly (readonly [label: string, value: ReactNode])[];
+  details: Details;
   onClose: () => void;
   children?: ReactNode;
 }
@@ -13,14 +16,23 @@ export function DetailsDialog({ title, details, onClose, children }: DetailsDial
   return (
     <Dialog title={title} isOpen onClose={onClose}>
       {children}
-      <dl className="details">
-        {details.map(([label, value]) => (
-          <div key={label}>
-            <dt className="note">{label}</dt>
-            <dd>{value}</dd>
-          </div>
-        ))}
-      </dl>
+      <DetailsList details={details} />
     </Dialog>
+  );
+}
+
+export function DetailsList({ details }: { details: Details }) {
+  return (
+    <dl className="details">
+      {details.map(
+        ([label, value]) =>
+          value !== undefined && (
+            <div key={label}>
+              <dt className="note">{label}</dt>
+              <dd>{value}</dd>
+            </div>
+          ),
+      )}
+    </dl>
   );
 }

@@ -6,47 +6,71 @@ import { Button, IconButton } from './Button.tsx';
 import { classes } from './classes.ts';
 
 interface DialogProps {
-  title: string;
+  title: ReactNode;
   isOpen: boolean;
-  onClose: () => void;
+  /** Without it nobody can pass the dialog over. */
+  onClose?: (() => void) | undefined;
   children: ReactNode;
   /** The buttons that end it, the next step last. */
   footer?: ReactNode;
   /** A sheet holds on to the right edge and leaves the page in sight. */
   isSheet?: boolean;
+  /** Closes by its own buttons alone: a press beside it or Escape would lose a long form. */
+  isFirm?: boolean | undefined;
+  className?: string | undefined;
+}
+
+/** From where each closed dialog had the focus. */
+const openers = new WeakMap<Element, Element | null>();
+
+/** What stood in a closed dialog is gone, so the focus goes to where that dialog had it from. */
+function giveFocusBack(opener: Element | null) {
+  const closed = opener?.isConnected ? null : opener?.closest('.dialog');
+  if (closed) giveFocusBack(openers.get(closed) ?? null);
+  else if (opener instanceof HTMLElement) opener.focus();
 }
 
 /** Radix gives the focus back to a trigger of its own only, and here any button may open a dialog. */
 function useFocusReturn() {
-  const opener = useRef<Element>(null);
+  // Taken down at once: a field of the dialog may grab the focus, or the dialog before it go and leave it nowhere.
+  const opener = useRef(document.activeElement);
   return {
     onOpenAutoFocus: () => {
-      opener.current = document.activeElement;
+      if (document.activeElement !== document.body) opener.current = document.activeElement;
     },
     onCloseAutoFocus: (event: Event) => {
       event.preventDefault();
-      if (opener.current instanceof HTMLElement) opener.current.focus();
+      openers.set(event.target as Element, opener.current);
+      giveFocusBack(opener.current);
     },
   };
 }
 
-export function Dialog({ title, isOpen, onClose, children, footer, isSheet }: DialogProps) {
+/** Whoever closes a notification is not done with the dialog below it. */
+const isNotification = ({ target }: Event) => target instanceof Element && target.closest('.toast') !== null;
+
+export function Dialog(props: DialogProps) {
+  const { title, isOpen, onClose, children, footer, isSheet, isFirm, className } = props;
   const { t } = useTexts();
   const focusReturn = useFocusReturn();
   return (
-    <Window.Root open={isOpen} onOpenChange={open => open || onClose()}>
+    <Window.Root open={isOpen} onOpenChange={open => open || onClose?.()}>
       <Window.Portal>
         <Window.Overlay className="backdrop" />
         <Window.Content
-          className={classes('dialog', isSheet && 'sheet')}
+          className={classes('dialog', isSheet && 'sheet', className)}
           aria-describedby={undefined}
+          onEscapeKeyDown={event => isFirm && event.preventDefault()}
+          onInteractOutside={event => (isFirm || isNotification(event)) && event.preventDefault()}
           {...focusReturn}
         >
           <header>
             <Window.Title className="title">{title}</Window.Title>
-            <Window.Close asChild>
-              <IconButton icon={X} label={t('common.close')} />
-            </Window.Close>
+            {onClose && (
+              <Window.Close asChild>
+                <IconButton icon={X} label={t('common.close')} />
+              </Window.Close>
+            )}
           </header>
           <div className="body">{children}</div>
           {footer && <footer>{footer}</footer>}
@@ -81,7 +105,7 @@ export function ConfirmationDialog({
   const { t } = useTexts();
   const focusReturn = useFocusReturn();
   return (
-    <Alert.Root open={isOpen} onOpenChange={open => open || onClose()}>
+    <Alert.Root open={isOpen} onOpenChange={open => open || isBusy || onClose()}>
       <Alert.Portal>
         <Alert.Overlay className="backdrop" />
         <Alert.Content className="dialog" {...focusReturn}>
@@ -91,7 +115,7 @@ export function ConfirmationDialog({
           <Alert.Description className="body">{children}</Alert.Description>
           <footer>
             <Alert.Cancel asChild>
-              <Button>{t('common.cancel')}</Button>
+              <Button disabled={isBusy}>{t('common.cancel')}</Button>
             </Alert.Cancel>
             <Button kind="primary" tone="bad" isBusy={isBusy} onClick={onConfirm}>
               {action}

@@ -100,10 +100,20 @@ export function TextArea({
   );
 }
 
-export function SelectField({ label, error, note, isWhole, ...more }: Explained & ComponentProps<'select'>) {
+interface SelectFieldProps extends Explained, ComponentProps<'select'> {
+  /** What stands behind the list: a way to add what it lacks. */
+  after?: ReactNode;
+}
+
+export function SelectField({ label, error, note, isWhole, after, ...more }: SelectFieldProps) {
   return (
     <Field {...{ label, error, note, isWhole }}>
-      {control => <select className="input" {...control} {...more} />}
+      {control => (
+        <span className="with-sign">
+          <select className="input" {...control} {...more} />
+          {after}
+        </span>
+      )}
     </Field>
   );
 }

@@ -1,12 +1,13 @@
 import { Search, X } from 'lucide-react';
 import { type ReactNode, useRef } from 'react';
-import { type List, PAGE_SIZES, type useSearchField } from '../lists.ts';
+import { PAGE_SIZES, type Pages } from '../records/lists.ts';
 import { useTexts } from '../texts/useTexts.ts';
+import { formatQuantity } from '../values/formatting.ts';
 import { IconButton } from './Button.tsx';
 import { ResponsivePagination } from './ResponsivePagination.tsx';
 
 interface SearchBoxProps {
-  search: ReturnType<typeof useSearchField>;
+  search: { typed: string; type: (text: string) => void };
   label: string;
 }
 
@@ -27,7 +28,7 @@ export function SearchBox({ search, label }: SearchBoxProps) {
         value={search.typed}
         onChange={event => search.type(event.target.value)}
       />
-      {search.typed && <IconButton icon={X} label={t('controls.clear')} onClick={clear} />}
+      {search.typed && <IconButton icon={X} label={t('common.clear')} onClick={clear} />}
     </label>
   );
 }
@@ -38,7 +39,7 @@ interface ListCardProps {
   action?: ReactNode;
   /** Search and filters. */
   tools?: ReactNode;
-  list: List;
+  list: Pages;
   /** What is counted, as in "products". */
   noun: string;
   /** Lets the user choose how many rows a page has. */
@@ -49,8 +50,7 @@ interface ListCardProps {
 /** The frame of every list: title and action, tools, the list itself, and its pages. */
 export function ListCard({ title, action, tools, list, noun, hasSizes, children }: ListCardProps) {
   const { t } = useTexts();
-  const { page, pages, total, size } = list;
-  const shown = pages > 1 && `${(page - 1) * size + 1} - ${Math.min(page * size, total)} ${t('common.of')} `;
+  const { page, pages, size, resize, turnTo } = list;
   return (
     <section className="card">
       <div className="list-head">
@@ -60,30 +60,34 @@ export function ListCard({ title, action, tools, list, noun, hasSizes, children 
       </div>
       {children}
       <footer className="list-foot">
-        {hasSizes && <PageSize size={size} onChoose={list.resize} />}
-        <p className="note">
-          {shown}
-          {total} {noun.toLowerCase()}
-        </p>
-        <ResponsivePagination page={page} pages={pages} onTurn={list.turnTo} />
+        {hasSizes && <PageSize size={size} onChoose={resize} />}
+        <p className="note">{whereOf(list, noun.toLowerCase(), t('common.of'))}</p>
+        <ResponsivePagination page={page} pages={pages} onTurn={turnTo} />
       </footer>
     </section>
   );
+}
+
+/** "6 - 10 de 23 productos", or how many there are when one page has them all. */
+function whereOf({ page, pages, size, total }: Pages, noun: string, of: string) {
+  if (total === undefined) return undefined;
+  const all = `${formatQuantity(total)} ${noun}`;
+  return pages > 1 ? `${(page - 1) * size + 1} - ${Math.min(page * size, total)} ${of} ${all}` : all;
 }
 
 function PageSize({ size, onChoose }: { size: number; onChoose: (size: number) => void }) {
   const { t } = useTexts();
   return (
     <label className="note page-size">
-      {t('controls.show')}
+      {t('common.show')}
       <select className="input" value={size} onChange={event => onChoose(Number(event.target.value))}>
         {PAGE_SIZES.map(each => (
           <option key={each} value={each}>
-            {each || t('controls.all')}
+            {each || t('common.all')}
           </option>
         ))}
       </select>
-      {t('controls.perPage')}
+      {t('common.perPage')}
     </label>
   );
 }

@@ -17,8 +17,8 @@ export function Badge({ tone, children }: { tone?: Tone; children: ReactNode }) 
 }
 
 /** Something to know before going on. A bad one is also read aloud at once. */
-export function Notice({ tone, children }: { tone: Tone; children: ReactNode }) {
-  const Icon = ICONS[tone];
+export function Notice({ tone, icon, children }: { tone: Tone; icon?: LucideIcon; children: ReactNode }) {
+  const Icon = icon ?? ICONS[tone];
   return (
     <div className={`notice ${tone}`} role={tone === 'bad' ? 'alert' : 'status'}>
       <Icon aria-hidden />

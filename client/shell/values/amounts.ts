@@ -1,4 +1,4 @@
-import { roundMoney } from '../../server/utils/amounts.ts';
+import { roundMoney } from '../../../server/utils/amounts.ts';
 
 /** "1.234.567", "1,234.50" and "50.000", but not "0.125", where the mark can only be the decimal one. */
 const WITH_THOUSANDS = /^(?!0[.,]\d{3}$)\d+([.,])\d{3}(?:\1\d{3})*(?:(?!\1)[.,]\d*)?$/;
@@ -15,6 +15,15 @@ export function readAmount(text: string): number | undefined {
   const digits = thousands ? typed.replaceAll(thousands, '') : typed;
   return Number(digits.replace(',', '.'));
 }
+
+/** A quantity that somebody typed. A single mark stands before its decimals: 1.500 is one and a half. */
+export function readQuantity(text: string): number | undefined {
+  const typed = text.trim();
+  return PLAIN.test(typed) ? Number(typed.replace(',', '.')) : readAmount(typed);
+}
+
+/** A quantity as the program writes it into a field, without marks between thousands. */
+export const writeQuantity = (quantity: number) => String(quantity).replace('.', ',');
 
 /** An amount as the program writes it into a field: with two decimals or none, so that it reads back the same. */
 export function writeAmount(amount: number): string {

@@ -39,6 +39,11 @@ export function formatMoney(value: number | string | null | undefined, currency 
   }
 }
 
+const quantityFormat = new Intl.NumberFormat('es-CO', { maximumFractionDigits: 6 });
+
+/** "1.200,5", as the shop writes what it counts and measures. */
+export const formatQuantity = (quantity: number): string => quantityFormat.format(quantity);
+
 interface Moment {
   year: number;
   month: number;

@@ -1,5 +1,5 @@
+import type { MeasurementUnit } from '../records/records.ts';
 import { plainText } from './plainText.ts';
-import type { MeasurementUnit } from './records.ts';
 
 /** A measure of liquids that the calculators know. */
 export interface VolumeUnit {
@@ -10,13 +10,22 @@ export interface VolumeUnit {
   words: readonly string[];
 }
 
+export const litre: VolumeUnit = {
+  key: 'l',
+  symbol: 'L',
+  factorToMl: 1000,
+  words: ['l', 'lt', 'lts', 'litro', 'litros', 'liter', 'liters', 'litre', 'litres'],
+};
+
+export const millilitre: VolumeUnit = {
+  key: 'ml',
+  symbol: 'ml',
+  factorToMl: 1,
+  words: ['ml', 'mililitro', 'mililitros', 'milliliter', 'milliliters', 'millilitre', 'millilitres'],
+};
+
 export const volumeUnits: readonly VolumeUnit[] = [
-  {
-    key: 'ml',
-    symbol: 'ml',
-    factorToMl: 1,
-    words: ['ml', 'mililitro', 'mililitros', 'milliliter', 'milliliters', 'millilitre', 'millilitres'],
-  },
+  millilitre,
   {
     key: 'cc',
     symbol: 'cc',
@@ -25,12 +34,7 @@ export const volumeUnits: readonly VolumeUnit[] = [
   },
   { key: 'cl', symbol: 'cl', factorToMl: 10, words: ['cl', 'centilitro', 'centilitros'] },
   { key: 'dl', symbol: 'dl', factorToMl: 100, words: ['dl', 'decilitro', 'decilitros'] },
-  {
-    key: 'l',
-    symbol: 'L',
-    factorToMl: 1000,
-    words: ['l', 'lt', 'lts', 'litro', 'litros', 'liter', 'liters', 'litre', 'litres'],
-  },
+  litre,
 ];
 
 /** The measure that a text names: "Litros", "lts." or "L". */
@@ -47,6 +51,9 @@ export function volumeUnitOf(
   const names = unit?.family === 'volume' ? [unit.code, unit.symbol, unit.name] : [typed];
   return names.map(resolveVolumeUnit).find(Boolean);
 }
+
+/** What people measure in who count in the given unit: nobody pours single millilitres. */
+export const handyUnit = (unit: VolumeUnit) => (unit === millilitre ? litre : unit);
 
 /** A volume in another measure. */
 export const convertVolume = (amount: number, from: VolumeUnit, to: VolumeUnit) =>

@@ -33,23 +33,47 @@ export const common: typeof es.common = {
   notAvailable: 'N/A',
   openMenu: 'Open navigation menu',
   unexpectedError: 'An unexpected error occurred. Please try again.',
+  validationError: 'Validation error',
+  show: 'Show',
+  all: 'All',
+  perPage: 'per page',
+  clear: 'Clear',
+  print: 'Print',
+  increase: 'Increase quantity',
+  decrease: 'Decrease quantity',
+  remove: 'Remove item',
 };
 
 export const controls: typeof es.controls = {
   failed: 'We could not load the data',
   failedNote: 'The server of the shop does not answer. What you typed is still here.',
   retry: 'Try again',
-  show: 'Show',
-  all: 'All',
-  perPage: 'per page',
   pages: 'Pages',
-  clear: 'Clear',
-  required: 'This field is required',
+  closeNotification: 'Close notification',
   badAmount: 'We cannot read this amount. E.g. 50,000',
   badQuantity: 'Enter a quantity above zero',
 };
 
-export const settings: typeof es.settings = { language: 'Language' };
+export const settings: typeof es.settings = {
+  title: 'Settings',
+  organizationSettings: 'Organization Settings',
+  organizationName: 'Organization Name',
+  logo: 'Logo',
+  currency: 'Currency',
+  dateFormat: 'Date Format',
+  timezone: 'Timezone',
+  language: 'Language',
+  saveSettings: 'Save Settings',
+  settingsSaved: 'Settings saved',
+  settingsError: 'Failed to save the settings.',
+  changePassword: 'Change Password',
+  currentPassword: 'Current Password',
+  newPassword: 'New Password',
+  confirmNewPassword: 'Confirm New Password',
+  updatePassword: 'Update Password',
+  passwordUpdated: 'Password updated',
+  passwordError: 'Failed to update the password.',
+};
 
 export const languages: typeof es.languages = { es: 'Spanish', en: 'English' };
 
@@ -64,6 +88,7 @@ export const auth: typeof es.auth = {
     createCompany: 'Create company',
     joinNetwork: 'Join network',
     signIn: 'Sign in',
+    receiveInstaller: 'Get the installer',
   },
   login: {
     title: 'Welcome Back',
@@ -79,6 +104,7 @@ export const auth: typeof es.auth = {
     loginFailed: 'Sign-in failed',
     noRouteTitle: 'No screen to open',
     noRouteDesc: 'Your user has no module enabled. Choose another company or contact the administrator.',
+    companyActionSelectCompany: 'Select a company.',
     companyReactivated: 'Company reactivated',
     companyReactivatedDesc: 'The company shows under Active again.',
     companyDeactivated: 'Company deactivated',
@@ -105,10 +131,15 @@ export const auth: typeof es.auth = {
     reactivate: 'Reactivate',
     deactivate: 'Deactivate',
     companySelectorSetupCta: 'Start by creating a company or connecting this device to a network.',
+    companySelectorOtherFlow: 'Looking for another company? Create it or connect this device to its network.',
     changeCompany: 'Change company',
     companyActionCredentials: 'Use administrator credentials for {{name}}.',
+    thisCompany: 'this company',
     adminEmail: 'Admin email',
     adminPassword: 'Password',
+    noAccount: 'No account yet?',
+    signUp: 'Sign up',
+    or: 'or',
   },
   recovery: {
     title: 'Recover password',
@@ -125,6 +156,8 @@ export const auth: typeof es.auth = {
     failedDesc: 'Check the details and try again.',
   },
   register: {
+    title: 'Create an account',
+    subtitle: 'Join {{orgName}}',
     appName: 'Vantiro',
     initialSetup: 'Initial setup',
     steps: { person: 'Person', company: 'Company', access: 'Access' },
@@ -166,16 +199,47 @@ export const auth: typeof es.auth = {
     registerSuccess: 'Account created successfully!',
     registerSuccessDesc: 'Please login with your credentials.',
     registerFailed: 'Registration Failed',
+    validationFailed: 'Form validation failed',
+    validationError: 'Validation error',
+    validationErrorDesc: 'An error occurred during validation.',
   },
 };
 
 export const validation: typeof es.validation = {
+  required: 'This field is required',
+  invalidEmail: 'Invalid email address',
   emailInvalid: 'Invalid email address',
   passwordMinLength: 'Password must be at least 6 characters',
   fullNameMinLength: 'Full name must be at least 2 characters',
   companyNameMinLength: 'Company name must be at least 2 characters',
   usernameMinLength: 'Username must be at least 3 characters',
   passwordsDoNotMatch: 'Passwords do not match',
+  passwordMismatch: 'Passwords do not match',
+  minLength: 'Must be at least {{min}} characters',
+  maxLength: 'Must be at most {{max}} characters',
+  productNameRequired: 'Product name is required',
+  productNameMaxLength: 'Product name is too long',
+  skuMaxLength: 'SKU is too long',
+  unitMaxLength: 'Unit is too long',
+  roleRequired: 'Role is required',
+  categoryNameRequired: 'Category name is required',
+  categoryNameMaxLength: 'Category name is too long',
+  supplierNameRequired: 'Supplier name is required',
+  supplierNameMaxLength: 'Supplier name is too long',
+  contactNameMaxLength: 'Contact name is too long',
+  phoneMaxLength: 'Phone is too long',
+  clientNameRequired: 'Client name is required',
+  clientNameMaxLength: 'Client name is too long',
+  locationNameRequired: 'Location name is required',
+  locationNameMaxLength: 'Location name is too long',
+  roleNameRequired: 'Role name is required',
+  roleNameMinLength: 'Role name must be at least 2 characters',
+  productRequired: 'Product is required',
+  locationRequired: 'Location is required',
+  currentPasswordRequired: 'Current password is required',
+  newPasswordRequired: 'New password is required',
+  confirmPasswordRequired: 'Confirm the new password',
+  fullNameRequired: 'Full name is required',
 };
 
 export const startUp: typeof es.startUp = {
@@ -222,6 +286,9 @@ export const appUpdate: typeof es.appUpdate = {
   required: 'Update required',
   available: 'Update available',
   versions: 'You have Vantiro {{own}}. The current version is {{current}}.',
+  channel: 'Channel',
+  preparing: 'Preparing the download',
+  opening: 'Opening the update',
   minimum: 'Minimum compatible version',
   install: 'Download and install',
   open: 'Open update',
@@ -230,3 +297,10 @@ export const appUpdate: typeof es.appUpdate = {
   noDownload: 'No download link is set for this platform.',
   unsafeDownload: 'The download link is not safe.',
 };
+
+export const later: typeof es.later = {
+  title: 'This screen is on its way',
+  note: 'We are still building it. Your data is safe.',
+};
+
+export const desktop: typeof es.desktop = { terminalSwitched: 'POS terminal updated' };

@@ -1,6 +1,11 @@
 /** The texts of the screens behind the sign-in. */
+export * from './administration.ts';
+export * from './analyses.ts';
 export * from './catalog.ts';
 export * from './frame.ts';
 export * from './modals.ts';
 export * from './operations.ts';
+export * from './orders.ts';
+export * from './queryFilter.ts';
+export * from './reports.ts';
 export * from './sale.ts';

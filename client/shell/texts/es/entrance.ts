@@ -33,23 +33,47 @@ export const common = {
   notAvailable: 'N/D',
   openMenu: 'Abrir menú de navegación',
   unexpectedError: 'Ocurrió un error inesperado. Inténtalo de nuevo.',
+  validationError: 'Error de validación',
+  show: 'Mostrar',
+  all: 'Todos',
+  perPage: 'por página',
+  clear: 'Limpiar',
+  print: 'Imprimir',
+  increase: 'Aumentar cantidad',
+  decrease: 'Disminuir cantidad',
+  remove: 'Eliminar artículo',
 };
 
 export const controls = {
   failed: 'No pudimos cargar los datos',
   failedNote: 'El servidor de la tienda no responde. Lo que escribiste sigue aquí.',
   retry: 'Intentar de nuevo',
-  show: 'Mostrar',
-  all: 'Todos',
-  perPage: 'por página',
   pages: 'Páginas',
-  clear: 'Borrar',
-  required: 'Este campo es obligatorio',
+  closeNotification: 'Cerrar notificacion',
   badAmount: 'No entendemos este valor. Ej: 50.000',
   badQuantity: 'Escribe una cantidad mayor que cero',
 };
 
-export const settings = { language: 'Idioma' };
+export const settings = {
+  title: 'Configuración',
+  organizationSettings: 'Configuración de la Organización',
+  organizationName: 'Nombre de la Organización',
+  logo: 'Logotipo',
+  currency: 'Moneda',
+  dateFormat: 'Formato de Fecha',
+  timezone: 'Zona Horaria',
+  language: 'Idioma',
+  saveSettings: 'Guardar Configuración',
+  settingsSaved: 'Configuración guardada',
+  settingsError: 'Fallo al guardar la configuración.',
+  changePassword: 'Cambiar Contraseña',
+  currentPassword: 'Contraseña Actual',
+  newPassword: 'Nueva Contraseña',
+  confirmNewPassword: 'Confirmar Nueva Contraseña',
+  updatePassword: 'Actualizar Contraseña',
+  passwordUpdated: 'Contraseña actualizada',
+  passwordError: 'Fallo al actualizar la contraseña.',
+};
 
 export const languages = { es: 'Español', en: 'Inglés' };
 
@@ -64,6 +88,7 @@ export const auth = {
     createCompany: 'Crear empresa',
     joinNetwork: 'Unirse a red',
     signIn: 'Iniciar sesión',
+    receiveInstaller: 'Recibir instalador',
   },
   login: {
     title: 'Bienvenido/a de Nuevo',
@@ -80,6 +105,7 @@ export const auth = {
     noRouteTitle: 'Acceso sin ruta',
     noRouteDesc:
       'Tu usuario no tiene ningún módulo habilitado. Selecciona otra empresa o contacta al administrador.',
+    companyActionSelectCompany: 'Selecciona una empresa.',
     companyReactivated: 'Empresa reactivada',
     companyReactivatedDesc: 'La empresa vuelve a aparecer en Activas.',
     companyDeactivated: 'Empresa desactivada',
@@ -106,10 +132,15 @@ export const auth = {
     reactivate: 'Reactivar',
     deactivate: 'Desactivar',
     companySelectorSetupCta: 'Empieza creando una empresa o conectando este equipo a una red.',
+    companySelectorOtherFlow: '¿Buscas otra empresa? Créala o conecta este equipo a su red.',
     changeCompany: 'Cambiar empresa',
     companyActionCredentials: 'Usa las credenciales de un administrador de {{name}}.',
+    thisCompany: 'esta empresa',
     adminEmail: 'Email admin',
     adminPassword: 'Contraseña',
+    noAccount: '¿No tienes una cuenta?',
+    signUp: 'Regístrate',
+    or: 'o',
   },
   recovery: {
     title: 'Recuperar clave',
@@ -126,6 +157,8 @@ export const auth = {
     failedDesc: 'Revisa los datos e intenta de nuevo.',
   },
   register: {
+    title: 'Crear una cuenta',
+    subtitle: 'Únete a {{orgName}}',
     appName: 'Vantiro',
     initialSetup: 'Configuración inicial',
     steps: { person: 'Persona', company: 'Compañía', access: 'Acceso' },
@@ -167,16 +200,47 @@ export const auth = {
     registerSuccess: '¡Cuenta creada con éxito!',
     registerSuccessDesc: 'Por favor, inicia sesión con tus credenciales.',
     registerFailed: 'Fallo en el registro',
+    validationFailed: 'Validación del formulario',
+    validationError: 'Error de validación',
+    validationErrorDesc: 'Ocurrió un error durante la validación.',
   },
 };
 
 export const validation = {
+  required: 'Este campo es obligatorio',
+  invalidEmail: 'Correo electrónico inválido',
   emailInvalid: 'Correo electrónico inválido',
   passwordMinLength: 'La contraseña debe tener al menos 6 caracteres',
   fullNameMinLength: 'El nombre completo debe tener al menos 2 caracteres',
   companyNameMinLength: 'El nombre de la compañía debe tener al menos 2 caracteres',
   usernameMinLength: 'El nombre de usuario debe tener al menos 3 caracteres',
   passwordsDoNotMatch: 'Las contraseñas no coinciden',
+  passwordMismatch: 'Las contraseñas no coinciden',
+  minLength: 'Debe contener al menos {{min}} caracteres',
+  maxLength: 'Debe contener como máximo {{max}} caracteres',
+  productNameRequired: 'El nombre del producto es obligatorio',
+  productNameMaxLength: 'El nombre del producto es demasiado largo',
+  skuMaxLength: 'El SKU es demasiado largo',
+  unitMaxLength: 'La unidad es demasiado larga',
+  roleRequired: 'El rol es obligatorio',
+  categoryNameRequired: 'El nombre de la categoría es obligatorio',
+  categoryNameMaxLength: 'El nombre de la categoría es demasiado largo',
+  supplierNameRequired: 'El nombre del proveedor es obligatorio',
+  supplierNameMaxLength: 'El nombre del proveedor es demasiado largo',
+  contactNameMaxLength: 'El nombre del contacto es demasiado largo',
+  phoneMaxLength: 'El teléfono es demasiado largo',
+  clientNameRequired: 'El nombre del cliente es obligatorio',
+  clientNameMaxLength: 'El nombre del cliente es demasiado largo',
+  locationNameRequired: 'El nombre de la ubicación es obligatorio',
+  locationNameMaxLength: 'El nombre de la ubicación es demasiado largo',
+  roleNameRequired: 'El nombre del rol es obligatorio',
+  roleNameMinLength: 'El nombre del rol debe tener al menos 2 caracteres',
+  productRequired: 'El producto es obligatorio',
+  locationRequired: 'La ubicación es obligatoria',
+  currentPasswordRequired: 'La contraseña actual es obligatoria',
+  newPasswordRequired: 'La nueva contraseña es obligatoria',
+  confirmPasswordRequired: 'Confirma la nueva contraseña',
+  fullNameRequired: 'El nombre completo es obligatorio',
 };
 
 export const startUp = {
@@ -237,6 +301,9 @@ export const appUpdate = {
   available: 'Actualizacion disponible',
   versions: 'Tienes Vantiro {{own}}. La version actual es {{current}}.',
   minimum: 'Version minima compatible',
+  channel: 'Canal',
+  preparing: 'Preparando descarga',
+  opening: 'Abriendo actualizacion',
   install: 'Descargar e instalar',
   open: 'Abrir actualizacion',
   later: 'Continuar por ahora',
@@ -244,3 +311,10 @@ export const appUpdate = {
   noDownload: 'No hay un enlace de descarga configurado para esta plataforma.',
   unsafeDownload: 'El enlace de descarga no es seguro.',
 };
+
+export const later = {
+  title: 'Esta pantalla está en camino',
+  note: 'Todavía la estamos construyendo. Tus datos están a salvo.',
+};
+
+export const desktop = { terminalSwitched: 'Terminal POS actualizada' };

@@ -1,10 +1,11 @@
 import { KeyRound, Lock, Pencil, Plus, Ruler, ShoppingCart, Trash2 } from 'lucide-react';
 import { useState } from 'react';
-import { readAmount } from '../../amounts.ts';
 import { useTexts } from '../../texts/useTexts.ts';
+import { readAmount } from '../../values/amounts.ts';
 import { Button, IconButton } from '../Button.tsx';
 import { Check, Choice, Switch } from '../Choices.tsx';
 import { AmountField, SelectField, TextArea, TextField } from '../Field.tsx';
+import { type FieldColumn, FieldTable, namesOf } from '../FieldTable.tsx';
 import { Badge, Notice, Skeleton } from '../Signs.tsx';
 import { Specimen } from './Specimen.tsx';
 
@@ -75,6 +76,29 @@ function Cost() {
   );
 }
 
+const DRAWERS = [
+  { name: 'Caja principal', sold: '$ 117.200' },
+  { name: 'Datáfono', sold: '$ 48.900' },
+];
+const COUNT: FieldColumn<(typeof DRAWERS)[number]>[] = [
+  { key: 'name', title: 'Caja', cell: ({ name }) => name, total: 'Totales' },
+  { key: 'sold', title: 'Ventas netas', isAmount: true, cell: ({ sold }) => sold, total: '$ 166.100' },
+  {
+    key: 'counted',
+    title: 'Valor que tiene',
+    isAmount: true,
+    cell: ({ name }) => <AmountField {...namesOf('Valor que tiene', name)} />,
+  },
+];
+
+export function FieldTables() {
+  return (
+    <Specimen title="Tabla de campos" isWide>
+      <FieldTable columns={COUNT} rows={DRAWERS} keyOf={({ name }) => name} hasTotals />
+    </Specimen>
+  );
+}
+
 const KINDS = [
   { value: 'all', text: 'Todos' },
   { value: 'product', text: 'Productos' },
@@ -88,7 +112,7 @@ export function Choosing() {
       <Choice label="Tipo" options={KINDS} value={kind} onChoose={choose} />
       <div>
         <Switch label="Imprimir el recibo al cobrar" defaultChecked />
-        <Switch label="Vender sin existencias" />
+        <Switch label="Vender sin existencias" note="El inventario puede quedar en negativo" />
         <Check label="Efectivo" defaultChecked />
         <Check label="Tarjeta crédito" disabled />
       </div>

@@ -1,9 +1,13 @@
 import { PackageOpen, Pencil, Plus, Trash2 } from 'lucide-react';
 import { useState } from 'react';
-import { useSearchField } from '../../lists.ts';
+import { QueryFilterButton, QueryFilterChips } from '../../filter/QueryFilter.tsx';
+import type { QueryFields } from '../../filter/queryFilter.ts';
+import { useQueryFilter } from '../../filter/useQueryFilter.ts';
+import { useSearchField } from '../../records/lists.ts';
 import { Button } from '../Button.tsx';
 import { type Column, DataTable } from '../DataTable.tsx';
 import { ConfirmationDialog } from '../Dialog.tsx';
+import { Figures } from '../Figures.tsx';
 import { ListCard, SearchBox } from '../ListCard.tsx';
 import { RowActions } from '../RowActions.tsx';
 import { Badge, Empty } from '../Signs.tsx';
@@ -23,6 +27,11 @@ const addButton = (
     <span className="word">Añadir Cliente</span>
   </Button>
 );
+
+const FIELDS: QueryFields<(typeof CLIENTS)[number]> = [
+  { value: 'name', label: 'Cliente', type: 'text', read: client => client.name },
+  { value: 'balance', label: 'Saldo', type: 'money', read: client => client.balance.replace(/\D/g, '') },
+];
 
 export function Lists() {
   const search = useSearchField();
@@ -53,20 +62,37 @@ export function Lists() {
     },
   ];
   const table = { columns, keyOf: (client: { name: string }) => client.name, empty: <NoClients /> };
-  const reading = { data: undefined, error: null, isFetching: false, refetch: close };
+  const reading = { data: undefined, error: null, isPending: true, isFetching: false, refetch: close };
+  const clients = { ...reading, data: CLIENTS };
+  const filter = useQueryFilter(FIELDS, clients);
 
   return (
     <>
+      <div className="wide">
+        <Figures
+          hasFailed={false}
+          figures={[
+            { label: 'Clientes', value: '97', note: '3 con saldo' },
+            { label: 'Saldo', value: undefined },
+          ]}
+        />
+      </div>
       <div className="wide">
         <ListCard
           title="Tabla"
           noun="clientes"
           action={addButton}
-          tools={<SearchBox search={search} label="Buscar clientes..." />}
+          tools={
+            <>
+              <SearchBox search={search} label="Buscar clientes..." />
+              <QueryFilterButton filter={filter} title="Filtros de clientes" />
+              <QueryFilterChips filter={filter} />
+            </>
+          }
           list={{ page, pages: 10, total: 97, size, resize, turnTo }}
           hasSizes
         >
-          <DataTable query={{ ...reading, data: CLIENTS }} {...table} />
+          <DataTable query={filter.among ?? clients} {...table} />
         </ListCard>
         <ConfirmationDialog
           title="Eliminar Cliente"

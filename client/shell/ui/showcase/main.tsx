@@ -1,10 +1,11 @@
 import { createRoot } from 'react-dom/client';
 import '@fontsource-variable/inter/opsz.css';
 import { ToastViewport } from '../../Notifications.tsx';
+import { openShopTexts } from '../../texts/useTexts.ts';
 import '../tokens.css';
 import '../ground.css';
 import '../controls.css';
-import { Buttons, Choosing, Fields, Signs } from './Controls.tsx';
+import { Buttons, Choosing, Fields, FieldTables, Signs } from './Controls.tsx';
 import { Lists } from './Lists.tsx';
 import './showcase.css';
 import { Windows } from './Windows.tsx';
@@ -16,6 +17,7 @@ function Showcase() {
       <h1 className="title">Controles</h1>
       <Buttons />
       <Fields />
+      <FieldTables />
       <Choosing />
       <Signs />
       <Windows />
@@ -25,5 +27,6 @@ function Showcase() {
   );
 }
 
+await openShopTexts();
 const root = document.querySelector('#root');
 if (root) createRoot(root).render(<Showcase />);

@@ -1,0 +1,11 @@
+import { readAll } from '../shell/records/lists.ts';
+
+/** A colleague, as the lists of other things show one. */
+export interface User {
+  user_id: number;
+  full_name: string;
+  email: string;
+}
+
+/** Every user of the company. */
+export const getUsers = async () => (await readAll<User>('/users', {})).data;

@@ -1,0 +1,82 @@
+import { type ReactNode, useState } from 'react';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { AmountField, TextField } from '../../shell/ui/Field.tsx';
+import { Notice } from '../../shell/ui/Signs.tsx';
+import { readAmount } from '../../shell/values/amounts.ts';
+import { formatQuantity } from '../../shell/values/formatting.ts';
+import { VolumeUnitField } from '../../shell/values/VolumeUnitField.tsx';
+import { handyUnit, litre, type VolumeUnit } from '../../shell/values/volumes.ts';
+import { Calculator, type CalculatorPlace } from './Calculator.tsx';
+import { costPerUnit } from './sums.ts';
+
+interface CostCalculatorProps extends CalculatorPlace {
+  /** The measure in which the product is counted; none when it is counted in something else. */
+  ownUnit: VolumeUnit | undefined;
+  /** How the shop writes that measure. */
+  symbol: string | undefined;
+  onUse: (cost: number) => void;
+  children: ReactNode;
+}
+
+/** Finds what a litre costs from what a canister has cost. */
+export function CostCalculator({ ownUnit, symbol, onUse, children, ...place }: CostCalculatorProps) {
+  const { t } = useTexts();
+  const [quantity, setQuantity] = useState('');
+  const [total, setTotal] = useState('');
+  const [chosen, choose] = useState<VolumeUnit>();
+  const unit = chosen ?? handyUnit(ownUnit ?? litre);
+  const isUnreadable = (text: string) => text !== '' && readAmount(text) === undefined;
+  const purchase = { quantity: readAmount(quantity) ?? 0, unit, total: readAmount(total) ?? 0 };
+  const { bought, cost } = ownUnit ? costPerUnit(purchase, ownUnit) : { bought: 0, cost: 0 };
+  const calculator = {
+    ...place,
+    title: t('modals.product.calculator.title'),
+    note: t('modals.product.calculator.volumeNote'),
+    use: t('modals.product.calculator.useCost'),
+    result: cost,
+    onUse,
+  };
+  return (
+    <Calculator {...calculator}>
+      {children}
+      {ownUnit ? (
+        <>
+          <TextField
+            className="number"
+            inputMode="decimal"
+            autoComplete="off"
+            label={t('modals.product.calculator.quantity')}
+            placeholder="20"
+            value={quantity}
+            error={isUnreadable(quantity) ? t('controls.badAmount') : undefined}
+            onChange={event => setQuantity(event.target.value)}
+          />
+          <VolumeUnitField label={t('modals.product.calculator.unit')} value={unit} onChoose={choose} />
+          <AmountField
+            isWhole
+            label={t('modals.product.calculator.total')}
+            placeholder="50.000"
+            value={total}
+            error={isUnreadable(total) ? t('controls.badAmount') : undefined}
+            onChange={event => setTotal(event.target.value)}
+          />
+          <dl className="figures whole">
+            <div>
+              <dt>{t('modals.product.calculator.costPer', { unit: symbol })}</dt>
+              <dd>$ {formatQuantity(cost)}</dd>
+              <dd>
+                {bought > 0
+                  ? t('modals.product.calculator.inAll', { quantity: formatQuantity(bought), unit: symbol })
+                  : t('modals.product.calculator.example')}
+              </dd>
+            </div>
+          </dl>
+        </>
+      ) : (
+        <div className="whole">
+          <Notice tone="brand">{t('modals.product.calculator.needsVolume')}</Notice>
+        </div>
+      )}
+    </Calculator>
+  );
+}

@@ -1,0 +1,77 @@
+import { type ReactNode, useState } from 'react';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Choice } from '../../shell/ui/Choices.tsx';
+import { AmountField, TextField } from '../../shell/ui/Field.tsx';
+import { readAmount } from '../../shell/values/amounts.ts';
+import { formatQuantity } from '../../shell/values/formatting.ts';
+import { Calculator, type CalculatorPlace } from './Calculator.tsx';
+import { suggestPrice } from './sums.ts';
+
+const USUAL_PROFITS = ['10', '20', '30', '40'];
+
+interface MarginCalculatorProps extends CalculatorPlace {
+  /** What the form says that the product costs. */
+  cost: string;
+  onUse: (price: number) => void;
+  children: ReactNode;
+}
+
+/** Finds a price that earns a percentage of the cost. */
+export function MarginCalculator({ cost, onUse, children, ...place }: MarginCalculatorProps) {
+  const { t } = useTexts();
+  const [typed, setTyped] = useState({ baseCost: cost, cost });
+  const [percentage, setPercentage] = useState('20');
+  // A new cost in the form takes the place of what was typed here beside the old one.
+  const baseCost = cost && cost !== typed.cost ? cost : typed.baseCost;
+  const isUnreadable = (text: string) => text !== '' && readAmount(text) === undefined;
+  const { price, profit } = suggestPrice(readAmount(baseCost || cost) ?? 0, readAmount(percentage) ?? 0);
+  const calculator = {
+    ...place,
+    title: t('modals.product.calculator.title'),
+    note: t('modals.product.calculator.marginNote'),
+    use: t('modals.product.calculator.usePrice'),
+    result: isUnreadable(percentage) ? undefined : price,
+    onUse,
+  };
+  return (
+    <Calculator {...calculator}>
+      {children}
+      <AmountField
+        label={t('modals.product.calculator.baseCost')}
+        placeholder={cost || '0'}
+        value={baseCost}
+        error={isUnreadable(baseCost) ? t('controls.badAmount') : undefined}
+        onChange={event => setTyped({ baseCost: event.target.value, cost })}
+      />
+      <TextField
+        className="number"
+        inputMode="decimal"
+        autoComplete="off"
+        label={t('modals.product.calculator.profit')}
+        placeholder="20"
+        after={<span>%</span>}
+        value={percentage}
+        error={isUnreadable(percentage) ? t('controls.badAmount') : undefined}
+        onChange={event => setPercentage(event.target.value)}
+      />
+      <div className="whole">
+        <Choice
+          label={t('modals.product.calculator.profit')}
+          value={percentage}
+          onChoose={setPercentage}
+          options={USUAL_PROFITS.map(value => ({ value, text: `${value}%` }))}
+        />
+      </div>
+      <dl className="figures whole">
+        <div>
+          <dt>{t('modals.product.calculator.price')}</dt>
+          <dd>$ {formatQuantity(price)}</dd>
+        </div>
+        <div>
+          <dt>{t('modals.product.calculator.profit')}</dt>
+          <dd>$ {formatQuantity(profit)}</dd>
+        </div>
+      </dl>
+    </Calculator>
+  );
+}

@@ -1,0 +1,64 @@
+import { useState } from 'react';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { TextField } from '../../shell/ui/Field.tsx';
+import { readQuantity } from '../../shell/values/amounts.ts';
+import { formatQuantity } from '../../shell/values/formatting.ts';
+import { VolumeUnitField } from '../../shell/values/VolumeUnitField.tsx';
+import { handyUnit, type VolumeUnit, volumeUnits } from '../../shell/values/volumes.ts';
+import { Calculator, type CalculatorPlace } from './Calculator.tsx';
+import { countMeasured } from './sums.ts';
+
+/** What goods are usually measured in, whatever the product is counted in. */
+const USUAL_UNITS = ['l', 'ml', 'cc'];
+
+interface VolumeCalculatorProps extends CalculatorPlace {
+  /** The measure in which the product is counted. */
+  ownUnit: VolumeUnit;
+  /** How many decimals its quantities have; most units leave that open. */
+  precision: number | undefined;
+  onUse: (quantity: number) => void;
+}
+
+/** Turns what was measured into the quantity that the stock counts. */
+export function VolumeCalculator({ ownUnit, precision, onUse, ...place }: VolumeCalculatorProps) {
+  const { t } = useTexts();
+  const [amount, setAmount] = useState('');
+  const [chosen, choose] = useState<VolumeUnit>();
+  const units = volumeUnits.filter(unit => unit === ownUnit || USUAL_UNITS.includes(unit.key));
+  const unit = units.find(each => each === chosen) ?? handyUnit(ownUnit);
+  const quantity = countMeasured(readQuantity(amount) ?? 0, unit, ownUnit, precision);
+  const calculator = {
+    ...place,
+    title: t('modals.stockMovement.volume.title'),
+    use: t('modals.stockMovement.volume.use'),
+    result: quantity,
+    onUse,
+  };
+  return (
+    <Calculator {...calculator}>
+      <TextField
+        className="number"
+        inputMode="decimal"
+        autoComplete="off"
+        label={t('modals.stockMovement.volume.amount')}
+        placeholder={t('modals.stockMovement.volume.amountPlaceholder')}
+        value={amount}
+        onChange={event => setAmount(event.target.value)}
+      />
+      <VolumeUnitField
+        label={t('modals.stockMovement.volume.unit')}
+        value={unit}
+        units={units}
+        onChoose={choose}
+      />
+      <p className="whole" role="status">
+        {quantity > 0
+          ? t('modals.stockMovement.volume.result', {
+              quantity: formatQuantity(quantity),
+              unit: ownUnit.symbol,
+            })
+          : t('modals.stockMovement.volume.none', { unit: ownUnit.symbol })}
+      </p>
+    </Calculator>
+  );
+}

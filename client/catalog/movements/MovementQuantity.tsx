@@ -1,0 +1,92 @@
+import { useQuery } from '@tanstack/react-query';
+import { FlaskConical } from 'lucide-react';
+import { useState } from 'react';
+import { useChoices } from '../../shell/records/choices.ts';
+import type { Product } from '../../shell/records/records.ts';
+import { request } from '../../shell/session/api.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { IconButton } from '../../shell/ui/Button.tsx';
+import { TextField } from '../../shell/ui/Field.tsx';
+import { readQuantity, writeQuantity } from '../../shell/values/amounts.ts';
+import { formatQuantity } from '../../shell/values/formatting.ts';
+import { volumeUnitOf } from '../../shell/values/volumes.ts';
+import { VolumeCalculator } from '../calculators/VolumeCalculator.tsx';
+import type { MovementForm } from './movementForm.ts';
+
+/** How much moves: no more than is there, and measured in whatever is at hand. */
+export function MovementQuantity({ form }: { form: MovementForm }) {
+  const { t } = useTexts();
+  const chosen = form.watch('product_id');
+  const product = useChoices<Product>('/products').data?.find(each => String(each.product_id) === chosen);
+  // Another product begins with a closed calculator.
+  const [measured, setMeasured] = useState<number>();
+  const { onHand, isChecking, failure } = useStockOnHand(form);
+  const { inventoryUnit, unit, product_id } = product ?? {};
+  const volumeUnit = volumeUnitOf(inventoryUnit, unit);
+  const isMeasuring = measured !== undefined && measured === product_id;
+  const available =
+    onHand === undefined ? undefined : `${t('fallback.availableQuantity')}: ${formatQuantity(onHand)}`;
+
+  const validate = (text: string) => {
+    const quantity = readQuantity(text) ?? 0;
+    if (quantity <= 0) return t('controls.badQuantity');
+    if (onHand === undefined || quantity <= onHand) return true;
+    return `${t('fallback.quantityNotAvailable')}: ${formatQuantity(onHand)}`;
+  };
+  // What is there may have become known, or another place been chosen, since the form was refused.
+  const fault = form.formState.errors.quantity && validate(form.watch('quantity'));
+  return (
+    <>
+      <TextField
+        isWhole
+        className="number"
+        inputMode="decimal"
+        autoComplete="off"
+        label={`${t('modals.stockMovement.quantity')} *`}
+        placeholder={t('modals.stockMovement.quantityPlaceholder')}
+        note={isChecking ? t('fallback.checkingInventory') : (available ?? failure)}
+        error={typeof fault === 'string' ? fault : onHand === 0 ? available : undefined}
+        after={
+          <>
+            {inventoryUnit && <span>{inventoryUnit.symbol}</span>}
+            {volumeUnit && (
+              <IconButton
+                icon={FlaskConical}
+                label={t('modals.stockMovement.volume.title')}
+                aria-expanded={isMeasuring}
+                onClick={() => setMeasured(isMeasuring ? undefined : product_id)}
+              />
+            )}
+          </>
+        }
+        {...form.register('quantity', { validate })}
+      />
+      {volumeUnit && (
+        <VolumeCalculator
+          key={product_id}
+          isOpen={isMeasuring}
+          ownUnit={volumeUnit}
+          precision={inventoryUnit?.precision}
+          onClose={() => setMeasured(undefined)}
+          onUse={quantity => form.setValue('quantity', writeQuantity(quantity), { shouldValidate: true })}
+        />
+      )}
+    </>
+  );
+}
+
+/** What lies at the chosen place, for something that is about to leave it. Unknown, the server alone decides. */
+function useStockOnHand(form: MovementForm) {
+  const [direction, product, location] = form.watch(['movement_type', 'product_id', 'location_id']);
+  const isNeeded = direction === 'OUT' && product !== '' && location !== '';
+  const { data, isFetching, error } = useQuery({
+    queryKey: ['/stockMovements', 'inventory', product, location],
+    queryFn: async () => {
+      const path = `/stockMovements/inventory/${product}/${location}`;
+      return (await request<{ quantity: number }>(path)).data.quantity;
+    },
+    enabled: isNeeded,
+  });
+  if (!isNeeded || isFetching) return { isChecking: isFetching };
+  return { onHand: data, failure: error?.message };
+}

@@ -1,0 +1,63 @@
+import type { UseFormReturn } from 'react-hook-form';
+import type { Translate } from '../../shell/texts/translator.ts';
+import { readQuantity } from '../../shell/values/amounts.ts';
+
+/** What people write down by hand. Sales record their own movements. */
+export const MANUAL_TYPES = ['ADJUSTMENT', 'OPENING_STOCK', 'TRANSFER', 'ORDER_PURCHASE'] as const;
+
+/** What the form of a movement holds, as it is typed and chosen. */
+export interface MovementValues {
+  reference_type: (typeof MANUAL_TYPES)[number] | '';
+  movement_type: 'IN' | 'OUT' | '';
+  product_id: string;
+  location_id: string;
+  quantity: string;
+  lot_number: string;
+  expiration_date: string;
+  description: string;
+}
+
+export type MovementForm = UseFormReturn<MovementValues>;
+
+/** What is chosen from lists, and may have been decided before the form opens. */
+export interface MovementPreset extends Pick<MovementValues, 'reference_type' | 'movement_type'> {
+  product_id: number;
+  location_id: number;
+}
+
+export const newMovement = (preset: Partial<MovementPreset>): MovementValues => ({
+  reference_type: preset.reference_type ?? '',
+  movement_type: preset.movement_type ?? '',
+  product_id: String(preset.product_id ?? ''),
+  location_id: String(preset.location_id ?? ''),
+  quantity: '',
+  lot_number: '',
+  expiration_date: '',
+  description: '',
+});
+
+/** A list whose choice the form holds. */
+export const choiceOf = (form: MovementForm, field: keyof MovementPreset, t: Translate) => ({
+  ...form.register(field, { required: t('validation.required') }),
+  value: form.watch(field),
+  error: form.formState.errors[field]?.message,
+});
+
+export const onlyArrives = (type: string) => type === 'OPENING_STOCK' || type === 'ORDER_PURCHASE';
+
+/** What the server stores. Only what arrives has a lot and an expiry date. */
+export function movementOf(values: MovementValues) {
+  const { lot_number, expiration_date, description, ...movement } = values;
+  const arrival = {
+    lot_number: lot_number.trim() || undefined,
+    expiration_date: expiration_date || undefined,
+  };
+  return {
+    ...movement,
+    product_id: Number(values.product_id),
+    location_id: Number(values.location_id),
+    quantity: readQuantity(values.quantity),
+    description: description.trim() || undefined,
+    ...(values.movement_type === 'IN' && arrival),
+  };
+}

@@ -1,0 +1,56 @@
+import type { QueryField, QueryFields } from '../../shell/filter/queryFilter.ts';
+import type { Dictionary, Translate } from '../../shell/texts/translator.ts';
+import { formatDisplayDate, formatQuantity } from '../../shell/values/formatting.ts';
+
+/** How many movements are counted and can be narrowed; the journal itself has no end. */
+export const NEWEST = 500;
+
+export interface Movement {
+  movement_id: number;
+  quantity: number;
+  movement_type: 'IN' | 'OUT';
+  reference_type:
+    | 'OPENING_STOCK'
+    | 'ADJUSTMENT'
+    | 'TRANSFER'
+    | 'POS_SALE'
+    | 'POS_RETURN'
+    | 'ORDER_PURCHASE'
+    | 'ORDER_SELL'
+    | null;
+  description: string | null;
+  lot_number: string | null;
+  /** A day, without a time. */
+  expiration_date: string | null;
+  created_at: string;
+  product: { name: string; sku: string | null } | null;
+  location: { name: string } | null;
+}
+
+/** "+1.200,5" for what came in, "-3" for what went out. */
+export const formatMovementQuantity = ({ movement_type, quantity }: Movement) =>
+  `${movement_type === 'IN' ? '+' : '-'}${formatQuantity(quantity)}`;
+
+/** Why goods came or went. */
+export const referenceTypeLabel = ({ reference_type }: Movement, t: Translate) =>
+  reference_type && t(`stockMovements.references.${reference_type}`);
+
+/** What the journal can be narrowed by. */
+export function movementFields(t: Translate, dateFormat: string): QueryFields<Movement> {
+  const field = (
+    value: keyof Dictionary['stockMovements']['fields'],
+    read: QueryField<Movement>['read'],
+    type: QueryField<Movement>['type'] = 'text',
+  ) => ({ value, label: t(`stockMovements.fields.${value}`), type, read });
+  return [
+    field('product', ({ product }) => product?.name),
+    field('sku', ({ product }) => product?.sku),
+    field('location', ({ location }) => location?.name),
+    field('movement_type', ({ movement_type }) => t(`stockMovements.directions.${movement_type}`)),
+    field('reference_type', movement => referenceTypeLabel(movement, t)),
+    field('description', ({ description }) => description),
+    field('lot_number', ({ lot_number }) => lot_number),
+    field('expiration_date', ({ expiration_date: day }) => day && formatDisplayDate(day, dateFormat)),
+    field('quantity', ({ quantity }) => quantity, 'number'),
+  ];
+}

@@ -1,0 +1,66 @@
+import { useSettings } from '../../shell/session/companySettings.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { classes } from '../../shell/ui/classes.ts';
+import type { Column } from '../../shell/ui/DataTable.tsx';
+import { Badge } from '../../shell/ui/Signs.tsx';
+import { formatDisplayDate, formatDisplayDateTime } from '../../shell/values/formatting.ts';
+import { formatMovementQuantity, type Movement, referenceTypeLabel } from './movements.ts';
+import '../products/products.css';
+
+const toneOf = ({ movement_type }: Movement) => (movement_type === 'IN' ? 'good' : 'bad');
+
+/** What the journal tells of a movement. */
+export function useMovementColumns(): Column<Movement>[] {
+  const { t } = useTexts();
+  const { dateFormat, timezone } = useSettings();
+  return [
+    {
+      title: t('stockMovements.date'),
+      place: 'detail',
+      cell: ({ created_at }) => formatDisplayDateTime(created_at, dateFormat, timezone),
+    },
+    {
+      title: t('stockMovements.product'),
+      place: 'item-cell',
+      cell: ({ product }) => (
+        <>
+          <strong>{product?.name}</strong>
+          {product?.sku && (
+            <p className="note">
+              {t('products.sku')}: {product.sku}
+            </p>
+          )}
+        </>
+      ),
+    },
+    { title: t('stockMovements.location'), cell: ({ location }) => location?.name },
+    {
+      title: t('stockMovements.movementType'),
+      cell: movement => (
+        <Badge tone={toneOf(movement)}>
+          {t(movement.movement_type === 'IN' ? 'stockMovements.in' : 'stockMovements.out')}
+        </Badge>
+      ),
+    },
+    { title: t('stockMovements.reference'), cell: movement => referenceTypeLabel(movement, t) },
+    { title: t('stockMovements.lot'), isSpare: true, cell: ({ lot_number }) => lot_number || '-' },
+    {
+      title: t('stockMovements.expiry'),
+      isSpare: true,
+      cell: ({ expiration_date }) => (expiration_date ? formatDisplayDate(expiration_date, dateFormat) : '-'),
+    },
+    {
+      title: t('stockMovements.notes'),
+      isSpare: true,
+      cell: ({ description }) => <span className="two-lines">{description || '-'}</span>,
+    },
+    {
+      title: t('stockMovements.quantity'),
+      isAmount: true,
+      place: 'figure',
+      cell: movement => (
+        <span className={classes('toned', toneOf(movement))}>{formatMovementQuantity(movement)}</span>
+      ),
+    },
+  ];
+}

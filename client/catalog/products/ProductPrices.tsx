@@ -1,0 +1,100 @@
+import { FlaskConical, Percent } from 'lucide-react';
+import { useState } from 'react';
+import type { UseFormReturn } from 'react-hook-form';
+import type { MeasurementUnit } from '../../shell/records/records.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { IconButton } from '../../shell/ui/Button.tsx';
+import { Choice } from '../../shell/ui/Choices.tsx';
+import { AmountField } from '../../shell/ui/Field.tsx';
+import { FormHead } from '../../shell/ui/FormHead.tsx';
+import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
+import { volumeUnitOf } from '../../shell/values/volumes.ts';
+import { CostCalculator } from '../calculators/CostCalculator.tsx';
+import { MarginCalculator } from '../calculators/MarginCalculator.tsx';
+import type { ProductValues } from './productForm.ts';
+
+interface ProductPricesProps {
+  form: UseFormReturn<ProductValues>;
+  /** The unit in which the product is counted, once it has been chosen. */
+  unit: MeasurementUnit | undefined;
+}
+
+/** What a product costs the shop and what it costs the customer, with the sums that lead there. */
+export function ProductPrices({ form, unit }: ProductPricesProps) {
+  const { t } = useTexts();
+  const [calculator, setCalculator] = useState<'volume' | 'margin'>();
+  const { errors } = form.formState;
+  const [kind, cost] = form.watch(['item_type', 'cost_price']);
+  const volumeUnit = kind === 'service' ? undefined : volumeUnitOf(unit);
+  const isAmount = (text: string) => text === '' || readAmount(text) !== undefined || t('controls.badAmount');
+  const write = (field: 'cost_price' | 'selling_price', amount: number) =>
+    form.setValue(field, writeAmount(amount), { shouldDirty: true, shouldValidate: true });
+  const close = () => setCalculator(undefined);
+
+  const calculatorChoice = kind === 'product' && (
+    <div className="whole">
+      <Choice
+        label={t('modals.product.calculator.title')}
+        value={calculator ?? 'margin'}
+        onChoose={setCalculator}
+        options={[
+          { value: 'volume', text: t('modals.product.calculator.volume') },
+          { value: 'margin', text: t('modals.product.calculator.margin') },
+        ]}
+      />
+    </div>
+  );
+  return (
+    <>
+      <FormHead title={t('modals.product.prices')} note={t('modals.product.pricesNote')} />
+      <AmountField
+        label={t('modals.product.costPrice')}
+        error={errors.cost_price?.message}
+        after={
+          volumeUnit && (
+            <IconButton
+              icon={FlaskConical}
+              label={t('modals.product.calculator.openVolume')}
+              aria-expanded={calculator === 'volume'}
+              onClick={() => setCalculator('volume')}
+            />
+          )
+        }
+        {...form.register('cost_price', { validate: isAmount })}
+      />
+      <AmountField
+        label={t('modals.product.sellingPrice')}
+        error={errors.selling_price?.message}
+        after={
+          <IconButton
+            icon={Percent}
+            label={t('modals.product.calculator.openMargin')}
+            aria-expanded={calculator === 'margin'}
+            onClick={() => setCalculator('margin')}
+          />
+        }
+        {...form.register('selling_price', { validate: isAmount })}
+      />
+      <CostCalculator
+        isOpen={calculator === 'volume'}
+        ownUnit={volumeUnit}
+        symbol={unit?.symbol || volumeUnit?.symbol}
+        onClose={close}
+        onUse={amount => {
+          write('cost_price', amount);
+          setCalculator('margin');
+        }}
+      >
+        {calculatorChoice}
+      </CostCalculator>
+      <MarginCalculator
+        isOpen={calculator === 'margin'}
+        cost={cost}
+        onClose={close}
+        onUse={amount => write('selling_price', amount)}
+      >
+        {calculatorChoice}
+      </MarginCalculator>
+    </>
+  );
+}

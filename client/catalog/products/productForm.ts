@@ -1,0 +1,65 @@
+import type { Product } from '../../shell/records/records.ts';
+import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
+
+/** What the form of a product holds, as it is typed and chosen. */
+export interface ProductValues {
+  item_type: 'product' | 'service';
+  name: string;
+  sku: string;
+  category_id: string;
+  inventory_unit_id: string;
+  description: string;
+  cost_price: string;
+  selling_price: string;
+}
+
+export const NEW_PRODUCT: ProductValues = {
+  item_type: 'product',
+  name: '',
+  sku: '',
+  category_id: '',
+  inventory_unit_id: '',
+  description: '',
+  cost_price: '',
+  selling_price: '',
+};
+
+const textOf = (value: number | string | null) => String(value ?? '');
+const priceOf = (value: number | null) => (value === null ? '' : writeAmount(value));
+
+export const valuesOf = (product: Product): ProductValues => ({
+  item_type: product.item_type === 'service' ? 'service' : 'product',
+  name: product.name,
+  sku: textOf(product.sku),
+  category_id: textOf(product.category_id),
+  inventory_unit_id: textOf(product.inventory_unit_id),
+  description: textOf(product.description),
+  cost_price: priceOf(product.cost_price),
+  selling_price: priceOf(product.selling_price),
+});
+
+/** A file that was picked, or an empty text where the stored picture goes. */
+export type PictureChange = File | '' | undefined;
+
+/** What the server stores. A field that was emptied loses its value. */
+export function productOf(values: ProductValues, picture: PictureChange): object {
+  const product = {
+    name: values.name.trim(),
+    item_type: values.item_type,
+    sku: values.sku.trim() || null,
+    category_id: Number(values.category_id) || null,
+    inventory_unit_id: Number(values.inventory_unit_id) || null,
+    description: values.description.trim() || null,
+    cost_price: readAmount(values.cost_price) ?? null,
+    selling_price: readAmount(values.selling_price) ?? null,
+  };
+  return picture === undefined ? product : withPicture(product, picture);
+}
+
+/** With a picture, everything travels as a form, in which an empty text stands for no value. */
+function withPicture(product: object, picture: File | '') {
+  const form = new FormData();
+  form.append('image', picture);
+  for (const [name, value] of Object.entries(product)) form.append(name, String(value ?? ''));
+  return form;
+}

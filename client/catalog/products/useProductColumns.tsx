@@ -1,0 +1,43 @@
+import type { Product } from '../../shell/records/records.ts';
+import { useMoney } from '../../shell/session/companySettings.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import type { Column } from '../../shell/ui/DataTable.tsx';
+import { Expiry } from './Expiry.tsx';
+import type { Lot } from './expiries.ts';
+import { isService, unitOf } from './productRules.ts';
+
+/** What the list of products tells besides the names. */
+export function useProductColumns(expiries: ReadonlyMap<number, Lot>): Column<Product>[] {
+  const { t } = useTexts();
+  const money = useMoney();
+  return [
+    {
+      title: t('products.sku'),
+      isSpare: true,
+      cell: ({ sku }) => <span className="code">{sku || t('products.noSku')}</span>,
+    },
+    { title: t('products.category'), cell: ({ category }) => category?.name ?? t('products.noCategory') },
+    {
+      title: t('products.unit'),
+      isSpare: true,
+      cell: row => (isService(row) ? t('products.service') : unitOf(row) || t('common.notAvailable')),
+    },
+    {
+      title: t('products.costPrice'),
+      isAmount: true,
+      cell: ({ cost_price }) => money(cost_price ?? 0),
+    },
+    {
+      title: t('products.sellingPrice'),
+      isAmount: true,
+      place: 'figure',
+      cell: ({ selling_price }) => money(selling_price ?? 0),
+    },
+    {
+      title: t('products.expiry'),
+      place: 'detail',
+      cell: row =>
+        isService(row) ? t('products.neverExpires') : <Expiry lot={expiries.get(row.product_id)} />,
+    },
+  ];
+}

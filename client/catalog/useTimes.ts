@@ -1,0 +1,15 @@
+import { useSettings } from '../shell/session/companySettings.ts';
+import { useTexts } from '../shell/texts/useTexts.ts';
+import type { Details } from '../shell/ui/DetailsDialog.tsx';
+import { formatDisplayDateTime } from '../shell/values/formatting.ts';
+
+/** Since when a record is there, and how old what it says is. */
+export function useTimes() {
+  const { t } = useTexts();
+  const { dateFormat, timezone } = useSettings();
+  const write = (time: string | undefined) => formatDisplayDateTime(time, dateFormat, timezone);
+  return ({ created_at, updated_at }: { created_at?: string; updated_at?: string }): Details => [
+    [t('fallback.createdAt'), write(created_at)],
+    [t('fallback.lastUpdated'), write(updated_at)],
+  ];
+}

@@ -1,0 +1,65 @@
+import { Trash2 } from 'lucide-react';
+import type { UseFormReturn } from 'react-hook-form';
+import type { PaymentMethod, Register } from '../shell/records/records.ts';
+import { useTexts } from '../shell/texts/useTexts.ts';
+import { IconButton } from '../shell/ui/Button.tsx';
+import { SelectField, TextField } from '../shell/ui/Field.tsx';
+import { FormHead } from '../shell/ui/FormHead.tsx';
+import { RegisterMethods } from './RegisterMethods.tsx';
+import type { TerminalFormValues } from './terminalForm.ts';
+
+export interface RegisterFieldsProps {
+  form: UseFormReturn<TerminalFormValues>;
+  index: number;
+  /** The methods that can be chosen. */
+  methods: readonly PaymentMethod[];
+  /** The register as it is stored. */
+  stored: Register | undefined;
+  isAdvanced: boolean;
+  /** None for the only register. */
+  onRemove: (() => void) | undefined;
+}
+
+/** A drawer of a terminal, and what may be paid into it. */
+export function RegisterFields({ isAdvanced, onRemove, ...choice }: RegisterFieldsProps) {
+  const { form, index } = choice;
+  const { t } = useTexts();
+  return (
+    <section className="register form">
+      <FormHead
+        title={t('terminalForm.register', { number: index + 1 })}
+        note={t('terminalForm.registerNote')}
+      >
+        <IconButton
+          icon={Trash2}
+          label={t('terminalForm.removeRegister')}
+          disabled={!onRemove}
+          onClick={onRemove}
+        />
+      </FormHead>
+      <TextField
+        isWhole
+        label={t('terminalForm.registerName')}
+        placeholder={t('terminalForm.registerNamePlaceholder')}
+        error={form.formState.errors.registers?.[index]?.name?.message}
+        {...form.register(`registers.${index}.name`, {
+          validate: name => name.trim() !== '' || t('terminalForm.registerNameRequired'),
+        })}
+      />
+      {isAdvanced && (
+        <>
+          <TextField
+            label={t('terminalForm.registerCode')}
+            placeholder={t('terminalForm.registerCodePlaceholder')}
+            {...form.register(`registers.${index}.code`)}
+          />
+          <SelectField label={t('posTerminals.status')} {...form.register(`registers.${index}.status`)}>
+            <option value="ACTIVE">{t('terminalForm.registerActive')}</option>
+            <option value="INACTIVE">{t('terminalForm.registerInactive')}</option>
+          </SelectField>
+        </>
+      )}
+      <RegisterMethods {...choice} />
+    </section>
+  );
+}

@@ -1,0 +1,75 @@
+import { Plus } from 'lucide-react';
+import { useState } from 'react';
+import type { PaymentMethod } from '../shell/records/records.ts';
+import { useTexts } from '../shell/texts/useTexts.ts';
+import { Button } from '../shell/ui/Button.tsx';
+import { Check } from '../shell/ui/Choices.tsx';
+import { Notice } from '../shell/ui/Signs.tsx';
+import { PaymentMethodModal } from './PaymentMethodModal.tsx';
+import { paymentMethodTypeLabel } from './paymentMethodTypes.ts';
+import type { RegisterFieldsProps } from './RegisterFields.tsx';
+import { methodsElsewhere } from './terminalForm.ts';
+
+type Method = Pick<PaymentMethod, 'payment_method_id' | 'name' | 'type'>;
+
+/** What a register takes. A method that was switched off since can be taken away, but not chosen again. */
+export function RegisterMethods(props: Omit<RegisterFieldsProps, 'isAdvanced' | 'onRemove'>) {
+  const { form, index, methods, stored } = props;
+  const { t } = useTexts();
+  const [isAdding, setAdding] = useState(false);
+  const field = `registers.${index}.payment_method_ids` as const;
+  form.register(field, {
+    validate: (ids, { registers }) => {
+      if (ids.length === 0) return t('terminalForm.methodRequired');
+      const taken = methodsElsewhere(registers, index);
+      return !ids.some(id => taken.includes(id)) || t('terminalForm.methodTwice');
+    },
+  });
+  const error = form.formState.errors.registers?.[index]?.payment_method_ids?.message;
+  const chosen = form.watch(field);
+  const elsewhere = methodsElsewhere(form.watch('registers'), index);
+  const change = (ids: number[]) => form.setValue(field, ids, { shouldValidate: true });
+
+  const isOff = (method: Method) =>
+    !methods.some(({ payment_method_id }) => payment_method_id === method.payment_method_id);
+  const whyNot = (method: Method) => {
+    if (isOff(method)) return t('terminalForm.methodOff');
+    return elsewhere.includes(method.payment_method_id) && t('terminalForm.methodElsewhere');
+  };
+
+  return (
+    <fieldset>
+      <legend>{t('terminalForm.methods')}</legend>
+      <p className="note">{t('terminalForm.methodsNote')}</p>
+      <div className="method-tiles">
+        {[...methods, ...(stored?.payment_methods?.filter(isOff) ?? [])].map(method => {
+          const { payment_method_id: id, name, type } = method;
+          const isChosen = chosen.includes(id);
+          return (
+            <Check
+              key={id}
+              label={name}
+              note={whyNot(method) || paymentMethodTypeLabel(t, type)}
+              disabled={Boolean(whyNot(method)) && !isChosen}
+              checked={isChosen}
+              onChange={() => change(isChosen ? chosen.filter(each => each !== id) : [...chosen, id])}
+            />
+          );
+        })}
+        <Button icon={Plus} onClick={() => setAdding(true)}>
+          <span>
+            {t('terminalForm.addMethod')}
+            <small className="note">{t('terminalForm.addMethodNote')}</small>
+          </span>
+        </Button>
+      </div>
+      {error && <Notice tone="bad">{error}</Notice>}
+      {isAdding && (
+        <PaymentMethodModal
+          onSaved={({ payment_method_id, is_active }) => is_active && change([...chosen, payment_method_id])}
+          onClose={() => setAdding(false)}
+        />
+      )}
+    </fieldset>
+  );
+}

@@ -1,0 +1,85 @@
+import { useQuery } from '@tanstack/react-query';
+import { KeyRound, Pencil, ShoppingCart, Trash2 } from 'lucide-react';
+import type { Terminal } from '../shell/records/records.ts';
+import { request } from '../shell/session/api.ts';
+import { useMoney } from '../shell/session/companySettings.ts';
+import { usePermissions } from '../shell/session/permissions.ts';
+import type { useRights } from '../shell/session/rights.ts';
+import { useTexts } from '../shell/texts/useTexts.ts';
+import { Button, IconButton } from '../shell/ui/Button.tsx';
+import { Badge } from '../shell/ui/Signs.tsx';
+import { openSaleScreen } from './openSaleScreen.ts';
+
+interface TerminalCardProps {
+  terminal: Terminal;
+  rights: ReturnType<typeof useRights>;
+  onOpen: (dialog: 'edit' | 'access' | 'remove') => void;
+}
+
+export function TerminalCard({ terminal, rights, onOpen }: TerminalCardProps) {
+  const { t } = useTexts();
+  const { hasPermission } = usePermissions();
+  const { terminal_name, location, status } = terminal;
+  const isActive = status === 'ACTIVE';
+  return (
+    <li>
+      <div>
+        <Badge tone={isActive ? 'good' : undefined}>
+          {t(isActive ? 'posTerminals.active' : 'posTerminals.inactive')}
+        </Badge>
+        <h2>{terminal_name}</h2>
+        <p className="note">{location?.name ?? t('posTerminals.noLocation')}</p>
+        {location?.address && <p className="note">{location.address}</p>}
+      </div>
+      <OpenSessionSales terminal={terminal} />
+      <div className="terminal-actions">
+        <Button
+          kind="soft"
+          icon={ShoppingCart}
+          disabled={!isActive}
+          title={t(isActive ? 'posTerminals.login' : 'posTerminals.loginDisabled')}
+          onClick={() => openSaleScreen(terminal)}
+        >
+          {t('posTerminals.login')}
+        </Button>
+        {rights.update && (
+          <IconButton icon={Pencil} label={t('common.edit')} onClick={() => onOpen('edit')} />
+        )}
+        {rights.update && hasPermission('users', 'update') && (
+          <IconButton icon={KeyRound} label={t('posTerminals.access')} onClick={() => onOpen('access')} />
+        )}
+        {rights.delete && (
+          <IconButton icon={Trash2} label={t('common.delete')} onClick={() => onOpen('remove')} />
+        )}
+      </div>
+    </li>
+  );
+}
+
+/** What the open register has sold so far. */
+function OpenSessionSales({ terminal: { terminal_id } }: { terminal: Terminal }) {
+  const { t } = useTexts();
+  const money = useMoney();
+  const { data, isError } = useQuery({
+    queryKey: ['/pos-cash/sessions', 'sales', terminal_id],
+    queryFn: async () => {
+      const open = await request<{ session_id: number } | null>(
+        `/pos-cash/sessions/open?terminal_id=${terminal_id}`,
+      );
+      if (!open.data) return { amount: undefined };
+      const summary = await request<{ totals: { net_sales_amount: number } }>(
+        `/pos-cash/sessions/${open.data.session_id}`,
+      );
+      return { amount: summary.data.totals.net_sales_amount };
+    },
+    staleTime: 15_000,
+    refetchInterval: 30_000,
+  });
+  const figure = data?.amount === undefined ? t('posTerminals.noSession') : money(data.amount);
+  return (
+    <dl>
+      <dt className="note">{t('posTerminals.sales')}</dt>
+      <dd>{isError ? t('posTerminals.unknownSales') : data ? figure : '…'}</dd>
+    </dl>
+  );
+}

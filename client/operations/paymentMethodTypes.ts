@@ -1,0 +1,7 @@
+import type { PaymentMethodType } from '../shell/records/records.ts';
+import type { Translate } from '../shell/texts/translator.ts';
+
+export const PAYMENT_METHOD_TYPES: readonly PaymentMethodType[] = ['CASH', 'CARD', 'UPI', 'GPAY', 'OTHER'];
+
+export const paymentMethodTypeLabel = (t: Translate, type: PaymentMethodType) =>
+  t(`paymentMethods.types.${type.toLowerCase() as Lowercase<PaymentMethodType>}`);

@@ -1,0 +1,42 @@
+import type { Register, Terminal } from '../shell/records/records.ts';
+
+/** A register as the form has it. */
+export type RegisterRow = Omit<Register, 'payment_methods'>;
+
+export interface TerminalFormValues {
+  location_id: string;
+  terminal_name: string;
+  status: Terminal['status'];
+  registers: RegisterRow[];
+}
+
+export const newRegister = (name: string): RegisterRow => ({
+  name,
+  code: '',
+  status: 'ACTIVE',
+  payment_method_ids: [],
+});
+
+export const newTerminal = (register: RegisterRow): TerminalFormValues => ({
+  location_id: '',
+  terminal_name: '',
+  status: 'ACTIVE',
+  registers: [register],
+});
+
+const toRegisterRow = ({ register_id, name, code, status, payment_method_ids }: Register): RegisterRow => ({
+  ...{ register_id, name, code },
+  ...{ status, payment_method_ids },
+});
+
+/** A terminal that has no register yet begins with the given one. */
+export const toFormValues = (terminal: Terminal, register: RegisterRow): TerminalFormValues => ({
+  location_id: String(terminal.location_id),
+  terminal_name: terminal.terminal_name,
+  status: terminal.status,
+  registers: terminal.registers.length > 0 ? terminal.registers.map(toRegisterRow) : [register],
+});
+
+/** What the other registers take; a payment method belongs to one of them only. */
+export const methodsElsewhere = (registers: readonly RegisterRow[], index: number) =>
+  registers.flatMap((register, position) => (position === index ? [] : register.payment_method_ids));

@@ -1,0 +1,92 @@
+import type { Presentation, Product } from '../shell/records/records.ts';
+import type { SaleTabs } from './account/useSaleTabs.ts';
+import { type CartLine, newLine } from './cart/cart.ts';
+import type { Cart } from './cart/useCart.ts';
+import { VolumeCalculatorDialog } from './cart/VolumeCalculatorDialog.tsx';
+import { CheckoutDialog } from './checkout/CheckoutDialog.tsx';
+import type { Payment } from './checkout/payments.ts';
+import { PresentationChoiceDialog } from './picker/PresentationChoiceDialog.tsx';
+import { ProductSheet } from './picker/ProductSheet.tsx';
+import { ReceiptPrintDialog } from './receipt/ReceiptPrintDialog.tsx';
+import { CloseRegisterDialog } from './register/CloseRegisterDialog.tsx';
+import { OpenRegisterDialog } from './register/OpenRegisterDialog.tsx';
+import type { Counter } from './register/register.ts';
+import { SplitBill } from './split/SplitBill.tsx';
+
+export type OpenDialog =
+  | { dialog: 'opening' | 'closing' | 'checkout' | 'products' }
+  | { dialog: 'presentations'; product: Product; presentations: Presentation[] }
+  | { dialog: 'volume' | 'split'; line: CartLine }
+  | { dialog: 'receipt'; saleId: number };
+
+interface SaleDialogsProps {
+  open: OpenDialog;
+  terminalId: string;
+  counter: Counter;
+  tabs: SaleTabs;
+  cart: Cart;
+  /** Where the products lie that can be picked. */
+  shelf: { locationId: number | null | undefined; isDisabled: boolean };
+  onPick: (product: Product) => void;
+  /** Without payments the sale is on credit. */
+  onCharge: (payments: Payment[]) => void;
+  onClose: () => void;
+}
+
+/** What opens over the counter, one at a time. */
+export function SaleDialogs(props: SaleDialogsProps) {
+  const { open, terminalId, counter, tabs, cart, shelf, onPick, onCharge, onClose } = props;
+  const { session, may } = counter;
+  const bill = {
+    tab: tabs.active,
+    methods: session?.methods ?? [],
+    onChange: (values: Parameters<SaleTabs['update']>[1]) => tabs.update(tabs.active.id, values),
+    onClose,
+  };
+  switch (open.dialog) {
+    // Another window may have opened or closed the register meanwhile.
+    case 'opening':
+      return session ? null : <OpenRegisterDialog terminalId={terminalId} onClose={onClose} />;
+    case 'closing':
+      return session?.session ? (
+        <CloseRegisterDialog sessionId={session.session.session_id} onClose={onClose} />
+      ) : null;
+    case 'products':
+      return <ProductSheet {...shelf} onPick={onPick} onClose={onClose} />;
+    case 'presentations':
+      return (
+        <PresentationChoiceDialog
+          {...open}
+          onClose={onClose}
+          onChoose={presentation => {
+            onClose();
+            cart.add(newLine(open.product, presentation));
+          }}
+        />
+      );
+    case 'volume':
+      return (
+        <VolumeCalculatorDialog
+          line={open.line}
+          onClose={onClose}
+          onUse={quantity => {
+            onClose();
+            cart.setQuantity(open.line, quantity);
+          }}
+        />
+      );
+    case 'split':
+      return <SplitBill {...bill} line={open.line} />;
+    case 'checkout':
+      return (
+        <CheckoutDialog
+          {...bill}
+          maySellOnCredit={may('sale.credit.create')}
+          onCharge={onCharge}
+          onCredit={() => onCharge([])}
+        />
+      );
+    case 'receipt':
+      return <ReceiptPrintDialog saleId={open.saleId} onClose={onClose} />;
+  }
+}

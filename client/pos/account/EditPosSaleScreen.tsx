@@ -1,0 +1,55 @@
+import { useQuery } from '@tanstack/react-query';
+import { ArrowLeft, ReceiptText } from 'lucide-react';
+import { useEffect } from 'react';
+import { useNavigate, useParams } from 'react-router';
+import { saleScreenAddress } from '../../operations/openSaleScreen.ts';
+import { toastService } from '../../shell/notifications.ts';
+import type { PosSale } from '../../shell/records/records.ts';
+import { request } from '../../shell/session/api.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Button } from '../../shell/ui/Button.tsx';
+import { Empty } from '../../shell/ui/Signs.tsx';
+import { queuePosSaleRestore } from './posTabsStorage.ts';
+
+const SALES = '/pos-orders';
+
+/** Leads a saved sale to the screen that sells, where it is changed. */
+export default function EditPosSaleScreen() {
+  const { id = '' } = useParams();
+  const { t } = useTexts();
+  const navigate = useNavigate();
+  const { data: sale, isError } = useQuery({
+    queryKey: ['/pos-sales', 'one', id],
+    queryFn: async () => (await request<PosSale>(`/pos-sales/${id}`)).data,
+    gcTime: 0,
+  });
+
+  useEffect(() => {
+    const refuse = (reason: 'failed' | 'noTerminal' | 'noItems') => {
+      toastService.error(t('common.error'), t(`saleEdit.${reason}`));
+      navigate(SALES, { replace: true });
+    };
+    if (isError) return refuse('failed');
+    if (!sale) return;
+    if (!sale.terminal) return refuse('noTerminal');
+    if (sale.saleItems.length === 0) return refuse('noItems');
+    queuePosSaleRestore(String(sale.terminal.terminal_id), sale);
+    navigate(saleScreenAddress(sale.terminal), { replace: true });
+  }, [sale, isError, navigate, t]);
+
+  return (
+    <main className="card">
+      <Empty
+        icon={ReceiptText}
+        title={t(sale ? 'saleEdit.opening' : 'saleEdit.loading')}
+        action={
+          <Button icon={ArrowLeft} onClick={() => navigate(SALES)}>
+            {t('saleEdit.back')}
+          </Button>
+        }
+      >
+        {t('saleEdit.note')}
+      </Empty>
+    </main>
+  );
+}

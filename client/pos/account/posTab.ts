@@ -1,0 +1,68 @@
+import type { PosSale } from '../../shell/records/records.ts';
+import type { CartLine } from '../cart/cart.ts';
+import type { SplitPayment } from '../checkout/payments.ts';
+import type { SplitGuest } from '../split/splitGuests.ts';
+import { newId } from './newId.ts';
+
+/** What is still to be sent for a sale. After a lost answer it can only be sent again as it is. */
+export interface Attempt {
+  requests: { path: string; method: 'POST' | 'PUT'; body: object }[];
+}
+
+/** A customer's account at the counter. It lives on the device until it is paid. */
+export interface PosTab {
+  id: string;
+  name: string;
+  cartItems: CartLine[];
+  selectedClientId: string;
+  notes: string;
+  orderLevelDiscount: number;
+  orderLevelTax: number;
+  /** How the bill is paid, as far as somebody has typed it. */
+  splitPayments: SplitPayment[];
+  /** The persons who share a product of the bill. */
+  splitGuests: SplitGuest[];
+  /** The line that they share. */
+  splitSourceKey?: string | undefined;
+  /** The saved sale that was opened again. */
+  restoreMovement?: {
+    sale_id: number;
+    invoice_number: string;
+    payment_status: PosSale['payment_status'];
+    restored_at: string;
+  };
+  attempt?: Attempt | undefined;
+  updatedAt: string;
+}
+
+export function createPosTab(name: string): PosTab {
+  return { id: newId(), name, ...emptyAccount(), updatedAt: new Date().toISOString() };
+}
+
+/** What an account holds before anybody has bought anything. */
+export const emptyAccount = () => ({
+  cartItems: [],
+  selectedClientId: '',
+  notes: '',
+  orderLevelDiscount: 0,
+  orderLevelTax: 0,
+  splitPayments: [],
+  splitGuests: [],
+  splitSourceKey: undefined,
+});
+
+export function nextTableName(tabs: readonly PosTab[]): string {
+  const taken = new Set(tabs.map(tab => tab.name.trim().toLowerCase()));
+  let number = 1;
+  while (taken.has(`mesa ${number}`)) number += 1;
+  return `Mesa ${number}`;
+}
+
+/** Whether something would be lost with the account. */
+export const hasData = (tab: PosTab) =>
+  tab.cartItems.length > 0 ||
+  tab.selectedClientId !== '' ||
+  tab.notes !== '' ||
+  tab.restoreMovement !== undefined ||
+  tab.splitGuests.length > 0 ||
+  tab.splitPayments.some(({ amount }) => amount !== '');

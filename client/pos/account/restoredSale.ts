@@ -1,0 +1,57 @@
+import { amountsBesideLines } from '../../../server/utils/amounts.ts';
+import type { PosSale, SaleItem } from '../../shell/records/records.ts';
+import { writeAmount } from '../../shell/values/amounts.ts';
+import type { CartLine } from '../cart/cart.ts';
+import { newId } from './newId.ts';
+import { createPosTab, type PosTab } from './posTab.ts';
+
+/** Opens a saved sale as an account, to be changed on the screen that sells. */
+export function saleToPosTab(sale: PosSale): PosTab {
+  const { sale_id, invoice_number, payment_status } = sale;
+  const beside = amountsBesideLines(sale, sale.saleItems);
+  return {
+    ...createPosTab(`Factura ${invoice_number}`),
+    cartItems: sale.saleItems.map(restoredCartItem),
+    selectedClientId: sale.client_id ? String(sale.client_id) : '',
+    notes: sale.notes ?? '',
+    orderLevelDiscount: Math.max(0, beside.discount),
+    orderLevelTax: Math.max(0, beside.tax),
+    splitPayments: sale.payments.map(({ payment_method_id, amount }) => ({
+      id: newId(),
+      payment_method_id,
+      amount: writeAmount(amount),
+    })),
+    restoreMovement: { sale_id, invoice_number, payment_status, restored_at: new Date().toISOString() },
+  };
+}
+
+function restoredCartItem(item: SaleItem): CartLine {
+  const { product_id, quantity, unit_price, cost_price, discount, tax, presentation } = item;
+  return {
+    product_id,
+    ...(presentation && {
+      presentation: {
+        ...presentation,
+        presentation_unit_id: null,
+        barcode: null,
+        allows_decimal_quantity: null,
+        quantity_step: null,
+      },
+    }),
+    quantity,
+    unit_price,
+    cost_price,
+    discount,
+    tax,
+    discount_rate: 0,
+    tax_rate: 0,
+    restored_quantity: quantity,
+    product: {
+      name: item.product?.name ?? `Producto #${product_id}`,
+      item_type: item.item_type ?? item.product?.item_type ?? 'product',
+      image: item.product?.image ?? null,
+      unit: item.product?.unit ?? null,
+      selling_price: unit_price,
+    },
+  };
+}

@@ -1,0 +1,63 @@
+import { useState } from 'react';
+import { useMoney } from '../../shell/session/companySettings.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { AmountField, TextField } from '../../shell/ui/Field.tsx';
+import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
+import { amountsOf, type CartLine } from './cart.ts';
+
+interface PricePanelProps {
+  line: CartLine;
+  mayChangePrice: boolean;
+  onChange: (line: CartLine) => void;
+}
+
+/** The price of one line, with its discount and its tax. */
+export function PricePanel({ line, mayChangePrice, onChange }: PricePanelProps) {
+  const { t } = useTexts();
+  const money = useMoney();
+  const [typed, setTyped] = useState({
+    unit_price: writeAmount(line.unit_price),
+    discount_rate: line.discount_rate ? writeAmount(line.discount_rate) : '',
+    tax_rate: line.tax_rate ? writeAmount(line.tax_rate) : '',
+  });
+  const { discount, tax } = amountsOf(line);
+  const fieldOf = (name: keyof typeof typed, empty: number, most = Number.POSITIVE_INFINITY) => {
+    const read = (text: string) => (text ? readAmount(text) : empty);
+    const isGood = (amount: number | undefined) => amount !== undefined && amount <= most;
+    return {
+      value: typed[name],
+      error: isGood(read(typed[name])) ? undefined : t('controls.badAmount'),
+      onChange: ({ target: { value } }: { target: { value: string } }) => {
+        setTyped({ ...typed, [name]: value });
+        if (isGood(read(value))) onChange({ ...line, [name]: read(value) });
+      },
+    };
+  };
+  return (
+    <div className="panel price-panel">
+      {mayChangePrice ? (
+        <AmountField
+          label={t('sale.unitPrice')}
+          note={t('sale.unitPriceNote')}
+          {...fieldOf('unit_price', line.product.selling_price ?? 0)}
+        />
+      ) : (
+        <p className="whole note">{t('sale.priceLocked')}</p>
+      )}
+      <TextField
+        className="number"
+        inputMode="decimal"
+        label={t('sale.discountRate')}
+        note={money(discount)}
+        {...fieldOf('discount_rate', 0, 100)}
+      />
+      <TextField
+        className="number"
+        inputMode="decimal"
+        label={t('sale.taxRate')}
+        note={money(tax)}
+        {...fieldOf('tax_rate', 0)}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,139 @@
+import { useState } from 'react';
+import { roundMoney, roundTo } from '../../../server/utils/amounts.ts';
+import { useMoney } from '../../shell/session/companySettings.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Button } from '../../shell/ui/Button.tsx';
+import { Choice } from '../../shell/ui/Choices.tsx';
+import { AmountField, TextField } from '../../shell/ui/Field.tsx';
+import { FormDialog } from '../../shell/ui/FormDialog.tsx';
+import { readAmount, readQuantity, writeAmount } from '../../shell/values/amounts.ts';
+import { formatQuantity } from '../../shell/values/formatting.ts';
+import { VolumeUnitField } from '../../shell/values/VolumeUnitField.tsx';
+import { convertVolume, handyUnit, litre, millilitre } from '../../shell/values/volumes.ts';
+import { type CartLine, lineVolumeUnit, normalizeLineQuantity } from './cart.ts';
+
+const QUICK_VOLUMES = [
+  { amount: '250', unit: millilitre },
+  { amount: '500', unit: millilitre },
+  { amount: '750', unit: millilitre },
+  { amount: '1', unit: litre },
+];
+const QUICK_AMOUNTS = [2000, 5000, 10_000, 20_000];
+
+interface VolumeCalculatorDialogProps {
+  line: CartLine;
+  onUse: (quantity: number) => void;
+  onClose: () => void;
+}
+
+/** Finds how much is sold from a measured volume, or from the money that somebody wants to spend. */
+export function VolumeCalculatorDialog({ line, onUse, onClose }: VolumeCalculatorDialogProps) {
+  const { t } = useTexts();
+  const money = useMoney();
+  const saleUnit = lineVolumeUnit(line) ?? litre;
+  const [mode, setMode] = useState<'volume' | 'money'>('volume');
+  const [amount, setAmount] = useState('');
+  const [unit, setUnit] = useState(handyUnit(saleUnit));
+  const isMoney = mode === 'money';
+
+  const entered = isMoney ? readAmount(amount) : readQuantity(amount);
+  const wanted = isMoney ? (entered ?? 0) / line.unit_price : convertVolume(entered ?? 0, unit, saleUnit);
+  const quantity = Number.isFinite(wanted) ? normalizeLineQuantity(line, wanted) : 0;
+  const total = roundMoney(quantity * line.unit_price);
+  const difference = roundMoney(total - (entered ?? 0));
+  // The quantity of the line, and the same in litres and millilitres.
+  const others = quantity > 0 ? [millilitre, litre] : [];
+  const measures = [...new Set([saleUnit, ...others])].map(
+    each => `${formatQuantity(roundTo(convertVolume(quantity, saleUnit, each), 3))} ${each.symbol}`,
+  );
+
+  return (
+    <FormDialog
+      title={t('volumeCalculator.title')}
+      note={line.product.name}
+      submit={t('volumeCalculator.use')}
+      isBusy={false}
+      isReady={quantity > 0}
+      onSubmit={() => onUse(quantity)}
+      onClose={onClose}
+    >
+      <div className="whole">
+        <Choice
+          label={t('volumeCalculator.mode')}
+          value={mode}
+          onChoose={next => {
+            setMode(next);
+            setAmount('');
+          }}
+          options={[
+            { value: 'volume', text: t('volumeCalculator.volume') },
+            { value: 'money', text: t('volumeCalculator.money') },
+          ]}
+        />
+      </div>
+      {isMoney ? (
+        <AmountField
+          isWhole
+          autoFocus
+          label={t('volumeCalculator.amount')}
+          placeholder="5000"
+          value={amount}
+          onChange={event => setAmount(event.target.value)}
+        />
+      ) : (
+        <>
+          <TextField
+            autoFocus
+            className="number"
+            inputMode="decimal"
+            label={t('volumeCalculator.measured')}
+            placeholder="0"
+            value={amount}
+            onChange={event => setAmount(event.target.value)}
+          />
+          <VolumeUnitField label={t('volumeCalculator.unit')} value={unit} onChoose={setUnit} />
+        </>
+      )}
+      <div className="whole quick four">
+        {isMoney
+          ? QUICK_AMOUNTS.map(each => (
+              <Button key={each} onClick={() => setAmount(writeAmount(each))}>
+                {money(each)}
+              </Button>
+            ))
+          : QUICK_VOLUMES.map(each => (
+              <Button
+                key={each.amount}
+                onClick={() => {
+                  setAmount(each.amount);
+                  setUnit(each.unit);
+                }}
+              >
+                {each.amount} {each.unit.symbol}
+              </Button>
+            ))}
+      </div>
+      <dl className="whole amounts">
+        <div>
+          <dt>{t('volumeCalculator.sale')}</dt>
+          <dd>{measures.join(' · ')}</dd>
+        </div>
+        <div>
+          <dt>{t(isMoney ? 'volumeCalculator.total' : 'volumeCalculator.estimate')}</dt>
+          <dd>{money(total)}</dd>
+        </div>
+        {isMoney && quantity > 0 && (
+          <div>
+            <dt>{t('volumeCalculator.ordered', { amount: money(entered ?? 0) })}</dt>
+            <dd>
+              {Math.abs(difference) <= 0.01
+                ? t('volumeCalculator.exact')
+                : t('volumeCalculator.difference', { amount: money(difference) })}
+            </dd>
+          </div>
+        )}
+      </dl>
+      <p className="note whole">{t('volumeCalculator.note')}</p>
+    </FormDialog>
+  );
+}

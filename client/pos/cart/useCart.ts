@@ -1,0 +1,107 @@
+import { useMemo } from 'react';
+import { roundMoney } from '../../../server/utils/amounts.ts';
+import { toastService } from '../../shell/notifications.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { emptyAccount, type PosTab } from '../account/posTab.ts';
+import type { SaleTabs } from '../account/useSaleTabs.ts';
+import { useShelf } from '../picker/shelf.ts';
+import { hasGuestPayments, isShared, resetSplit } from '../split/splitGuests.ts';
+import {
+  type CartLine,
+  fallsShort,
+  isMeasured,
+  isServiceLine,
+  lineInventoryUnits,
+  lineKey,
+  lineStockLimit,
+  normalizeLineQuantity,
+} from './cart.ts';
+
+interface CartOptions {
+  tabs: SaleTabs;
+  locationId: number | undefined;
+  mayDecrease: boolean;
+  /** Lets the user measure out how much of a line is sold. */
+  onMeasure: (line: CartLine) => void;
+}
+
+export type Cart = ReturnType<typeof useCart>;
+
+const isSame = (line: CartLine) => (each: CartLine) => lineKey(each) === lineKey(line);
+
+/** What is being bought, and the rules by which it changes. A refusal says why and changes nothing. */
+export function useCart({ tabs, locationId, mayDecrease, onMeasure }: CartOptions) {
+  const { t } = useTexts();
+  const shelf = useShelf(locationId);
+  const onShelf = useMemo(
+    () => new Map(shelf.data?.map(each => [each.product_id, each.available_quantity])),
+    [shelf.data],
+  );
+  /** The lines of a saved sale learn here what lies on the shelf. */
+  const linesOf = ({ cartItems }: PosTab): CartLine[] =>
+    cartItems.map(line => ({
+      ...line,
+      available_quantity: line.available_quantity ?? onShelf.get(line.product_id),
+    }));
+  const lines = linesOf(tabs.active);
+  const readLines = () => linesOf(tabs.readActive());
+  const change = (values: Partial<PosTab>) => tabs.update(tabs.readActive().id, values);
+  const replace = (next: CartLine) =>
+    change({ cartItems: readLines().map(each => (isSame(next)(each) ? next : each)) });
+
+  const refuse = (reason: 'onlyLeft' | 'presentationNeeds' | 'quantityNeeds', line: CartLine) =>
+    toastService.error(
+      t('sale.insufficientStock'),
+      t(`sale.${reason}`, {
+        needed: roundMoney(lineInventoryUnits(line)),
+        limit: roundMoney(lineStockLimit(line) ?? 0),
+      }),
+    );
+
+  const remove = (line: CartLine) => {
+    const tab = tabs.readActive();
+    const isSplit = isShared(tab, line);
+    if (line.restored_quantity) return toastService.error(t('sale.keepsUnits'), t('sale.keepsLine'));
+    if (isSplit && hasGuestPayments(tab))
+      return toastService.error(t('sale.keepsUnits'), t('sale.guestsHavePaid'));
+    change({ cartItems: readLines().filter(each => !isSame(line)(each)), ...(isSplit && resetSplit()) });
+  };
+
+  return {
+    lines,
+    /** Until the shelf is known, nobody can say whether there is enough. */
+    isVerifying:
+      shelf.isFetching && lines.some(line => !isServiceLine(line) && line.available_quantity === undefined),
+    /** What a saved sale has sold and what persons have paid cannot be thrown away. */
+    mayClear:
+      lines.length > 0 && !lines.some(line => line.restored_quantity) && !hasGuestPayments(tabs.active),
+    replace,
+    remove,
+
+    add(line: CartLine) {
+      if (line.available_quantity !== undefined && line.available_quantity <= 0)
+        return toastService.error(t('sale.outOfStock'), t('sale.outOfStockNote'));
+      const known = readLines().find(isSame(line));
+      if (known && isMeasured(known)) return onMeasure(known);
+      const next = known ? { ...known, quantity: known.quantity + 1 } : line;
+      if (fallsShort(next)) return refuse(known ? 'onlyLeft' : 'presentationNeeds', next);
+      if (known) return replace(next);
+      change({ cartItems: [...readLines(), line] });
+      if (isMeasured(line)) onMeasure(line);
+    },
+
+    setQuantity(line: CartLine, wanted: number) {
+      const quantity = normalizeLineQuantity(line, wanted);
+      const next = { ...line, quantity };
+      const least = line.restored_quantity ?? 0;
+      if (quantity < line.quantity && !mayDecrease) return;
+      if (quantity < least)
+        return toastService.error(t('sale.keepsUnits'), t('sale.keepsMinimum', { count: least }));
+      if (quantity <= 0) return remove(line);
+      if (fallsShort(next)) return refuse('quantityNeeds', next);
+      replace(next);
+    },
+
+    clear: () => change(emptyAccount()),
+  };
+}

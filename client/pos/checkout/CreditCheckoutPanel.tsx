@@ -1,0 +1,79 @@
+import { useQuery } from '@tanstack/react-query';
+import { ArrowLeft, Plus } from 'lucide-react';
+import { useState } from 'react';
+import { ContactModal } from '../../catalog/ContactModal.tsx';
+import type { Contact } from '../../shell/records/records.ts';
+import { request } from '../../shell/session/api.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Button, IconButton } from '../../shell/ui/Button.tsx';
+import { Field } from '../../shell/ui/Field.tsx';
+import { Failure } from '../../shell/ui/Signs.tsx';
+import type { PosTab } from '../account/posTab.ts';
+
+interface CreditCheckoutPanelProps {
+  tab: PosTab;
+  onChange: (values: Partial<PosTab>) => void;
+  onBack: () => void;
+}
+
+/** Who will pay later. */
+export function CreditCheckoutPanel({ tab, onChange, onBack }: CreditCheckoutPanelProps) {
+  const { t } = useTexts();
+  const [isAdding, setAdding] = useState(false);
+  const clients = useQuery({
+    queryKey: ['/clients', 'dropdown'],
+    queryFn: async () => (await request<Contact[]>('/clients/dropdown/all')).data,
+  });
+  const choose = (selectedClientId: string) => onChange({ selectedClientId });
+  const chosen = clients.data?.find(({ client_id }) => String(client_id) === tab.selectedClientId);
+  return (
+    <>
+      <div className="line">
+        <IconButton autoFocus icon={ArrowLeft} label={t('checkout.back')} onClick={onBack} />
+      </div>
+      {clients.error ? (
+        <Failure
+          message={clients.error.message}
+          isRetrying={clients.isFetching}
+          onRetry={() => clients.refetch()}
+        />
+      ) : (
+        <Field
+          label={t('checkout.client')}
+          note={chosen ? t('checkout.clientChosen', { name: chosen.name }) : t('checkout.clientNeeded')}
+        >
+          {control => (
+            <div className="line">
+              <select
+                className="input"
+                {...control}
+                value={tab.selectedClientId}
+                onChange={event => choose(event.target.value)}
+              >
+                <option value="">{t('checkout.noClient')}</option>
+                {clients.data?.map(({ client_id, name, phone }) => (
+                  <option key={client_id} value={client_id}>
+                    {phone ? `${name} - ${phone}` : name}
+                  </option>
+                ))}
+              </select>
+              <Button icon={Plus} onClick={() => setAdding(true)}>
+                {t('checkout.newClient')}
+              </Button>
+            </div>
+          )}
+        </Field>
+      )}
+      {isAdding && (
+        <ContactModal
+          kind="client"
+          onSaved={async ({ client_id }) => {
+            await clients.refetch();
+            choose(String(client_id));
+          }}
+          onClose={() => setAdding(false)}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,33 @@
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { SelectField } from '../../shell/ui/Field.tsx';
+import type { SessionMethod } from '../register/register.ts';
+
+interface MethodFieldProps {
+  label: string;
+  methods: readonly SessionMethod[];
+  method: SessionMethod | undefined;
+  error?: string | undefined;
+  onChoose: (payment_method_id: number) => void;
+}
+
+/** One of the ways of paying that the open register takes. */
+export function MethodField({ label, methods, method, error, onChoose }: MethodFieldProps) {
+  const { t } = useTexts();
+  return (
+    <SelectField
+      label={label}
+      value={method?.payment_method_id ?? ''}
+      error={error}
+      onChange={event => onChoose(Number(event.target.value))}
+    >
+      <option value="" disabled>
+        {t(methods.length > 0 ? 'checkout.chooseMethod' : 'checkout.noMethods')}
+      </option>
+      {methods.map(({ payment_method_id, payment_method_name }) => (
+        <option key={payment_method_id} value={payment_method_id}>
+          {payment_method_name}
+        </option>
+      ))}
+    </SelectField>
+  );
+}

@@ -1,0 +1,108 @@
+import { ArrowLeft } from 'lucide-react';
+import { useState } from 'react';
+import { roundMoney } from '../../../server/utils/amounts.ts';
+import { useMoney } from '../../shell/session/companySettings.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { IconButton } from '../../shell/ui/Button.tsx';
+import { Choice } from '../../shell/ui/Choices.tsx';
+import { Notice } from '../../shell/ui/Signs.tsx';
+import { readAmount } from '../../shell/values/amounts.ts';
+import type { PosTab } from '../account/posTab.ts';
+import { orderTotal } from '../cart/cart.ts';
+import type { SessionMethod } from '../register/register.ts';
+import { guestPaidAmount } from '../split/splitGuests.ts';
+import { CheckoutTally } from './CheckoutTally.tsx';
+import { PaymentRows } from './PaymentRows.tsx';
+import { isCash, isDivided, mainMethod, mayDivide, newSplitPayment, type Settlement } from './payments.ts';
+import { SinglePayment } from './SinglePayment.tsx';
+
+interface PayStepProps {
+  tab: PosTab;
+  methods: readonly SessionMethod[];
+  bill: Settlement;
+  onChange: (values: Partial<PosTab>) => void;
+  onBack: () => void;
+}
+
+/** The money: all of it by one method, or divided among several. */
+export function PayStep({ tab, methods, bill, onChange, onBack }: PayStepProps) {
+  const { t } = useTexts();
+  const money = useMoney();
+  const [received, receive] = useState('');
+  const { due, missing, problem } = bill;
+  const method = mainMethod(tab.splitPayments, methods);
+  const first = newSplitPayment(method?.payment_method_id);
+  const isSplit = isDivided(tab);
+  const takesCash = isCash(method) && !isSplit;
+  /** Undefined while it cannot be read. */
+  const handed = takesCash && received.trim() ? readAmount(received) : due;
+  return (
+    <>
+      <CheckoutTally
+        total={orderTotal(tab)}
+        missing={missing}
+        change={Math.max(bill.change, roundMoney((handed ?? due) - due))}
+      />
+      <div className="line">
+        <IconButton autoFocus icon={ArrowLeft} label={t('checkout.back')} onClick={onBack} />
+        {mayDivide(tab) && (
+          <Choice
+            label={t('checkout.title')}
+            value={isSplit ? 'divided' : 'single'}
+            onChoose={way =>
+              onChange({ splitPayments: way === 'divided' ? [first, newSplitPayment()] : [first] })
+            }
+            options={[
+              { value: 'single', text: t('checkout.single') },
+              { value: 'divided', text: t('checkout.divided') },
+            ]}
+          />
+        )}
+      </div>
+      {tab.splitGuests.length > 0 && <GuestsTally tab={tab} due={due} />}
+      {isSplit ? (
+        <PaymentRows
+          rows={tab.splitPayments}
+          methods={methods}
+          open={roundMoney(missing - bill.change)}
+          onChange={splitPayments => onChange({ splitPayments })}
+        />
+      ) : (
+        due > 0 && (
+          <SinglePayment
+            methods={methods}
+            method={method}
+            due={due}
+            received={takesCash ? received : ''}
+            handed={handed}
+            onReceive={receive}
+            onChoose={id => onChange({ splitPayments: [newSplitPayment(id)] })}
+          />
+        )
+      )}
+      <div className="problem">
+        {problem && <Notice tone="warn">{t(`checkout.${problem}`, { amount: money(missing) })}</Notice>}
+      </div>
+    </>
+  );
+}
+
+/** What the persons have paid of the bill, and what is left of it for now. */
+function GuestsTally({ tab, due }: { tab: PosTab; due: number }) {
+  const { t } = useTexts();
+  const money = useMoney();
+  return (
+    <dl className="amounts">
+      {tab.splitGuests.map(guest => (
+        <div key={guest.id}>
+          <dt>{guest.name}</dt>
+          <dd>{money(guestPaidAmount(guest))}</dd>
+        </div>
+      ))}
+      <div className="strong">
+        <dt>{t('checkout.rest')}</dt>
+        <dd>{money(due)}</dd>
+      </div>
+    </dl>
+  );
+}

@@ -1,0 +1,83 @@
+import { Plus, Trash2 } from 'lucide-react';
+import { roundMoney } from '../../../server/utils/amounts.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Button, IconButton } from '../../shell/ui/Button.tsx';
+import { AmountField } from '../../shell/ui/Field.tsx';
+import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
+import type { SessionMethod } from '../register/register.ts';
+import { MethodField } from './MethodField.tsx';
+import { faultOf, findMethod, newSplitPayment, type SplitPayment } from './payments.ts';
+
+interface PaymentRowsProps {
+  rows: readonly SplitPayment[];
+  methods: readonly SessionMethod[];
+  /** What the rows leave open; below zero when they are more than the bill. */
+  open: number;
+  onChange: (rows: SplitPayment[]) => void;
+}
+
+/** A payment that is divided among several methods. */
+export function PaymentRows({ rows, methods, open, onChange }: PaymentRowsProps) {
+  const { t } = useTexts();
+  return (
+    <div className="payment-rows">
+      <h3>{t('checkout.share')}</h3>
+      {rows.map((row, index) => (
+        <PaymentRowEditor
+          key={row.id}
+          row={row}
+          number={index + 1}
+          methods={methods}
+          open={open}
+          onChange={next => onChange(rows.map(each => (each === row ? next : each)))}
+          onRemove={rows.length > 2 ? () => onChange(rows.filter(each => each !== row)) : undefined}
+        />
+      ))}
+      <Button icon={Plus} onClick={() => onChange([...rows, newSplitPayment()])}>
+        {t('checkout.addRow')}
+      </Button>
+    </div>
+  );
+}
+
+interface PaymentRowEditorProps {
+  row: SplitPayment;
+  number: number;
+  methods: readonly SessionMethod[];
+  open: number;
+  onChange: (row: SplitPayment) => void;
+  onRemove: (() => void) | undefined;
+}
+
+function PaymentRowEditor({ row, number, methods, open, onChange, onRemove }: PaymentRowEditorProps) {
+  const { t } = useTexts();
+  const method = findMethod(methods, row.payment_method_id);
+  const fault = faultOf(row, methods);
+  const fill = () =>
+    onChange({ ...row, amount: writeAmount(Math.max(0, roundMoney(open + (readAmount(row.amount) ?? 0)))) });
+  return (
+    <div className="payment-row">
+      <MethodField
+        label={`#${number} ${t('checkout.method')}`}
+        methods={methods}
+        method={method}
+        error={fault === 'method' ? t('checkout.chooseMethod') : undefined}
+        onChoose={payment_method_id => onChange({ ...row, payment_method_id })}
+      />
+      <AmountField
+        label={`#${number} ${t('checkout.amount')}`}
+        value={row.amount}
+        error={fault === 'amount' ? t('controls.badAmount') : undefined}
+        onChange={event => onChange({ ...row, amount: event.target.value })}
+        after={
+          <Button kind="quiet" title={t('checkout.fillNote')} disabled={!method} onClick={fill}>
+            {t('checkout.fill')}
+          </Button>
+        }
+      />
+      {onRemove && (
+        <IconButton icon={Trash2} label={t('checkout.removeRow', { number })} onClick={onRemove} />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,66 @@
+import { roundMoney } from '../../../server/utils/amounts.ts';
+import { useMoney } from '../../shell/session/companySettings.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Button } from '../../shell/ui/Button.tsx';
+import { AmountField } from '../../shell/ui/Field.tsx';
+import { writeAmount } from '../../shell/values/amounts.ts';
+import type { SessionMethod } from '../register/register.ts';
+import { isCash, quickAmounts } from './payments.ts';
+
+interface SinglePaymentProps {
+  methods: readonly SessionMethod[];
+  method: SessionMethod | undefined;
+  due: number;
+  /** The cash that the customer hands over, as it is typed. It only tells the change. */
+  received: string;
+  /** The same as a number, if it is one. */
+  handed: number | undefined;
+  onReceive: (received: string) => void;
+  onChoose: (payment_method_id: number) => void;
+}
+
+/** One method for all that is due. Only cash gives change. */
+export function SinglePayment(props: SinglePaymentProps) {
+  const { methods, method, due, received, handed, onReceive, onChoose } = props;
+  const { t } = useTexts();
+  const money = useMoney();
+  const lacks = handed !== undefined && handed < due;
+  return (
+    <>
+      <div className="methods" role="radiogroup" aria-label={t('checkout.method')}>
+        {methods.map(({ payment_method_id, payment_method_name }) => (
+          <label key={payment_method_id}>
+            <input
+              type="radio"
+              name="method"
+              checked={payment_method_id === method?.payment_method_id}
+              onChange={() => onChoose(payment_method_id)}
+            />
+            {payment_method_name}
+          </label>
+        ))}
+      </div>
+      <div className="received">
+        <AmountField
+          label={t('checkout.received')}
+          placeholder={writeAmount(due)}
+          disabled={!isCash(method)}
+          value={received}
+          error={handed === undefined ? t('controls.badAmount') : undefined}
+          onChange={event => onReceive(event.target.value)}
+        />
+        <div className={lacks ? 'field change warn' : 'field change'}>
+          <span className="label">{t(lacks ? 'checkout.missing' : 'checkout.quickChange')}</span>
+          <output>{money(Math.abs(roundMoney((handed ?? due) - due)))}</output>
+        </div>
+      </div>
+      <div className="quick">
+        {quickAmounts(due).map((amount, index) => (
+          <Button key={amount} disabled={!isCash(method)} onClick={() => onReceive(writeAmount(amount))}>
+            {index === 0 ? t('checkout.exact', { amount: money(amount) }) : money(amount)}
+          </Button>
+        ))}
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,42 @@
+import { Plus } from 'lucide-react';
+import { ProductPicture } from '../../catalog/products/ProductPicture.tsx';
+import type { Presentation, Product } from '../../shell/records/records.ts';
+import { useMoney } from '../../shell/session/companySettings.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Dialog } from '../../shell/ui/Dialog.tsx';
+
+interface PresentationChoiceDialogProps {
+  product: Product;
+  presentations: readonly Presentation[];
+  onChoose: (presentation: Presentation) => void;
+  onClose: () => void;
+}
+
+/** Asks in which form a product is sold. */
+export function PresentationChoiceDialog(props: PresentationChoiceDialogProps) {
+  const { product, presentations, onChoose, onClose } = props;
+  const { t } = useTexts();
+  const money = useMoney();
+  const unit = product.inventoryUnit?.symbol || product.unit || t('sale.units');
+  return (
+    <Dialog title={t('sale.presentations')} isOpen onClose={onClose}>
+      <p className="note">{t('sale.presentationsNote', { name: product.name })}</p>
+      {presentations.map(presentation => (
+        <button
+          key={presentation.presentation_id}
+          type="button"
+          className="pick"
+          onClick={() => onChoose(presentation)}
+        >
+          <ProductPicture product={product} />
+          <span className="name">{presentation.name}</span>
+          <span className="strong">{money(presentation.sale_price)}</span>
+          <span className="marks note">
+            {t('sale.equivalence', { count: presentation.equivalence_units, unit })}
+          </span>
+          <Plus aria-hidden />
+        </button>
+      ))}
+    </Dialog>
+  );
+}

@@ -1,0 +1,55 @@
+import { Plus } from 'lucide-react';
+import { memo } from 'react';
+import { ProductPicture } from '../../catalog/products/ProductPicture.tsx';
+import type { Product } from '../../shell/records/records.ts';
+import { useMoney } from '../../shell/session/companySettings.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Badge } from '../../shell/ui/Signs.tsx';
+
+export interface PickRowProps {
+  product: Product;
+  isDisabled: boolean;
+  onPick: (product: Product) => void;
+}
+
+// Both are drawn again only when they change themselves: there are many, and every press must be felt at once.
+
+export const Tile = memo(({ product, isDisabled, onPick }: PickRowProps) => {
+  const { t } = useTexts();
+  const { name, sku, item_type, available_quantity } = product;
+  return (
+    <button type="button" className="tile" disabled={isDisabled} onClick={() => onPick(product)}>
+      <ProductPicture product={product} />
+      <span className="name">{name}</span>
+      {sku && <span className="note">[{sku}]</span>}
+      <span className="note">
+        {item_type === 'service' ? (
+          <Badge tone="brand">{t('productPicker.service')}</Badge>
+        ) : (
+          t('productPicker.available', { count: available_quantity })
+        )}
+      </span>
+    </button>
+  );
+});
+
+export const PickRow = memo(({ product, isDisabled, onPick }: PickRowProps) => {
+  const { t } = useTexts();
+  const money = useMoney();
+  const { name, item_type, selling_price, available_quantity: count } = product;
+  const isService = item_type === 'service';
+  return (
+    <button type="button" className="pick" disabled={isDisabled} onClick={() => onPick(product)}>
+      <ProductPicture product={product} />
+      <span className="name">{name}</span>
+      <span className="strong">{money(selling_price ?? 0)}</span>
+      <span className="marks">
+        <Badge tone={isService ? 'brand' : undefined}>
+          {t(isService ? 'productPicker.service' : 'productPicker.product')}
+        </Badge>{' '}
+        {count !== undefined && <Badge>{t('productPicker.stock', { count })}</Badge>}
+      </span>
+      <Plus aria-hidden />
+    </button>
+  );
+});

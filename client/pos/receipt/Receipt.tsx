@@ -1,0 +1,102 @@
+import type { ReactNode, Ref } from 'react';
+import type { PosSale, SaleItem } from '../../shell/records/records.ts';
+
+/** The time of a sale is what the clock of the shop showed; no device shifts it. */
+const saleDateFormat = new Intl.DateTimeFormat('es-CO', {
+  year: 'numeric',
+  month: 'short',
+  day: 'numeric',
+  hour: '2-digit',
+  minute: '2-digit',
+  hourCycle: 'h23',
+  timeZone: 'UTC',
+});
+
+function formatSaleDateTime(text: string): string {
+  const date = new Date(`${text.replace(' ', 'T')}Z`);
+  return Number.isNaN(date.getTime()) ? text : saleDateFormat.format(date);
+}
+
+interface ReceiptProps {
+  sale: PosSale;
+  currency: string;
+  ref?: Ref<HTMLElement>;
+}
+
+/** What the customer takes along, on a roll of 80 mm and in Spanish, whatever the screens speak. */
+export function Receipt({ sale, currency, ref }: ReceiptProps) {
+  // Paper shows the cents of a peso, which the screens leave out.
+  const cents = currency === 'COP' ? { minimumFractionDigits: 2 } : {};
+  const { format: money } = new Intl.NumberFormat('es-ES', { style: 'currency', currency, ...cents });
+  const { location, terminal, client, cashier, payments, saleItems, discount, tax, notes } = sale;
+  return (
+    <article ref={ref} className="receipt" lang="es">
+      <header>
+        <h2>RECIBO</h2>
+        <Fact label="Factura">{sale.invoice_number}</Fact>
+        <p>{formatSaleDateTime(sale.sale_date)}</p>
+      </header>
+      <section>
+        {location && <Fact label="Ubicación">{location.name}</Fact>}
+        {terminal && <Fact label="Terminal">{terminal.terminal_name}</Fact>}
+        <Fact label="Cliente">{client?.name ?? 'Cliente ocasional'}</Fact>
+        {cashier && <Fact label="Cajero">{cashier.full_name || cashier.username}</Fact>}
+        {payments.length > 0 && <Fact label="Pagos" />}
+        {payments.map(({ sale_payment_id, payment_method_id, amount, paymentMethod }) => (
+          <p key={sale_payment_id} className="payment">
+            - {paymentMethod?.name ?? `Método ${payment_method_id}`}: {money(amount)}
+          </p>
+        ))}
+        <Fact label="Estado">
+          {sale.status} | {sale.payment_status}
+        </Fact>
+      </section>
+      {saleItems.length > 0 && (
+        <ul>
+          {saleItems.map(item => (
+            <Item key={item.item_id} item={item} money={money} />
+          ))}
+        </ul>
+      )}
+      <dl>
+        <Amount label="Subtotal">{money(sale.subtotal)}</Amount>
+        {discount > 0 && <Amount label="Descuento">-{money(discount)}</Amount>}
+        {tax > 0 && <Amount label="Impuesto">+{money(tax)}</Amount>}
+        <Amount label="TOTAL">{money(sale.total_amount)}</Amount>
+      </dl>
+      {notes && (
+        <section>
+          <Fact label="Notas" />
+          <p>{notes}</p>
+        </section>
+      )}
+      <footer>
+        <p>¡Gracias por su compra!</p>
+        <p>{new Date().toLocaleDateString()}</p>
+      </footer>
+    </article>
+  );
+}
+
+const Fact = ({ label, children }: { label: string; children?: ReactNode }) => (
+  <p>
+    <b>{label}:</b> {children}
+  </p>
+);
+
+const Amount = ({ label, children }: { label: string; children: ReactNode }) => (
+  <div>
+    <dt>{label}:</dt>
+    <dd>{children}</dd>
+  </div>
+);
+
+const Item = ({ item, money }: { item: SaleItem; money: (amount: number) => string }) => (
+  <li>
+    <p>{[item.product?.name ?? 'Producto', item.presentation?.name].filter(Boolean).join(' - ')}</p>
+    <p className="quantity">
+      {item.quantity} {item.product?.unit} @ {money(item.unit_price)}
+    </p>
+    <p className="line-total">{money(item.line_total)}</p>
+  </li>
+);

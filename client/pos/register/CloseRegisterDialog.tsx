@@ -1,0 +1,89 @@
+import { useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
+import { useForm } from 'react-hook-form';
+import { useChange } from '../../shell/records/lists.ts';
+import { request } from '../../shell/session/api.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { TextField } from '../../shell/ui/Field.tsx';
+import { FieldTable } from '../../shell/ui/FieldTable.tsx';
+import { FormDialog } from '../../shell/ui/FormDialog.tsx';
+import { FormHead } from '../../shell/ui/FormHead.tsx';
+import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
+import { CloseColumnSettings } from './CloseColumnSettings.tsx';
+import { type CloseColumn, readVisibleColumns, storeVisibleColumns } from './cashSession.ts';
+import type { SessionMethod, SessionSummary } from './register.ts';
+import { type ClosingValues, useCloseColumns } from './useCloseColumns.tsx';
+
+const SESSIONS = '/pos-cash/sessions';
+
+/** Until somebody counts, each method holds what it sold. */
+const valuesOf = (methods: readonly SessionMethod[]): ClosingValues => ({
+  description: '',
+  methods: methods.map(({ net_sales_amount }) => ({ counted: writeAmount(net_sales_amount), note: '' })),
+});
+
+/** Ends a turn at the counter: what was counted stands beside what was sold. */
+export function CloseRegisterDialog({ sessionId, onClose }: { sessionId: number; onClose: () => void }) {
+  const { t } = useTexts();
+  // Other windows may have sold since this one read the session.
+  const session = useQuery({
+    queryKey: [SESSIONS, 'closing', sessionId],
+    queryFn: async () => (await request<SessionSummary>(`${SESSIONS}/${sessionId}`)).data.methods,
+    gcTime: 0,
+  });
+  const { data: methods = [] } = session;
+  const form = useForm<ClosingValues>({ defaultValues: valuesOf([]), values: valuesOf(methods) });
+  const typed = form.watch('methods');
+  const rows = methods.map((method, index) => ({
+    ...method,
+    counted: readAmount(typed[index]?.counted ?? '') ?? Number.NaN,
+  }));
+  const [visible, setVisible] = useState(readVisibleColumns);
+  const columns = useCloseColumns(visible, rows, form);
+  const show = (columns: readonly CloseColumn[]) => {
+    setVisible(columns);
+    storeVisibleColumns(columns);
+  };
+
+  const closing = useChange({
+    change: ({ description, methods: typed }: ClosingValues) => {
+      const counted = rows.map(({ session_method_id, counted }, index) => ({
+        session_method_id,
+        real_amount: counted,
+        closing_note: typed[index]?.note,
+      }));
+      const body = { closing_description: description, methods: counted };
+      return request(`${SESSIONS}/${sessionId}/close`, { method: 'POST', body });
+    },
+    refreshes: [SESSIONS],
+    done: t('register.closed'),
+    doneNote: t('register.closedNote'),
+    failed: t('register.notClosed'),
+    onDone: onClose,
+  });
+
+  return (
+    <FormDialog
+      className="cash-closing"
+      title={t('register.close')}
+      note={t('register.closeNote')}
+      submit={t('register.close')}
+      record={session}
+      isReady={methods.length > 0}
+      isBusy={closing.isPending}
+      onSubmit={form.handleSubmit(values => closing.mutate(values))}
+      onClose={onClose}
+    >
+      <FormHead title={t('register.summary')}>
+        <CloseColumnSettings visible={visible} onChange={show} />
+      </FormHead>
+      <FieldTable columns={columns} rows={rows} keyOf={row => row.session_method_id} hasTotals />
+      <TextField
+        isWhole
+        label={t('register.remark')}
+        placeholder={t('register.remarkPlaceholder')}
+        {...form.register('description')}
+      />
+    </FormDialog>
+  );
+}

@@ -1,0 +1,84 @@
+import { useQuery } from '@tanstack/react-query';
+import { useEffect } from 'react';
+import { useForm } from 'react-hook-form';
+import { useChange } from '../../shell/records/lists.ts';
+import { request } from '../../shell/session/api.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { TextField } from '../../shell/ui/Field.tsx';
+import { FieldTable } from '../../shell/ui/FieldTable.tsx';
+import { FormDialog } from '../../shell/ui/FormDialog.tsx';
+import { Notice } from '../../shell/ui/Signs.tsx';
+import { readAmount } from '../../shell/values/amounts.ts';
+import { useWayBack } from '../useWayBack.ts';
+import { groupRegistersForOpening, openingOf, type RegisterMethod } from './cashSession.ts';
+import { type OpeningValues, useOpenColumns } from './useOpenColumns.tsx';
+
+/**
+ * Begins a turn at the counter with what lies in each register. Nothing can be sold before, so whoever does not open
+ * them leaves the counter.
+ */
+export function OpenRegisterDialog({ terminalId, onClose }: { terminalId: string; onClose: () => void }) {
+  const { t } = useTexts();
+  const goBack = useWayBack();
+  const registers = useQuery({
+    queryKey: ['/pos-cash/registers', terminalId],
+    queryFn: async () => {
+      const path = `/pos-cash/registers?terminal_id=${terminalId}`;
+      return groupRegistersForOpening((await request<RegisterMethod[]>(path)).data);
+    },
+    gcTime: 0,
+  });
+  const { data: rows = [] } = registers;
+  const hasRows = rows.length > 0;
+  const form = useForm<OpeningValues>({ defaultValues: { description: t('register.opening') } });
+  const columns = useOpenColumns(form);
+  const { setFocus } = form;
+  useEffect(() => {
+    if (hasRows) setFocus('registers.0.base');
+  }, [hasRows, setFocus]);
+
+  const opening = useChange({
+    change: ({ description, registers: typed }: OpeningValues) => {
+      const methods = rows.flatMap((row, index) => {
+        const { base = '', note = '' } = typed[index] ?? {};
+        return openingOf(row, readAmount(base) ?? 0, note);
+      });
+      const body = { terminal_id: Number(terminalId), opening_description: description, methods };
+      return request('/pos-cash/sessions/open', { method: 'POST', body });
+    },
+    refreshes: ['/pos-cash/sessions'],
+    done: t('register.opened'),
+    doneNote: t('register.openedNote'),
+    failed: t('register.notOpened'),
+    onDone: onClose,
+  });
+
+  return (
+    <FormDialog
+      className="cash-opening"
+      title={t('register.open')}
+      note={t('register.openNote')}
+      submit={t('register.open')}
+      record={registers}
+      isReady={hasRows}
+      isBusy={opening.isPending}
+      onSubmit={form.handleSubmit(values => opening.mutate(values))}
+      onClose={goBack}
+      wayOut={t('sale.back')}
+    >
+      {hasRows ? (
+        <FieldTable columns={columns} rows={rows} keyOf={({ key }) => key} />
+      ) : (
+        <div className="whole">
+          <Notice tone="warn">{t('register.none')}</Notice>
+        </div>
+      )}
+      <TextField
+        isWhole
+        label={t('register.description')}
+        placeholder={t('register.opening')}
+        {...form.register('description')}
+      />
+    </FormDialog>
+  );
+}

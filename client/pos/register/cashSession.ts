@@ -1,0 +1,89 @@
+import { roundMoney } from '../../../server/utils/amounts.ts';
+import { readStored, store } from '../../shell/storage.ts';
+import type { SessionMethod } from './register.ts';
+
+/** The server keeps a row for each payment method of a register. */
+export interface RegisterMethod {
+  register_id: number;
+  register_code: string | null;
+  register_name: string;
+  payment_method_id: number;
+  payment_method_name: string;
+  payment_method_type: string | null;
+}
+
+/** A register as somebody opens it: one drawer, whatever it takes. */
+export interface CashSessionRow {
+  key: string;
+  name: string;
+  methodsLabel: string;
+  methods: readonly RegisterMethod[];
+}
+
+export function groupRegistersForOpening(rows: readonly RegisterMethod[]): CashSessionRow[] {
+  const registers = Map.groupBy(rows, row => row.register_code?.trim() || row.register_name);
+  return [...registers].map(([key, methods]) => ({
+    key,
+    name: methods[0]?.register_name ?? key,
+    methodsLabel: methods.map(method => method.payment_method_name).join(', '),
+    methods,
+  }));
+}
+
+/** What lies in a drawer is stored once: with its first method that takes cash, else with its first. */
+export function openingOf({ methods }: CashSessionRow, base: number, opening_note: string) {
+  const holder = methods.find(method => method.payment_method_type === 'CASH') ?? methods[0];
+  return methods.map(method => ({
+    register_id: method.register_id,
+    payment_method_id: method.payment_method_id,
+    opening_amount: method === holder ? base : 0,
+    opening_note,
+  }));
+}
+
+/** What was counted; NaN while it cannot be read, and so is whatever is calculated with it. */
+type Counted = Pick<SessionMethod, 'opening_amount' | 'net_sales_amount'> & { counted: number };
+export type CountedMethod = SessionMethod & Counted;
+
+/** The base takes no part in it. */
+export const differenceOf = ({ counted, net_sales_amount }: Counted) =>
+  roundMoney(counted - net_sales_amount);
+
+export function closingTotals(rows: readonly Counted[]): Counted {
+  const sum = (name: keyof Counted) => roundMoney(rows.reduce((total, row) => total + row[name], 0));
+  return {
+    opening_amount: sum('opening_amount'),
+    net_sales_amount: sum('net_sales_amount'),
+    counted: sum('counted'),
+  };
+}
+
+/** The columns of a closing, in their order. */
+export const CLOSE_COLUMNS = [
+  'name',
+  'methodsLabel',
+  'baseAmount',
+  'soldAmount',
+  'amount',
+  'difference',
+  'note',
+] as const;
+export type CloseColumn = (typeof CLOSE_COLUMNS)[number];
+
+/** Without these nobody could close a register. */
+export const isRequiredColumn = (column: CloseColumn) => column === 'name' || column === 'amount';
+
+const VISIBLE_COLUMNS = 'pos_cash_close_visible_columns';
+
+/** What this device shows of a closing; everything, where it keeps no choice that can be read. */
+export function readVisibleColumns(): readonly CloseColumn[] {
+  try {
+    const kept: unknown = JSON.parse(readStored(VISIBLE_COLUMNS) ?? '');
+    if (Array.isArray(kept))
+      return CLOSE_COLUMNS.filter(each => isRequiredColumn(each) || kept.includes(each));
+  } catch {}
+  return CLOSE_COLUMNS;
+}
+
+export const storeVisibleColumns = (columns: readonly CloseColumn[]) =>
+  store(VISIBLE_COLUMNS, JSON.stringify(columns));

@@ -1,0 +1,66 @@
+import type { ReactNode } from 'react';
+import type { UseFormReturn } from 'react-hook-form';
+import { useMoney } from '../../shell/session/companySettings.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { AmountField, TextField } from '../../shell/ui/Field.tsx';
+import { type FieldColumn, namesOf } from '../../shell/ui/FieldTable.tsx';
+import { readAmount } from '../../shell/values/amounts.ts';
+import { type CloseColumn, type CountedMethod, closingTotals, differenceOf } from './cashSession.ts';
+
+export interface ClosingValues {
+  description: string;
+  methods: { counted: string; note: string }[];
+}
+
+type Column = FieldColumn<CountedMethod>;
+
+/** What is shown of a closing: what the session knows, and what somebody counts. */
+export function useCloseColumns(
+  visible: readonly CloseColumn[],
+  rows: readonly CountedMethod[],
+  form: UseFormReturn<ClosingValues>,
+): Column[] {
+  const { t } = useTexts();
+  const money = useMoney();
+  const errors = form.formState.errors.methods;
+  const totals = closingTotals(rows);
+  const amounts = (amountOf: (row: typeof totals) => number) => ({
+    isAmount: true,
+    cell: (row: CountedMethod): ReactNode => money(amountOf(row)),
+    total: money(amountOf(totals)),
+  });
+  const titleOf = (column: CloseColumn) => t(`register.columns.${column}`);
+  const labelsOf = (column: CloseColumn, row: CountedMethod) =>
+    namesOf(titleOf(column), `${row.register_name} · ${row.payment_method_name}`);
+
+  const columns: Record<CloseColumn, Omit<Column, 'key' | 'title'>> = {
+    name: { cell: row => row.register_name, total: t('register.totals') },
+    methodsLabel: { cell: row => row.payment_method_name || '-' },
+    baseAmount: amounts(row => row.opening_amount),
+    soldAmount: amounts(row => row.net_sales_amount),
+    amount: {
+      ...amounts(row => row.counted),
+      cell: (row, index) => (
+        <AmountField
+          {...labelsOf('amount', row)}
+          placeholder={t('register.countedPlaceholder')}
+          error={errors?.[index]?.counted?.message}
+          {...form.register(`methods.${index}.counted`, {
+            validate: text => readAmount(text) !== undefined || t('controls.badAmount'),
+          })}
+        />
+      ),
+    },
+    difference: amounts(differenceOf),
+    note: {
+      cell: (row, index) => (
+        <TextField
+          {...labelsOf('note', row)}
+          placeholder={t('register.differencePlaceholder')}
+          {...form.register(`methods.${index}.note`)}
+        />
+      ),
+    },
+  };
+  return visible.map(key => ({ key, title: titleOf(key), ...columns[key] }));
+}

@@ -1,0 +1,47 @@
+import type { UseFormReturn } from 'react-hook-form';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { AmountField, TextField } from '../../shell/ui/Field.tsx';
+import { type FieldColumn, namesOf } from '../../shell/ui/FieldTable.tsx';
+import { readAmount } from '../../shell/values/amounts.ts';
+import type { CashSessionRow } from './cashSession.ts';
+
+export interface OpeningValues {
+  description: string;
+  registers: { base: string; note: string }[];
+}
+
+/** What is entered for each register of a terminal when its turn begins. */
+export function useOpenColumns(form: UseFormReturn<OpeningValues>): FieldColumn<CashSessionRow>[] {
+  const { t } = useTexts();
+  const errors = form.formState.errors.registers;
+  const [base, note] = [t('register.columns.baseAmount'), t('register.columns.note')];
+  const isAmount = (text: string) =>
+    !text.trim() || readAmount(text) !== undefined || t('controls.badAmount');
+  return [
+    { key: 'name', title: t('register.columns.name'), cell: ({ name }) => name },
+    { key: 'methods', title: t('register.columns.methodsLabel'), cell: ({ methodsLabel }) => methodsLabel },
+    {
+      key: 'base',
+      title: base,
+      isAmount: true,
+      cell: ({ name }, index) => (
+        <AmountField
+          {...namesOf(base, name)}
+          error={errors?.[index]?.base?.message}
+          {...form.register(`registers.${index}.base`, { validate: isAmount })}
+        />
+      ),
+    },
+    {
+      key: 'note',
+      title: note,
+      cell: ({ name }, index) => (
+        <TextField
+          {...namesOf(note, name)}
+          placeholder={t('register.optional')}
+          {...form.register(`registers.${index}.note`)}
+        />
+      ),
+    },
+  ];
+}

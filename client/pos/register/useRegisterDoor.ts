@@ -1,0 +1,26 @@
+import { useEffect, useRef } from 'react';
+import { toastService } from '../../shell/notifications.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import type { Counter } from './register.ts';
+
+/** Leads to the opening or the closing of the register, as far as the user may. */
+export function useRegisterDoor(
+  { session, may, isReady }: Counter,
+  onOpen: (door: 'opening' | 'closing') => void,
+) {
+  const { t } = useTexts();
+  // Nobody sells before the drawer was counted. Who closes it during the visit is not asked again.
+  const isAsked = useRef(false);
+  useEffect(() => {
+    if (!isReady || isAsked.current) return;
+    isAsked.current = true;
+    if (!session && may('session.open')) onOpen('opening');
+  });
+  return () => {
+    if (may(session ? 'session.close' : 'session.open')) return onOpen(session ? 'closing' : 'opening');
+    toastService.error(
+      t(session ? 'sale.mayNotClose' : 'sale.mayNotOpen'),
+      t(session ? 'sale.mayNotCloseNote' : 'sale.mayNotOpenNote'),
+    );
+  };
+}

@@ -1,0 +1,91 @@
+import { HandCoins, Undo2, UserMinus } from 'lucide-react';
+import { toastService } from '../../shell/notifications.ts';
+import { useMoney } from '../../shell/session/companySettings.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Button, IconButton } from '../../shell/ui/Button.tsx';
+import { AmountField, TextField } from '../../shell/ui/Field.tsx';
+import { Badge } from '../../shell/ui/Signs.tsx';
+import { readAmount } from '../../shell/values/amounts.ts';
+import { findMethod } from '../checkout/payments.ts';
+import type { SessionMethod } from '../register/register.ts';
+import { guestBalance, guestPaidAmount, isPending, type SplitGuest } from './splitGuests.ts';
+
+interface SplitGuestCardProps {
+  guest: SplitGuest;
+  methods: readonly SessionMethod[];
+  onChange: (guest: SplitGuest) => void;
+  onPay: () => void;
+  onRemove: () => void;
+}
+
+/** One person: the share, what was paid of it, and what can be done about it. */
+export function SplitGuestCard({ guest, methods, onChange, onPay, onRemove }: SplitGuestCardProps) {
+  const { t } = useTexts();
+  const money = useMoney();
+  const { name, amount, payments } = guest;
+  const hasPaid = payments.length > 0;
+  const undo = () => {
+    onChange({ ...guest, payments: payments.slice(0, -1) });
+    toastService.success(t('splitBill.undone'), t('splitBill.undoneNote', { name }));
+  };
+  return (
+    <li>
+      <div className="form">
+        <TextField
+          label={t('splitBill.name')}
+          value={name}
+          onChange={event => onChange({ ...guest, name: event.target.value })}
+        />
+        <AmountField
+          label={t('splitBill.amount')}
+          value={amount}
+          error={readAmount(amount) === undefined ? t('controls.badAmount') : undefined}
+          onChange={event => onChange({ ...guest, amount: event.target.value })}
+        />
+      </div>
+      <p className="marks">
+        {isPending(guest) ? (
+          <Badge tone="warn">{t('splitBill.isPending')}</Badge>
+        ) : (
+          <Badge tone="good">{t('splitBill.isPaid')}</Badge>
+        )}
+        <span>
+          {t('splitBill.paid')} {money(guestPaidAmount(guest))}
+        </span>
+        <strong>
+          {t('splitBill.balance')} {money(guestBalance(guest))}
+        </strong>
+      </p>
+      <GuestPayments guest={guest} methods={methods} />
+      <div className="line">
+        <Button kind="soft" icon={HandCoins} onClick={onPay}>
+          {t('splitBill.charge')}
+        </Button>
+        <Button icon={Undo2} disabled={!hasPaid} onClick={undo}>
+          {t('splitBill.undo')}
+        </Button>
+        <IconButton icon={UserMinus} label={t('splitBill.remove')} disabled={hasPaid} onClick={onRemove} />
+      </div>
+    </li>
+  );
+}
+
+/** The payments of a person, the first one first. */
+export function GuestPayments({ guest, methods }: Pick<SplitGuestCardProps, 'guest' | 'methods'>) {
+  const { t } = useTexts();
+  const money = useMoney();
+  if (guest.payments.length === 0) return null;
+  return (
+    <ul className="marks">
+      {guest.payments.map(({ id, payment_method_id, amount }) => (
+        <li key={id}>
+          <Badge>
+            {findMethod(methods, payment_method_id)?.payment_method_name ??
+              `${t('checkout.method')} ${payment_method_id}`}{' '}
+            {money(amount)}
+          </Badge>
+        </li>
+      ))}
+    </ul>
+  );
+}

@@ -1,0 +1,85 @@
+import { useState } from 'react';
+import { toastService } from '../../shell/notifications.ts';
+import { useMoney } from '../../shell/session/companySettings.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { TextField } from '../../shell/ui/Field.tsx';
+import { FormDialog } from '../../shell/ui/FormDialog.tsx';
+import { Notice } from '../../shell/ui/Signs.tsx';
+import type { PosTab } from '../account/posTab.ts';
+import { amountsOf, type CartLine } from '../cart/cart.ts';
+import { guestBalance, hasGuestPayments, splitLineAmongGuests } from './splitGuests.ts';
+
+interface SplitProductDialogProps {
+  line: CartLine;
+  tab: PosTab;
+  onChange: (values: Partial<PosTab>) => void;
+  onDone: () => void;
+  onClose: () => void;
+}
+
+/** Asks among how many persons a line is shared, and shows what each of them will pay. */
+export function SplitProductDialog({ line, tab, onChange, onDone, onClose }: SplitProductDialogProps) {
+  const { t } = useTexts();
+  const money = useMoney();
+  const [typed, type] = useState('');
+  const product = line.product.name;
+  const count = Number(typed);
+  const names = Array.from({ length: count }, (_, index) => t('splitBill.person', { number: index + 1 }));
+  const split = splitLineAmongGuests(line, names);
+  // New persons take the place of those who share another line.
+  const hasPayments = hasGuestPayments(tab);
+
+  return (
+    <FormDialog
+      title={t('splitBill.title')}
+      note={t('splitBill.note')}
+      submit={t('splitBill.title')}
+      isBusy={false}
+      isReady={count >= 2 && !hasPayments}
+      onSubmit={() => {
+        onChange(split);
+        toastService.success(t('splitBill.done'), t('splitBill.doneNote', { product, count }));
+        onDone();
+      }}
+      onClose={onClose}
+    >
+      {hasPayments && (
+        <div className="whole">
+          <Notice tone="warn">{t('splitBill.hasPayments')}</Notice>
+        </div>
+      )}
+      <dl className="whole amounts">
+        <div>
+          <dt>
+            {line.quantity} × {product}
+          </dt>
+          <dd>{money(amountsOf(line).total)}</dd>
+        </div>
+      </dl>
+      <TextField
+        isWhole
+        autoFocus
+        className="number"
+        inputMode="numeric"
+        maxLength={2}
+        label={t('splitBill.count')}
+        note={t('splitBill.countNote')}
+        placeholder="2"
+        value={typed}
+        onChange={event => type(event.target.value.replace(/\D/g, ''))}
+      />
+      {count >= 2 ? (
+        <dl className="whole amounts">
+          {split.splitGuests.map(guest => (
+            <div key={guest.name}>
+              <dt>{guest.name}</dt>
+              <dd>{money(guestBalance(guest))}</dd>
+            </div>
+          ))}
+        </dl>
+      ) : (
+        <p className="whole note">{t('splitBill.noPreview')}</p>
+      )}
+    </FormDialog>
+  );
+}

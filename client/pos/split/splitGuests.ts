@@ -1,0 +1,105 @@
+import { roundMoney, splitAmount } from '../../../server/utils/amounts.ts';
+import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
+import { newId } from '../account/newId.ts';
+import type { PosTab } from '../account/posTab.ts';
+import { amountsOf, type CartLine, lineKey } from '../cart/cart.ts';
+import { isOpen, type Payment, sumOf } from '../checkout/payments.ts';
+
+/** Money that one person has paid for a share. */
+export interface GuestPayment extends Payment {
+  id: string;
+}
+
+/** One of the persons who share a product of the bill. */
+export interface SplitGuest {
+  id: string;
+  name: string;
+  /** The share, as it is typed. */
+  amount: string;
+  payments: GuestPayment[];
+}
+
+/** What an account holds of a split when nobody shares anything. */
+export const resetSplit = () => ({ splitGuests: [], splitSourceKey: undefined });
+
+export const newGuest = (name: string, share = 0): SplitGuest => ({
+  id: newId(),
+  name,
+  amount: writeAmount(share),
+  payments: [],
+});
+
+const equalShares = (amount: number, count: number) => splitAmount(amount, Array(count).fill(1));
+
+/** One person for each name, with equal shares of the line. The rest of the bill stays common. */
+export const splitLineAmongGuests = (line: CartLine, names: readonly string[]) => {
+  const shares = equalShares(amountsOf(line).total, names.length);
+  return {
+    splitGuests: names.map((name, index) => newGuest(name, shares[index])),
+    splitSourceKey: lineKey(line),
+    splitPayments: [],
+  };
+};
+
+export const sharedLine = ({ cartItems, splitSourceKey }: PosTab) =>
+  cartItems.find(line => lineKey(line) === splitSourceKey);
+
+export const isShared = ({ splitGuests, splitSourceKey }: PosTab, line: CartLine) =>
+  splitGuests.length > 0 && splitSourceKey === lineKey(line);
+
+export const guestPaidAmount = ({ payments }: SplitGuest) => sumOf(payments);
+
+/** What a person still has to pay. Nobody knows while the share cannot be read. */
+export function guestBalance(guest: SplitGuest): number | undefined {
+  const share = readAmount(guest.amount);
+  return share === undefined ? undefined : Math.max(0, roundMoney(share - guestPaidAmount(guest)));
+}
+
+export const isPending = (guest: SplitGuest) => {
+  const balance = guestBalance(guest);
+  return guest.payments.length === 0 || balance === undefined || isOpen(balance);
+};
+
+/** Money that would be forgotten with the persons who have paid it. */
+export const hasGuestPayments = ({ splitGuests }: PosTab) =>
+  splitGuests.some(({ payments }) => payments.length > 0);
+
+export const pendingGuests = ({ splitGuests }: Pick<PosTab, 'splitGuests'>) => splitGuests.filter(isPending);
+
+/** Nobody pays more than the share. Without an amount, the person pays all that is left of it. */
+export function addGuestPayment(
+  guest: SplitGuest,
+  payment_method_id: number,
+  amount = Number.POSITIVE_INFINITY,
+): SplitGuest {
+  const balance = guestBalance(guest);
+  if (balance === undefined) return guest;
+  const payment = { id: newId(), payment_method_id, amount: Math.min(amount, balance) };
+  return { ...guest, payments: [...guest.payments, payment] };
+}
+
+export const markPendingGuestsPaid = (guests: readonly SplitGuest[], payment_method_id: number) =>
+  guests.map(guest => (isPending(guest) ? addGuestPayment(guest, payment_method_id) : guest));
+
+/** The others who have not paid yet take over the share. Undefined when there is nobody who could. */
+export function removeSplitGuest(guests: readonly SplitGuest[], gone: SplitGuest): SplitGuest[] | undefined {
+  const others = guests.filter(guest => guest !== gone);
+  const left = readAmount(gone.amount);
+  if (!left || others.length === 0) return others;
+  const heirs = others.filter(guest => isPending(guest) && guestBalance(guest) !== undefined);
+  if (heirs.length === 0) return undefined;
+  const parts = equalShares(left, heirs.length);
+  return others.map(guest => {
+    const share = readAmount(guest.amount);
+    const part = parts[heirs.indexOf(guest)];
+    return share === undefined || part === undefined
+      ? guest
+      : { ...guest, amount: writeAmount(share + part) };
+  });
+}
+
+/** All that a saved sale tells of its persons. */
+export function splitNote(tab: PosTab): string {
+  const { length } = tab.splitGuests;
+  return length > 0 ? `Producto repartido entre ${length} personas: ${sharedLine(tab)?.product.name}` : '';
+}

@@ -1,0 +1,54 @@
+import { SlidersHorizontal } from 'lucide-react';
+import { useState } from 'react';
+import { useTexts } from '../texts/useTexts.ts';
+import { Button } from '../ui/Button.tsx';
+import { classes } from '../ui/classes.ts';
+import { QueryFilterDialog } from './QueryFilterDialog.tsx';
+import { describeQueryFilterCount, describeQueryRule, fieldOf } from './queryFilter.ts';
+import type { QueryFilter } from './useQueryFilter.ts';
+
+interface QueryFilterButtonProps<Row> {
+  filter: QueryFilter<Row>;
+  /** What its dialog is called. */
+  title: string;
+}
+
+/** Says how many rules narrow the list, and opens them. */
+export function QueryFilterButton<Row>({ filter, title }: QueryFilterButtonProps<Row>) {
+  const { t } = useTexts();
+  const [isOpen, setOpen] = useState(false);
+  const { length } = filter.active;
+  return (
+    <>
+      <Button
+        icon={SlidersHorizontal}
+        className={classes(length > 0 && 'soft')}
+        onClick={() => setOpen(true)}
+      >
+        {describeQueryFilterCount(length, t)}
+      </Button>
+      {isOpen && <QueryFilterDialog filter={filter} title={title} onClose={() => setOpen(false)} />}
+    </>
+  );
+}
+
+/** The rules that narrow the list, in words. */
+export function QueryFilterChips<Row>({ filter }: { filter: QueryFilter<Row> }) {
+  const { t } = useTexts();
+  if (filter.active.length === 0) return null;
+  return (
+    <ul className="chips">
+      {filter.active.map((rule, index) => (
+        <li key={rule.id} className="badge brand">
+          <strong>{t(`queryFilter.${index === 0 ? 'where' : rule.connector}`)}</strong>{' '}
+          {describeQueryRule(rule, fieldOf(rule, filter.fields), t)}
+        </li>
+      ))}
+      <li>
+        <Button kind="quiet" onClick={() => filter.apply([])}>
+          {t('queryFilter.clear')}
+        </Button>
+      </li>
+    </ul>
+  );
+}

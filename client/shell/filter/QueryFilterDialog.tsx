@@ -1,0 +1,79 @@
+import { Plus } from 'lucide-react';
+import { useState } from 'react';
+import { useTexts } from '../texts/useTexts.ts';
+import { Button } from '../ui/Button.tsx';
+import { FormDialog } from '../ui/FormDialog.tsx';
+import { QueryRuleRow } from './QueryRuleRow.tsx';
+import {
+  activeQueryRules,
+  fieldOf,
+  isNumeric,
+  newRule,
+  type QueryField,
+  type QueryRule,
+  readBound,
+} from './queryFilter.ts';
+import type { QueryFilter } from './useQueryFilter.ts';
+import './queryFilter.css';
+
+interface QueryFilterDialogProps<Row> {
+  filter: QueryFilter<Row>;
+  title: string;
+  onClose: () => void;
+}
+
+/** Builds the rules that narrow a list. Until they are applied, the list keeps the ones that it has. */
+export function QueryFilterDialog<Row>({ filter, title, onClose }: QueryFilterDialogProps<Row>) {
+  const { t } = useTexts();
+  const { fields, apply } = filter;
+  const orNew = (rules: readonly QueryRule[]) => (rules.length > 0 ? rules : [newRule(fields)]);
+  const [rules, setRules] = useState(() => orNew(filter.rules));
+  const [isTried, setTried] = useState(false);
+  const { length } = activeQueryRules(rules);
+
+  const submit = () => {
+    setTried(true);
+    if (rules.some(rule => hasUnreadableBound(rule, fieldOf(rule, fields)))) return;
+    apply(rules);
+    onClose();
+  };
+  const clear = () => {
+    setRules(orNew([]));
+    apply([]);
+  };
+
+  return (
+    <FormDialog
+      title={title}
+      submit={t('queryFilter.apply')}
+      isBusy={false}
+      onSubmit={submit}
+      onClose={onClose}
+    >
+      {rules.map((rule, index) => (
+        <QueryRuleRow
+          key={rule.id}
+          rule={rule}
+          isFirst={index === 0}
+          isTried={isTried}
+          filter={filter}
+          onChange={changed => setRules(rules.map(each => (each === rule ? changed : each)))}
+          onRemove={() => setRules(orNew(rules.filter(each => each !== rule)))}
+        />
+      ))}
+      <div className="rule-tools whole">
+        <Button icon={Plus} onClick={() => setRules([...rules, newRule(fields)])}>
+          {t('queryFilter.add')}
+        </Button>
+        {length > 0 && (
+          <Button kind="quiet" onClick={clear}>
+            {t('queryFilter.clear')}
+          </Button>
+        )}
+      </div>
+    </FormDialog>
+  );
+}
+
+const hasUnreadableBound = <Row,>({ values }: QueryRule, field: QueryField<Row>) =>
+  isNumeric(field) && values.some(typed => Number.isNaN(readBound(typed, field)));

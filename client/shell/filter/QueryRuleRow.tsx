@@ -1,0 +1,71 @@
+import { Trash2 } from 'lucide-react';
+import { useTexts } from '../texts/useTexts.ts';
+import { IconButton } from '../ui/Button.tsx';
+import { SelectField } from '../ui/Field.tsx';
+import { QueryRuleValue } from './QueryRuleValue.tsx';
+import { askAnew, fieldOf, OPERATORS, type Operator, type QueryRule } from './queryFilter.ts';
+import type { QueryFilter } from './useQueryFilter.ts';
+
+interface QueryRuleRowProps<Row> {
+  filter: QueryFilter<Row>;
+  rule: QueryRule;
+  isFirst: boolean;
+  /** Somebody has tried to apply it, so that it may say what is wrong with it. */
+  isTried: boolean;
+  onChange: (rule: QueryRule) => void;
+  onRemove: () => void;
+}
+
+/** A rule that reads like a sentence; on a phone it is a small card. */
+export function QueryRuleRow<Row>(props: QueryRuleRowProps<Row>) {
+  const { filter, rule, isFirst, isTried, onChange, onRemove } = props;
+  const { t } = useTexts();
+  const { fields } = filter;
+  const field = fieldOf(rule, fields);
+  return (
+    <fieldset className="rule whole">
+      {isFirst ? (
+        <strong>{t('queryFilter.where')}</strong>
+      ) : (
+        <SelectField
+          label={t('queryFilter.connector')}
+          value={rule.connector}
+          onChange={({ target }) => onChange({ ...rule, connector: target.value as QueryRule['connector'] })}
+        >
+          <option value="and">{t('queryFilter.and')}</option>
+          <option value="or">{t('queryFilter.or')}</option>
+        </SelectField>
+      )}
+      <SelectField
+        label={t('queryFilter.field')}
+        value={field.value}
+        onChange={({ target }) => onChange(askAnew({ ...rule, field: target.value }, fields))}
+      >
+        {fields.map(({ value, label }) => (
+          <option key={value} value={value}>
+            {label}
+          </option>
+        ))}
+      </SelectField>
+      <SelectField
+        label={t('queryFilter.operator')}
+        value={rule.operator}
+        onChange={({ target }) => onChange(askAnew({ ...rule, operator: target.value as Operator }, fields))}
+      >
+        {OPERATORS[field.type].map(operator => (
+          <option key={operator} value={operator}>
+            {t(`queryFilter.operators.${operator}`)}
+          </option>
+        ))}
+      </SelectField>
+      <QueryRuleValue
+        rows={filter.rows}
+        field={field}
+        rule={rule}
+        isTried={isTried}
+        onChange={values => onChange({ ...rule, values })}
+      />
+      <IconButton icon={Trash2} label={t('queryFilter.removeRule')} onClick={onRemove} />
+    </fieldset>
+  );
+}

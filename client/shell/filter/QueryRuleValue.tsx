@@ -1,0 +1,119 @@
+import { X } from 'lucide-react';
+import { useDeferredValue, useId, useMemo } from 'react';
+import { useTexts } from '../texts/useTexts.ts';
+import { Button } from '../ui/Button.tsx';
+import { AmountField, SelectField, TextField } from '../ui/Field.tsx';
+import { buildFieldOptions, isNumeric, type QueryField, type QueryRule, readBound } from './queryFilter.ts';
+
+interface QueryRuleValueProps<Row> {
+  rows: readonly Row[];
+  field: QueryField<Row>;
+  rule: QueryRule;
+  isTried: boolean;
+  onChange: (values: readonly string[]) => void;
+}
+
+/** What a rule asks for: numbers are typed, texts are chosen among those of the rows or typed in part. */
+export function QueryRuleValue<Row>(props: QueryRuleValueProps<Row>) {
+  const { rows, field, rule } = props;
+  const options = useMemo(() => (isNumeric(field) ? [] : buildFieldOptions(rows, field)), [rows, field]);
+  if (isNumeric(field)) return <Bounds {...props} />;
+  if (rule.operator === 'contains') return <PartOfText {...props} options={options} />;
+  if (rule.operator === 'in') return <SeveralTexts {...props} options={options} />;
+  return <TextChoice options={options} chosen={rule.values[0]} onChoose={text => props.onChange([text])} />;
+}
+
+function Bounds<Row>({ field, rule, isTried, onChange }: QueryRuleValueProps<Row>) {
+  const { t } = useTexts();
+  const [from = '', to = ''] = rule.values;
+  const Input = field.type === 'money' ? AmountField : TextField;
+  const bound = (label: string, typed: string, change: (typed: string) => void) => (
+    <Input
+      className="number"
+      inputMode="decimal"
+      autoComplete="off"
+      label={label}
+      placeholder={label}
+      value={typed}
+      error={isTried && Number.isNaN(readBound(typed, field)) ? t('queryFilter.badNumber') : undefined}
+      onChange={({ target }) => change(target.value)}
+    />
+  );
+  if (rule.operator !== 'between') return bound(t('queryFilter.value'), from, typed => onChange([typed]));
+  return (
+    <div className="bounds">
+      {bound(t('queryFilter.from'), from, typed => onChange([typed, to]))}
+      {bound(t('queryFilter.to'), to, typed => onChange([from, typed]))}
+    </div>
+  );
+}
+
+interface TextsProps {
+  options: readonly string[];
+  rule: QueryRule;
+  onChange: (values: readonly string[]) => void;
+}
+
+function PartOfText({ options, rule, onChange }: TextsProps) {
+  const { t } = useTexts();
+  const suggestions = useId();
+  return (
+    <>
+      <TextField
+        label={t('queryFilter.value')}
+        placeholder={t('queryFilter.type')}
+        autoComplete="off"
+        list={suggestions}
+        value={rule.values[0] ?? ''}
+        onChange={({ target }) => onChange([target.value])}
+      />
+      <datalist id={suggestions}>{options.map(asOption)}</datalist>
+    </>
+  );
+}
+
+function SeveralTexts({ options, rule: { values }, onChange }: TextsProps) {
+  const { t } = useTexts();
+  return (
+    <div className="picked">
+      <TextChoice options={options} onChoose={text => values.includes(text) || onChange([...values, text])} />
+      {values.map(value => (
+        <Button
+          key={value}
+          kind="soft"
+          aria-label={t('queryFilter.remove', { value })}
+          onClick={() => onChange(values.filter(each => each !== value))}
+        >
+          {value}
+          <X aria-hidden className="small" />
+        </Button>
+      ))}
+    </div>
+  );
+}
+
+interface TextChoiceProps {
+  options: readonly string[];
+  chosen?: string | undefined;
+  onChoose: (text: string) => void;
+}
+
+function TextChoice({ options, chosen = '', onChoose }: TextChoiceProps) {
+  const { t } = useTexts();
+  // Nobody should wait for thousands of names before the dialog shows.
+  const drawn = useDeferredValue(options, []);
+  const choices = useMemo(() => drawn.map(asOption), [drawn]);
+  return (
+    <SelectField
+      label={t('queryFilter.value')}
+      value={chosen}
+      disabled={options.length === 0}
+      onChange={({ target }) => onChoose(target.value)}
+    >
+      <option value="">{t(options.length > 0 ? 'queryFilter.choose' : 'queryFilter.noValues')}</option>
+      {choices}
+    </SelectField>
+  );
+}
+
+const asOption = (text: string) => <option key={text}>{text}</option>;

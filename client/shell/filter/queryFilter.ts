@@ -1,0 +1,128 @@
+import type { Translate } from '../texts/translator.ts';
+import { readAmount } from '../values/amounts.ts';
+import { plainText } from '../values/plainText.ts';
+
+const NUMBER_OPERATORS = ['gte', 'lte', 'equals', 'between'] as const;
+
+/** How a rule may ask about each type of field; a new rule asks in the first way. */
+export const OPERATORS = {
+  text: ['in', 'contains', 'equals'],
+  number: NUMBER_OPERATORS,
+  money: NUMBER_OPERATORS,
+  /** One of two words, such as "with photo" and "without photo". */
+  boolean: ['equals'],
+} as const;
+
+export type Operator = (typeof OPERATORS)[keyof typeof OPERATORS][number];
+
+/** Something of a row that rules can ask about. */
+export interface QueryField<Row> {
+  value: string;
+  label: string;
+  type: keyof typeof OPERATORS;
+  /** What a row has there, in the words of the list that shows it. */
+  read: (row: Row) => string | number | null | undefined;
+  /** What two texts must have in common to be the same; unless told otherwise, accents are not part of it. */
+  fold?: (text: string) => string;
+}
+
+export type QueryFields<Row> = readonly [QueryField<Row>, ...QueryField<Row>[]];
+
+export interface QueryRule {
+  id: number;
+  /** How it joins the rules before it. */
+  connector: 'and' | 'or';
+  field: string;
+  operator: Operator;
+  /** What was typed or chosen: any number of texts for "in", two bounds for "between", else one text. */
+  values: readonly string[];
+}
+
+let lastId = 0;
+
+export function newRule<Row>([{ value, type }]: QueryFields<Row>): QueryRule {
+  lastId += 1;
+  return { id: lastId, connector: 'and', field: value, operator: OPERATORS[type][0], values: [] };
+}
+
+export const fieldOf = <Row>({ field }: QueryRule, fields: QueryFields<Row>): QueryField<Row> =>
+  fields.find(({ value }) => value === field) ?? fields[0];
+
+/** The rule asks about another field or in another way, which must fit each other, and for nothing yet. */
+export function askAnew<Row>(rule: QueryRule, fields: QueryFields<Row>): QueryRule {
+  const operators: readonly Operator[] = OPERATORS[fieldOf(rule, fields).type];
+  const operator = operators.find(each => each === rule.operator) ?? operators[0];
+  return { ...rule, ...(operator && { operator }), values: [] };
+}
+
+/** A rule that asks for nothing yet narrows nothing. */
+export const activeQueryRules = (rules: readonly QueryRule[]) =>
+  rules.filter(({ values }) => values.some(value => value.trim() !== ''));
+
+export const isNumeric = <Row>({ type }: QueryField<Row>) => type === 'number' || type === 'money';
+
+/** A bound as somebody typed it: nothing is 0, and what cannot be read is no number. */
+export function readBound<Row>(typed: string, { type }: QueryField<Row>): number {
+  if (typed.trim() === '') return 0;
+  return type === 'money' ? (readAmount(typed) ?? Number.NaN) : Number(typed.replaceAll(',', '.'));
+}
+
+function matchesQueryRule<Row>(row: Row, { operator, values }: QueryRule, field: QueryField<Row>): boolean {
+  const value = field.read(row) ?? '';
+  if (isNumeric(field)) {
+    const bounds = values.map(typed => readBound(typed, field));
+    return matchesNumber(Number(value), operator, bounds);
+  }
+  const { fold = plainText } = field;
+  const text = fold(String(value));
+  return values.map(fold).some(wanted => (operator === 'contains' ? text.includes(wanted) : text === wanted));
+}
+
+function matchesNumber(number: number, operator: Operator, [from = 0, to = 0]: number[]): boolean {
+  switch (operator) {
+    case 'gte':
+      return number >= from;
+    case 'lte':
+      return number <= from;
+    case 'between':
+      return number >= Math.min(from, to) && number <= Math.max(from, to);
+    default:
+      return number === from;
+  }
+}
+
+/** Reads the rules from left to right: "a or b and c" means "(a or b) and c". */
+export const matchesQueryRules = <Row>(row: Row, rules: readonly QueryRule[], fields: QueryFields<Row>) =>
+  rules.reduce((result, rule, index) => {
+    const matches = matchesQueryRule(row, rule, fieldOf(rule, fields));
+    if (index === 0) return matches;
+    return rule.connector === 'or' ? result || matches : result && matches;
+  }, true);
+
+/** The different texts of a field, as the first row writes each. */
+export function buildFieldOptions<Row>(
+  rows: readonly Row[],
+  { read, fold = plainText }: QueryField<Row>,
+): string[] {
+  const texts = rows.map(row => String(read(row) ?? '').trim()).filter(Boolean);
+  const firstForms = new Map(texts.toReversed().map(text => [fold(text), text]));
+  return [...firstForms.values()].sort(new Intl.Collator('es').compare);
+}
+
+/** What the button says that opens the rules. */
+export function describeQueryFilterCount(count: number, t: Translate): string {
+  if (count === 0) return t('queryFilter.filters');
+  return t(count === 1 ? 'queryFilter.oneFilter' : 'queryFilter.manyFilters', { count });
+}
+
+/** "Costo entre 1.000 y 5.000", or "Categoria en Aseo, Bebidas". */
+export function describeQueryRule<Row>(
+  { operator, values }: QueryRule,
+  { label }: QueryField<Row>,
+  t: Translate,
+): string {
+  const [from, to] = values;
+  const wanted =
+    operator === 'between' ? t('queryFilter.bounds', { from: from || 0, to: to || 0 }) : values.join(', ');
+  return `${label} ${t(`queryFilter.signs.${operator}`)} ${wanted}`;
+}

@@ -1,0 +1,44 @@
+import type { ReactNode } from 'react';
+import { RequestError } from '../session/api.ts';
+import { type Details, DetailsList } from '../ui/DetailsDialog.tsx';
+import { Dialog } from '../ui/Dialog.tsx';
+import { Failure, Skeleton } from '../ui/Signs.tsx';
+import { useRecord } from './lists.ts';
+
+interface RecordDialogProps<Row> {
+  path: string;
+  id: number;
+  title: string;
+  notFound: string;
+  detailsOf: (row: Row) => Details;
+  pictureOf?: ((row: Row) => ReactNode) | undefined;
+  onClose: () => void;
+}
+
+/** A record to read, as the server has it now. */
+export function RecordDialog<Row>(props: RecordDialogProps<Row>) {
+  const { path, id, title, notFound, detailsOf, pictureOf, onClose } = props;
+  const { data, error, isFetching, refetch } = useRecord<Row>(path, id);
+  const isGone = error instanceof RequestError && error.status === 404;
+  return (
+    <Dialog title={title} isOpen onClose={onClose}>
+      {data && (
+        <>
+          {pictureOf && <div className="portrait">{pictureOf(data)}</div>}
+          <DetailsList details={detailsOf(data)} />
+        </>
+      )}
+      {isGone && <p role="alert">{notFound}</p>}
+      {error && !isGone && (
+        <Failure message={error.message} isRetrying={isFetching} onRetry={() => refetch()} />
+      )}
+      {!data && !error && (
+        <div className="details" aria-busy>
+          {['40%', '70%', '55%'].map(width => (
+            <Skeleton key={width} width={width} />
+          ))}
+        </div>
+      )}
+    </Dialog>
+  );
+}

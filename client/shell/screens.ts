@@ -1,0 +1,17 @@
+import { type ComponentType, lazy } from 'react';
+
+/** The screens inside the frame that are there, by their address. Each loads its code when it is first shown. */
+export const SCREENS: Record<string, ComponentType> = {
+  '/pos-terminals': lazy(() => import('../operations/PosTerminalsScreen.tsx')),
+  '/payment-methods': lazy(() => import('../operations/PaymentMethodsScreen.tsx')),
+  '/products': lazy(() => import('../catalog/products/ProductsScreen.tsx')),
+  '/clients': lazy(async () => ({
+    default: (await import('../catalog/ContactsScreen.tsx')).ClientsScreen,
+  })),
+  '/suppliers': lazy(async () => ({
+    default: (await import('../catalog/ContactsScreen.tsx')).SuppliersScreen,
+  })),
+  '/categories': lazy(() => import('../catalog/CategoriesScreen.tsx')),
+  '/locations': lazy(() => import('../catalog/LocationsScreen.tsx')),
+  '/stock-movements': lazy(() => import('../catalog/movements/StockMovementsScreen.tsx')),
+};

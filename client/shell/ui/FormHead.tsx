@@ -1,0 +1,21 @@
+import type { ReactNode } from 'react';
+
+interface FormHeadProps {
+  title: ReactNode;
+  note?: string | undefined;
+  /** What can be done with this part of the form. */
+  children?: ReactNode;
+}
+
+/** The heading of a part of a form. */
+export function FormHead({ title, note, children }: FormHeadProps) {
+  return (
+    <div className="form-head">
+      <div>
+        <h3>{title}</h3>
+        {note && <p className="note">{note}</p>}
+      </div>
+      {children}
+    </div>
+  );
+}

@@ -1,0 +1,26 @@
+import { SelectField } from '../ui/Field.tsx';
+import { type VolumeUnit, volumeUnits } from './volumes.ts';
+
+interface VolumeUnitFieldProps {
+  label: string;
+  value: VolumeUnit;
+  onChoose: (unit: VolumeUnit) => void;
+  units?: readonly VolumeUnit[];
+}
+
+/** Chooses the measure in which a volume is typed. */
+export function VolumeUnitField({ label, value, onChoose, units = volumeUnits }: VolumeUnitFieldProps) {
+  return (
+    <SelectField
+      label={label}
+      value={value.key}
+      onChange={({ target }) => onChoose(units.find(({ key }) => key === target.value) ?? value)}
+    >
+      {units.map(({ key, symbol }) => (
+        <option key={key} value={key}>
+          {symbol}
+        </option>
+      ))}
+    </SelectField>
+  );
+}

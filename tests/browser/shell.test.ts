@@ -1,0 +1,212 @@
+import type { Page } from 'playwright-core';
+import { createServer } from 'vite';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { aColleague, address, anOwner, type Person } from '../support/server.ts';
+import { anOpenShop } from '../support/shop.ts';
+import { visit } from '../support/visit.ts';
+
+vi.setConfig({ testTimeout: 60_000 });
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+const fill = (page: Page, label: string, text: string) => page.getByLabel(label, { exact: true }).fill(text);
+
+async function signIn(page: Page, { email, password }: Pick<Person, 'email' | 'password'>) {
+  await fill(page, 'Correo Electrónico', email);
+  await fill(page, 'Contraseña', password);
+  await press(page, 'Iniciar Sesión');
+}
+
+/** The client as it is built for phones; the server of this test is the phone's own. */
+async function servePhoneClient(): Promise<string> {
+  const server = await createServer({
+    mode: 'phone',
+    logLevel: 'error',
+    define: { 'import.meta.env.SERVER_ADDRESS': JSON.stringify(address) },
+    server: { port: 0, hmr: false, watch: null },
+  });
+  await server.listen();
+  onTestFinished(() => server.close());
+  return server.resolvedUrls?.local[0] ?? '';
+}
+
+/** A phone that works with the server of another device. */
+function joinedPhone() {
+  if (!sessionStorage.getItem('seen')) {
+    localStorage.setItem('lumidora:workspaceServerBaseUrl', 'http://other.example:3005');
+    sessionStorage.setItem('seen', '1');
+  }
+  let isAwake = false;
+  const LumidoraServerPower = {
+    async setServerPowerMode({ enabled }: { enabled: boolean }) {
+      isAwake = enabled;
+    },
+    getStatus: async () => ({ enabled: isAwake }),
+    async openExternalUrl() {},
+  };
+  window.Capacitor = { isNativePlatform: () => true, Plugins: { LumidoraServerPower } };
+  window.nodejs = { start: (_entry, done) => done() };
+}
+
+test('a phone that had joined another server creates its company on itself, and keeps its own server awake', async () => {
+  const page = await visit('/register', {
+    baseURL: await servePhoneClient(),
+    shell: joinedPhone,
+    userAgent: 'Mozilla/5.0 (Linux; Android 14)',
+    viewport: { width: 390, height: 844 },
+  });
+  await page.waitForFunction(() => !localStorage.getItem('lumidora:workspaceServerBaseUrl'));
+  await page.waitForLoadState('networkidle');
+  await fill(page, 'Nombre Completo', 'Rosa Díaz');
+  await fill(page, 'Nombre de Usuario', 'rosa');
+  await press(page, 'Siguiente');
+  await fill(page, 'Nombre de la compañía', 'Tienda Rosa');
+  await press(page, 'Siguiente');
+  const account = { email: 'rosa@tienda.example', password: 'secreto-1' };
+  await fill(page, 'Correo Electrónico', account.email);
+  await fill(page, 'Contraseña', account.password);
+  await fill(page, 'Confirmar Contraseña', account.password);
+  await press(page, 'Crear Cuenta');
+  await page.getByRole('heading', { name: 'Bienvenido/a de Nuevo' }).waitFor();
+  await signIn(page, account);
+  await page.getByRole('button', { name: 'Servidor activo' }).waitFor();
+  await Promise.all([page.waitForEvent('load'), press(page, 'Actualizar')]);
+  await page.getByRole('button', { name: 'Servidor activo' }).waitFor();
+});
+
+/** What the desktop shell was asked to do, and what it tells. */
+interface Desktop {
+  installed: string[];
+  switchTerminal: (event: { message: string }) => void;
+}
+
+function desktopShell() {
+  const shell = { installed: [] } as unknown as Desktop;
+  Object.assign(window, { shell });
+  window.lumidoraDesktop = {
+    update: { downloadAndInstall: async ({ downloadUrl }) => shell.installed.push(downloadUrl) },
+    pos: {
+      onTerminalSwitch(listener) {
+        shell.switchTerminal = listener;
+        return () => {};
+      },
+    },
+  };
+}
+
+test('the desktop shell gives each counter a window, and installs no update from an unsafe place', async () => {
+  const { owner } = await anOpenShop();
+  const page = await visit('/clients', { person: owner, shell: desktopShell });
+  const [counter] = await Promise.all([page.waitForEvent('popup'), press(page, 'Vender')]);
+  await counter.getByRole('button', { name: /Arroz/ }).waitFor();
+  expect(new URL(page.url()).pathname).toBe('/clients');
+
+  await page.evaluate(() => {
+    const { shell } = window as unknown as { shell: Desktop };
+    shell.switchTerminal({ message: 'Ahora en la Caja 2' });
+  });
+  await page.getByText('Ahora en la Caja 2').waitFor();
+
+  let downloadUrl = 'http://updates.example/vantiro.exe';
+  await page.route('**/api/app-version?*', route => {
+    const data = { platform: 'windows', updateRequired: true, currentVersion: '9.0.0', downloadUrl };
+    return route.fulfill({ json: { success: true, data } });
+  });
+  await page.reload();
+  await press(page, 'Descargar e instalar');
+  await page.getByText('El enlace de descarga no es seguro.').waitFor();
+  await page.keyboard.press('Escape');
+  await page.getByRole('dialog', { name: 'Actualizacion requerida' }).waitFor();
+
+  const installed = () => page.evaluate(() => (window as unknown as { shell: Desktop }).shell.installed);
+  expect(await installed()).toEqual([]);
+  downloadUrl = 'https://updates.example/vantiro.exe';
+  await page.reload();
+  await press(page, 'Descargar e instalar');
+  await expect.poll(installed).toEqual([downloadUrl]);
+});
+
+test('whoever signs in after another company finds nothing of it', async () => {
+  const first = await anOwner({ company_name: 'Tienda Uno' });
+  const second = await anOwner({ company_name: 'Tienda Dos' });
+  await first.put(`/api/companies/${first.user.company_id}`, { logo_url: '/uploads/uno.png' });
+  await first.post('/api/clients', { name: 'Doña Rosa' });
+
+  const page = await visit('/clients', { person: first });
+  await page.route('**/uploads/uno.png', route =>
+    route.fulfill({ contentType: 'image/svg+xml', body: '<svg xmlns="http://www.w3.org/2000/svg"/>' }),
+  );
+  await page.reload();
+  await page.getByText('Doña Rosa').waitFor();
+  await page.getByAltText('Tienda Uno logo').waitFor();
+
+  // The session ends by itself, without a new page.
+  await page.route('**/api/clients?*', route => route.fulfill({ status: 401, json: { success: false } }));
+  await page.getByRole('textbox').fill('Rosa');
+  await page.getByText('Tu sesión venció. Inicia sesión de nuevo.').waitFor();
+  await page.getByRole('button', { name: /Tienda Dos/ }).click();
+  await signIn(page, second);
+
+  await page.unroute('**/api/clients?*');
+  const answer = Promise.withResolvers<void>();
+  await page.route('**/api/clients?*', async route => {
+    await answer.promise;
+    await route.continue();
+  });
+  await page.getByRole('link', { name: 'Clientes' }).click();
+  await page.getByRole('heading', { name: 'Gestión de Clientes' }).waitFor();
+  expect(await page.getByText('Doña Rosa').count()).toBe(0);
+  expect(await page.getByAltText('Tienda Uno logo').count()).toBe(0);
+  answer.resolve();
+});
+
+test('whoever may not read the company sees prices in its currency all the same', async () => {
+  const owner = await anOwner();
+  await owner.put(`/api/companies/${owner.user.company_id}`, { currency: 'USD' });
+  await owner.post('/api/products', { name: 'Arroz', selling_price: 5, cost_price: 3 });
+  await owner.post('/api/roles', { name: 'helper', permissions: ['products.read', 'profile.read'] });
+  const page = await visit('/products', { person: await aColleague(owner, 'helper') });
+  await page.getByRole('cell', { name: '$5.00' }).waitFor();
+});
+
+test('a record that could not be read cannot be saved, and an emptied field is gone from its list', async () => {
+  const owner = await anOwner();
+  const { body } = await owner.post('/api/clients', { name: 'Doña Rosa', phone: '300 555 1212' });
+  const path = `/api/clients/${body.data.client_id}`;
+  const page = await visit('/clients', { person: owner });
+  const dialog = page.getByRole('dialog');
+
+  await page.route(`**${path}`, route => route.abort());
+  await press(page, 'Editar');
+  await dialog.getByText('No pudimos cargar los datos').waitFor();
+  expect(await dialog.getByRole('button', { name: 'Actualizar Cliente' }).isDisabled()).toBe(true);
+
+  await page.unroute(`**${path}`);
+  await press(page, 'Intentar de nuevo');
+  await fill(page, 'Teléfono', '');
+  await press(page, 'Actualizar Cliente');
+  await page.getByRole('cell', { name: 'Sin teléfono proporcionado' }).waitFor();
+  expect((await owner.get(path)).body.data.phone).toBeNull();
+
+  await press(page, 'Añadir Cliente');
+  await fill(page, 'Nombre del Cliente *', 'Nobody');
+  await press(page, 'Cancelar');
+  await press(page, 'Añadir Cliente');
+  expect(await page.getByLabel('Nombre del Cliente *').inputValue()).toBe('');
+});
+
+test('without a network a list says so, and comes back with it', async () => {
+  const owner = await anOwner();
+  await owner.post('/api/clients', { name: 'Doña Rosa' });
+  const page = await visit('/clients', { person: owner });
+  await page.getByText('Doña Rosa').waitFor();
+  await page.context().setOffline(true);
+  await page.getByRole('textbox').fill('Rosa');
+  await page.getByText('No pudimos cargar los datos').waitFor();
+
+  // The code of this screen has never been here.
+  await page.getByRole('link', { name: 'Ubicaciones' }).click();
+  await page.getByText('Ocurrió un error inesperado').waitFor();
+  await page.context().setOffline(false);
+  await press(page, 'Intentar de nuevo');
+  await page.getByRole('heading', { name: 'Gestión de Ubicaciones' }).waitFor();
+});

@@ -1,0 +1,123 @@
+import { expect, test } from 'vitest';
+import { createPosTab, type PosTab } from '../../client/pos/account/posTab.ts';
+import { applyPosSaleRestore } from '../../client/pos/account/posTabsStorage.ts';
+import { saleToPosTab } from '../../client/pos/account/restoredSale.ts';
+import { requestsFor } from '../../client/pos/account/saleRequests.ts';
+import {
+  amountsOf,
+  type CartLine,
+  fallsShort,
+  isMeasured,
+  lineVolumeUnit,
+  newLine,
+  orderTotal,
+  readLineQuantity,
+} from '../../client/pos/cart/cart.ts';
+import type { MeasurementUnit, PosSale, Presentation, Product } from '../../client/shell/records/records.ts';
+
+const litre = { family: 'volume', name: 'Litro', symbol: 'L', precision: 2 } as MeasurementUnit;
+const rice = { product_id: 1, name: 'Arroz', item_type: 'product', selling_price: 1000 } as Product;
+const wine = { ...rice, name: 'Vino', inventoryUnit: litre };
+const pack = { presentation_id: 3, name: 'Paca', equivalence_units: 12, sale_price: 11_000 } as Presentation;
+const bulk = { ...pack, equivalence_units: 1, allows_decimal_quantity: true };
+
+const accountOf = (...cartItems: CartLine[]): PosTab => ({ ...createPosTab('Mesa 1'), cartItems });
+
+test('lines are added up as they are and rounded once', () => {
+  const cheap = newLine({ ...rice, selling_price: 1.004 });
+  expect(orderTotal(accountOf(cheap, cheap))).toBe(2.01);
+  const line = { ...newLine(rice), quantity: 2, discount_rate: 10, tax_rate: 19 };
+  expect(amountsOf(line)).toMatchObject({ discount: 200, tax: 342, total: 2142 });
+});
+
+test.each([
+  { product: rice, presentation: undefined, typed: '1,5', quantity: undefined, unit: undefined },
+  { product: rice, presentation: undefined, typed: '12', quantity: 12, unit: undefined },
+  { product: wine, presentation: undefined, typed: '1,256', quantity: 1.26, unit: 'l' },
+  { product: wine, presentation: bulk, typed: '.5', quantity: 0.5, unit: 'l' },
+  // A pack of bottles is counted, although the wine is kept in litres.
+  { product: wine, presentation: pack, typed: '1,5', quantity: undefined, unit: undefined },
+  { product: { ...rice, unit: 'Litros' }, presentation: undefined, typed: '0,25', quantity: 0.25, unit: 'l' },
+])('"$typed" of $product.name is $quantity', ({ product, presentation, typed, quantity, unit }) => {
+  const line = newLine(product, presentation);
+  expect(readLineQuantity(line, typed)).toBe(quantity);
+  expect(lineVolumeUnit(line)?.key).toBe(unit);
+  expect(isMeasured(line)).toBe(unit !== undefined);
+});
+
+const saved: PosSale = {
+  sale_id: 7,
+  invoice_number: 'F-7',
+  sale_date: '2026-03-10 10:00:00',
+  status: 'COMPLETED',
+  payment_status: 'PAID',
+  terminal_id: 2,
+  client_id: 5,
+  subtotal: 3000,
+  discount: 250,
+  tax: 0,
+  total_amount: 2750,
+  notes: null,
+  location: null,
+  terminal: null,
+  client: null,
+  cashier: null,
+  paymentMethod: null,
+  saleItems: [
+    {
+      item_id: 1,
+      product_id: 1,
+      item_type: 'product',
+      quantity: 3,
+      unit_price: 1000,
+      cost_price: 600,
+      discount: 50,
+      tax: 0,
+      line_total: 2950,
+      product: null,
+      presentation: null,
+    },
+  ],
+  payments: [{ payment_method_id: 1, amount: 2750, paymentMethod: null }],
+};
+const counter = { location_id: 4, terminal_id: 2 };
+const cash = [{ payment_method_id: 1, amount: 2750 }];
+
+test('a saved sale opens with its total, and with what it has taken from the shelf', () => {
+  const tab = saleToPosTab(saved);
+  expect(tab).toMatchObject({ selectedClientId: '5', orderLevelDiscount: 200 });
+  expect(orderTotal(tab)).toBe(2750);
+  const [line] = tab.cartItems;
+  const onShelf = { ...line, available_quantity: 2 } as CartLine;
+  expect([5, 6].map(quantity => fallsShort({ ...onShelf, quantity }))).toEqual([false, true]);
+});
+
+test('a sale that is opened twice has one account, unless its charge is still unknown', () => {
+  const first = applyPosSaleRestore({ tabs: [createPosTab('Mesa 1')], activeTabId: '' }, saved);
+  const second = applyPosSaleRestore(first, saved);
+  expect(second.tabs).toHaveLength(2);
+  expect(second.activeTabId).toBe(first.activeTabId);
+
+  const waiting = second.tabs.map(tab => ({ ...tab, attempt: { requests: [] } }));
+  expect(applyPosSaleRestore({ ...second, tabs: waiting }, saved).tabs).toBe(waiting);
+});
+
+test.each([
+  { is: 'a new sale', restored: undefined, payments: cash, asked: ['POST /pos-cash/sales PAID'] },
+  { is: 'a new sale on credit', restored: undefined, payments: [], asked: ['POST /pos-cash/sales PENDING'] },
+  { is: 'a changed sale', restored: 'PAID', payments: cash, asked: ['PUT /pos-sales/7 PAID'] },
+  { is: 'a changed credit', restored: 'PENDING', payments: [], asked: ['PUT /pos-sales/7 PENDING'] },
+  {
+    is: 'a credit that is paid now',
+    restored: 'PENDING',
+    payments: cash,
+    asked: ['PUT /pos-sales/7 PENDING', 'POST /pos-cash/sales/7/settle Abono factura F-7'],
+  },
+] as const)('$is asks the server for $asked', ({ restored, payments, asked }) => {
+  const tab = restored ? saleToPosTab({ ...saved, payment_status: restored }) : accountOf(newLine(rice));
+  const requests = requestsFor(tab, counter, [...payments]).map(({ method, path, body }) => {
+    const { payment_status, payments } = body as { payment_status?: string; payments: { notes?: string }[] };
+    return `${method} ${path} ${payment_status ?? payments[0]?.notes}`;
+  });
+  expect(requests).toEqual(asked);
+});

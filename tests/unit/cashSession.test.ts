@@ -1,0 +1,67 @@
+import { expect, test, vi } from 'vitest';
+import {
+  CLOSE_COLUMNS,
+  closingTotals,
+  differenceOf,
+  groupRegistersForOpening,
+  openingOf,
+  readVisibleColumns,
+  storeVisibleColumns,
+} from '../../client/pos/register/cashSession.ts';
+
+const method = (register_id: number, payment_method_name: string, payment_method_type: string) => ({
+  ...{ register_id, payment_method_id: 10 * register_id, payment_method_name, payment_method_type },
+  ...{ register_code: '', register_name: 'Caja 1' },
+});
+const CARD = method(1, 'Tarjeta', 'CARD');
+const CASH = method(2, 'Efectivo', 'CASH');
+const WALLET = method(3, 'Nequi', 'OTHER');
+
+test('the methods of a register are opened as one drawer, known by its code or else by its name', () => {
+  const rows = [
+    { ...CASH, register_code: ' A ' },
+    { ...CARD, register_code: 'A', register_name: 'Caja uno' },
+    { ...WALLET, register_code: 'B' },
+    { ...WALLET, register_code: '', register_name: 'Caja 3' },
+  ];
+  expect(groupRegistersForOpening(rows).map(({ name, methodsLabel }) => [name, methodsLabel])).toEqual([
+    ['Caja 1', 'Efectivo, Tarjeta'],
+    ['Caja 1', 'Nequi'],
+    ['Caja 3', 'Nequi'],
+  ]);
+});
+
+test.each([
+  { takes: 'a card and cash', methods: [CARD, CASH], bases: [0, 50_000] },
+  { takes: 'no cash', methods: [WALLET, CARD], bases: [50_000, 0] },
+])('a drawer that takes $takes holds its base once', ({ methods, bases }) => {
+  const [drawer] = groupRegistersForOpening(methods);
+  const opening = drawer && openingOf(drawer, 50_000, 'Sencillo');
+  expect(opening?.map(method => method.opening_amount)).toEqual(bases);
+  expect(opening?.map(method => method.register_id)).toEqual(methods.map(method => method.register_id));
+});
+
+test('a closing compares what was counted with what was sold, and guesses nothing', () => {
+  const cash = { opening_amount: 50_000, net_sales_amount: 22_700.1, counted: 22_000 };
+  const card = { opening_amount: 0, net_sales_amount: 0.2, counted: 0.2 };
+  expect(differenceOf(cash)).toBe(-700.1);
+  expect(closingTotals([cash, card])).toEqual({
+    ...{ opening_amount: 50_000, net_sales_amount: 22_700.3, counted: 22_000.2 },
+  });
+  const unreadable = closingTotals([cash, { ...card, counted: Number.NaN }]);
+  expect(unreadable.counted).toBeNaN();
+  expect(differenceOf(unreadable)).toBeNaN();
+});
+
+test('a device keeps the columns that it shows, and never loses those that a closing needs', () => {
+  const storage = new Map<string, string>();
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => storage.get(key) ?? null,
+    setItem: (key: string, value: string) => storage.set(key, value),
+  });
+  expect(readVisibleColumns()).toEqual(CLOSE_COLUMNS);
+  storeVisibleColumns(['note']);
+  expect(readVisibleColumns()).toEqual(['name', 'amount', 'note']);
+  storage.set('pos_cash_close_visible_columns', '{"note":true}');
+  expect(readVisibleColumns()).toEqual(CLOSE_COLUMNS);
+});

@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest';
+import { costPerUnit, countMeasured, suggestPrice } from '../../client/catalog/calculators/sums.ts';
+import type { MeasurementUnit } from '../../client/shell/records/records.ts';
+import { readQuantity, writeQuantity } from '../../client/shell/values/amounts.ts';
+import { resolveVolumeUnit, type VolumeUnit, volumeUnitOf } from '../../client/shell/values/volumes.ts';
+
+const unitOf = (word: string) => resolveVolumeUnit(word) as VolumeUnit;
+
+test.each([
+  [20, 'L', 50_000, 'ml', { bought: 20_000, cost: 2.5 }],
+  [500, 'ml', 2000, 'L', { bought: 0.5, cost: 4000 }],
+  [3, 'dl', 1000, 'cl', { bought: 30, cost: 33.33 }],
+  [0, 'L', 50_000, 'ml', { bought: 0, cost: 0 }],
+])('%d %s bought for %d cost so much per %s', (quantity, unit, total, ownUnit, result) => {
+  expect(costPerUnit({ quantity, unit: unitOf(unit), total }, unitOf(ownUnit))).toEqual(result);
+});
+
+test.each([
+  [1000, 20, { price: 1200, profit: 200 }],
+  [1234, 30, { price: 1604.2, profit: 370.2 }],
+  [0.35, 15, { price: 0.4, profit: 0.05 }],
+])('what costs %d and shall earn %d%% sells for cost and profit together', (cost, percentage, result) => {
+  expect(suggestPrice(cost, percentage)).toEqual(result);
+});
+
+test.each([
+  [500, 'ml', 'L', 3, 0.5],
+  [1.6, 'L', 'cc', 0, 1600],
+  [333, 'ml', 'L', 2, 0.33],
+  [333.25, 'ml', 'L', 0, 0.33325],
+])('%d %s are entered in %s with %d decimals as %d', (amount, unit, ownUnit, precision, quantity) => {
+  expect(countMeasured(amount, unitOf(unit), unitOf(ownUnit), precision)).toBe(quantity);
+});
+
+test.each([
+  [{ family: 'volume', code: 'x', symbol: 'Lts.', name: 'Litro' }, null, 'l'],
+  [{ family: 'volume', name: 'Centímetro Cúbico' }, null, 'cc'],
+  [{ family: 'volume', symbol: 'bot', name: 'Botella' }, null, undefined],
+  [{ family: 'unit', symbol: 'und', name: 'Unidad' }, 'und', undefined],
+  [null, ' Litros ', 'l'],
+])('%o, typed as "%s", is measured in %s', (unit, typed, key) => {
+  expect(volumeUnitOf(unit as MeasurementUnit | null, typed)?.key).toBe(key);
+});
+
+test.each([
+  ['1,5', 1.5],
+  ['1.500', 1.5],
+  ['1.000,5', 1000.5],
+  ['', undefined],
+  ['-2', undefined],
+])('the quantity "%s" means %s', (typed, quantity) => {
+  expect(readQuantity(typed)).toBe(quantity);
+});
+
+test('a quantity that the program writes reads back the same', () => {
+  const quantities = [0.000001, 0.5, 1.6, 1600, 1_234_567.125];
+  expect(quantities.map(quantity => readQuantity(writeQuantity(quantity)))).toEqual(quantities);
+});

@@ -1,0 +1,64 @@
+import { expect, test, vi } from 'vitest';
+
+const OTHER = 'http://192.168.1.5:3005';
+const OWN = 'http://127.0.0.1:3005';
+const PHONE = { mode: '', serverAddress: OWN };
+const WEB = { mode: 'web', serverAddress: '' };
+const UNDECIDED = { mode: '', serverAddress: '' };
+const CLOUD = { mode: '', serverAddress: 'https://cloud.example/api/' };
+
+const joined = (address: string) => ({ 'lumidora:workspaceServerBaseUrl': address });
+const created = { 'lumidora:localCompanyCreated': '1' };
+const role = { 'lumidora:deploymentMode': 'local_server' };
+
+/** The client of one build, on a device that remembers something. */
+async function start(build: object, remembered: Record<string, string>) {
+  const storage = new Map(Object.entries(remembered));
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => storage.get(key) ?? null,
+    setItem: (key: string, value: string) => storage.set(key, value),
+    removeItem: (key: string) => storage.delete(key),
+  });
+  vi.resetModules();
+  vi.doMock('../../client/shell/start/deployment.ts', () => ({ deployment: build }));
+  return import('../../client/shell/start/device.ts');
+}
+
+test.each([
+  ['a phone at its first start', PHONE, {}, OWN, 'web_remote'],
+  ['a phone that joined another server', PHONE, joined(OTHER), OTHER, 'web_remote'],
+  ['a phone with a company of its own', PHONE, created, OWN, 'local_server'],
+  [
+    'such a phone that once joined itself',
+    PHONE,
+    { ...created, ...joined('http://localhost:9') },
+    OWN,
+    'local_server',
+  ],
+  ['a phone whose role alone is left', PHONE, { ...role, ...joined('http://[::1]:9') }, OWN, 'web_remote'],
+  ['a browser on a web host', WEB, { ...created, ...joined(OTHER) }, '', 'web_remote'],
+  [
+    'a client of one remote server',
+    CLOUD,
+    { ...created, ...joined(OTHER) },
+    'https://cloud.example',
+    'web_remote',
+  ],
+  ['a client that has chosen nothing', UNDECIDED, {}, '', 'front_only'],
+  ['a client that joined a server', UNDECIDED, joined(OTHER), OTHER, 'network_worker'],
+])('%s asks the right server', async (_device, build, remembered, address, mode) => {
+  const { apiConfig, getConnectionMode, needsServerReadinessCheck } = await start(build, remembered);
+  expect(apiConfig).toEqual({ apiBaseUrl: address, apiUrl: `${address}/api` });
+  expect(getConnectionMode()).toBe(mode);
+  expect(needsServerReadinessCheck()).toBe(mode !== 'front_only');
+});
+
+test.each([
+  [' 192.168.1.5:3005/ ', OTHER],
+  ['https://shop.example/api/', 'https://shop.example'],
+  ['https://shop.example/api/v2', 'https://shop.example/api/v2'],
+  ['  ', ''],
+])('the typed address "%s" means "%s"', async (typed, address) => {
+  const { normalizeServerUrl } = await start(PHONE, {});
+  expect(normalizeServerUrl(typed)).toBe(address);
+});

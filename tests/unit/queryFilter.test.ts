@@ -1,0 +1,128 @@
+import { expect, test } from 'vitest';
+import { worthOf } from '../../client/catalog/products/catalogWorth.ts';
+import { productFields } from '../../client/catalog/products/productRules.ts';
+import {
+  activeQueryRules,
+  askAnew,
+  buildFieldOptions,
+  describeQueryRule,
+  fieldOf,
+  matchesQueryRules,
+  type Operator,
+  type QueryFields,
+  type QueryRule,
+} from '../../client/shell/filter/queryFilter.ts';
+import type { Product } from '../../client/shell/records/records.ts';
+import * as spanish from '../../client/shell/texts/es/shop.ts';
+import { translator } from '../../client/shell/texts/translator.ts';
+
+interface Row {
+  name?: string | null;
+  quantity?: number | string | null;
+  price?: number;
+}
+
+const t = translator(spanish);
+const fields: QueryFields<Row> = [
+  { value: 'name', label: 'Producto', type: 'text', read: ({ name }) => name },
+  { value: 'quantity', label: 'Cantidad', type: 'number', read: ({ quantity }) => quantity },
+  { value: 'price', label: 'Costo', type: 'money', read: ({ price }) => price },
+];
+
+const rule = (field: string, operator: Operator, ...values: string[]): QueryRule => ({
+  id: 0,
+  connector: 'and',
+  field,
+  operator,
+  values,
+});
+const or = (one: QueryRule): QueryRule => ({ ...one, connector: 'or' });
+
+test.each<[row: Row, asked: QueryRule, isMeant: boolean]>([
+  [{ name: 'Café con leche' }, rule('name', 'contains', 'CAFE'), true],
+  [{ name: 'Café con leche' }, rule('name', 'equals', 'cafe'), false],
+  [{ name: ' cafe ' }, rule('name', 'equals', 'CAFÉ'), true],
+  [{ name: 'Pan' }, rule('name', 'in', 'Arroz', 'pan'), true],
+  [{ name: null }, rule('name', 'contains', 'pan'), false],
+  [{ quantity: 1.5 }, rule('quantity', 'equals', '1,5'), true],
+  [{ quantity: '1500.00' }, rule('quantity', 'gte', '1500'), true],
+  [{ quantity: 5 }, rule('quantity', 'lte', '4.9'), false],
+  [{ quantity: 3 }, rule('quantity', 'between', '5', '2'), true],
+  [{ quantity: 3 }, rule('quantity', 'between', '5', ''), true],
+  [{ quantity: 6 }, rule('quantity', 'between', '5', ''), false],
+  [{ quantity: null }, rule('quantity', 'equals', '0'), true],
+  [{ quantity: 1234.5 }, rule('quantity', 'equals', '1.234,5'), false],
+  [{ quantity: 0 }, rule('quantity', 'gte', 'dos'), false],
+  [{ price: 50_000 }, rule('price', 'equals', '50.000'), true],
+  [{ price: 3000 }, rule('price', 'between', '5.000', '2.000'), true],
+])('of %j the rule %j says %s', (row, asked, isMeant) => {
+  expect(matchesQueryRules(row, [asked], fields)).toBe(isMeant);
+});
+
+test('rules join from left to right, and the first joins nothing', () => {
+  const [bread, rice, dear] = [
+    rule('name', 'in', 'Pan'),
+    rule('name', 'in', 'Arroz'),
+    rule('price', 'gte', '1.000'),
+  ];
+  const found = (...rules: QueryRule[]) =>
+    [
+      { name: 'Pan', price: 500 },
+      { name: 'Pan', price: 2000 },
+      { name: 'Arroz', price: 500 },
+      { name: 'Leche', price: 2000 },
+    ].flatMap((row, index) => (matchesQueryRules(row, rules, fields) ? [index] : []));
+  expect(found()).toEqual([0, 1, 2, 3]);
+  expect(found(bread, or(rice), dear)).toEqual([1]);
+  expect(found(bread, dear, or(rice))).toEqual([1, 2]);
+  expect(found(or(bread), dear)).toEqual([1]);
+});
+
+test('a rule counts once it asks for something', () => {
+  const rules = [rule('name', 'in'), rule('name', 'contains', ' '), rule('price', 'between', '', '5')];
+  expect(activeQueryRules(rules)).toEqual([rules[2]]);
+});
+
+test('a rule keeps its way of asking only where the new field knows it', () => {
+  const moved = (asked: QueryRule, field: string) => askAnew({ ...asked, field }, fields);
+  expect(moved(rule('name', 'equals', 'Pan'), 'price')).toEqual(rule('price', 'equals'));
+  expect(moved(rule('name', 'in', 'Pan'), 'price')).toEqual(rule('price', 'gte'));
+  expect(moved(rule('price', 'between', '1', '2'), 'name')).toEqual(rule('name', 'in'));
+});
+
+test.each([
+  [rule('name', 'in', 'Pan', 'Arroz'), 'Producto en Pan, Arroz'],
+  [rule('price', 'gte', '1.000'), 'Costo >= 1.000'],
+  [rule('quantity', 'between', '', '5'), 'Cantidad entre 0 y 5'],
+])('%j reads "%s"', (asked, text) => {
+  expect(describeQueryRule(asked, fieldOf(asked, fields), t)).toBe(text);
+});
+
+test('a field offers what its rows have, each text once and as it was first written', () => {
+  const rows = ['Ñame', 'Café', 'cafe', ' ', 'Zumo', 'CAFE', null].map(name => ({ name }));
+  expect(buildFieldOptions(rows, fields[0])).toEqual(['Café', 'Ñame', 'Zumo']);
+});
+
+test('in the catalog accents count, and a photo is there or not', () => {
+  const coffee = { name: 'Café', image: '/uploads/products/cafe.png' } as Product;
+  const matches = (...asked: Parameters<typeof rule>) =>
+    matchesQueryRules(coffee, [rule(...asked)], productFields(t));
+  expect(matches('name', 'contains', 'cafe')).toBe(false);
+  expect(matches('name', 'contains', 'CAFÉ')).toBe(true);
+  expect(matches('hasImage', 'equals', 'Con foto')).toBe(true);
+  expect(matches('hasImage', 'equals', 'Sin foto')).toBe(false);
+});
+
+test('the stock is worth what was paid for it, as far as it is known', () => {
+  const products = [
+    { product_id: 1, cost_price: 100 },
+    { product_id: 2, cost_price: null },
+  ] as Product[];
+  const stock = [
+    { product_id: 1, available_quantity: 2 },
+    { product_id: 1, available_quantity: 1.5 },
+    { product_id: 2, available_quantity: 4 },
+    { product_id: 3, available_quantity: 9 },
+  ];
+  expect(worthOf(products, stock)).toEqual({ value: 350, products: 1, units: 7.5 });
+});

@@ -1,0 +1,58 @@
+import { createElement } from 'react';
+import { renderToStaticMarkup } from 'react-dom/server';
+import { expect, test } from 'vitest';
+import { Receipt } from '../../client/pos/receipt/Receipt.tsx';
+import type { PosSale } from '../../client/shell/records/records.ts';
+
+const rice = {
+  item_id: 1,
+  quantity: 2,
+  unit_price: 4600,
+  line_total: 9200,
+  product: { name: 'Arroz <b>1 kg</b>', unit: 'und' },
+  presentation: { name: 'Paca' },
+};
+const sale = {
+  ...{
+    invoice_number: 'POS-1',
+    sale_date: '2026-03-10 22:30:00',
+    status: 'COMPLETED',
+    payment_status: 'PAID',
+  },
+  ...{ location: { name: 'Mostrador' }, terminal: { terminal_name: 'Caja 1' }, client: { name: 'Rosa' } },
+  cashier: { full_name: '', username: 'maria' },
+  payments: [
+    { sale_payment_id: 1, payment_method_id: 7, amount: 5000, paymentMethod: { name: 'Efectivo' } },
+    { sale_payment_id: 2, payment_method_id: 8, amount: 4200, paymentMethod: null },
+  ],
+  saleItems: [rice],
+  ...{ subtotal: 9200, discount: 100, tax: 50.5, total_amount: 9150.5, notes: 'Sin bolsa' },
+} as unknown as PosSale;
+
+/** The words on the paper, one blank between them. */
+const print = (changes: object, currency = 'COP') =>
+  renderToStaticMarkup(createElement(Receipt, { sale: { ...sale, ...changes }, currency }))
+    .replace(/<[^>]+>/g, ' ')
+    .replace(/\s+/g, ' ');
+
+test('a receipt says who sold what, how it was paid and what it came to', () => {
+  const text = print({});
+  for (const line of [
+    'Factura: POS-1 10 de mar de 2026, 22:30',
+    'Ubicación: Mostrador Terminal: Caja 1 Cliente: Rosa Cajero: maria',
+    'Pagos: - Efectivo: 5000,00 COP - Método 8: 4200,00 COP Estado: COMPLETED | PAID',
+    'Arroz &lt;b&gt;1 kg&lt;/b&gt; - Paca 2 und @ 4600,00 COP 9200,00 COP',
+    'Subtotal: 9200,00 COP Descuento: -100,00 COP Impuesto: +50,50 COP TOTAL: 9150,50 COP',
+    'Notas: Sin bolsa ¡Gracias por su compra!',
+  ]) {
+    expect(text).toContain(line);
+  }
+});
+
+test('a receipt leaves out what a sale does not have', () => {
+  const nothing = { location: null, terminal: null, client: null, cashier: null, notes: null };
+  const text = print({ ...nothing, payments: [], saleItems: [], discount: 0, tax: 0 }, 'USD');
+  expect(text).toMatch(
+    /22:30 Cliente: Cliente ocasional Estado: COMPLETED \| PAID Subtotal: 9200,00 \S+ TOTAL: 9150,50 \S+ ¡Gracias/,
+  );
+});

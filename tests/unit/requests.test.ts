@@ -1,0 +1,41 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { request } from '../../client/shell/session/api.ts';
+import { currentSession, type SignedInUser, signIn } from '../../client/shell/session/session.ts';
+
+vi.mock('../../client/shell/start/deployment.ts', () => ({ deployment: { mode: 'web', serverAddress: '' } }));
+afterEach(() => vi.unstubAllGlobals());
+
+const user = { user_id: 1, full_name: 'Rosa' } as SignedInUser;
+const BROKEN = 'Algo salió mal en el servidor. Inténtalo de nuevo más tarde.';
+const REFUSAL = 'La caja ya está abierta';
+
+function theServerAnswers(status: number, message?: string) {
+  const body = message === undefined ? '<html>' : JSON.stringify({ success: false, message });
+  vi.stubGlobal('fetch', async () => new Response(body, { status }));
+}
+
+test.each([
+  [400, 'Username already exists', 'Este nombre de usuario ya está en uso'],
+  [409, REFUSAL, REFUSAL],
+  [500, REFUSAL, REFUSAL],
+  [200, REFUSAL, REFUSAL],
+  [500, 'Internal server error while retrieving clients', BROKEN],
+  [503, 'Database connection failed. Verify that MySQL is running.', BROKEN],
+  [502, undefined, BROKEN],
+])('a refusal with %i and "%s" reads "%s"', async (status, message, shown) => {
+  signIn(user, 'token');
+  theServerAnswers(status, message);
+  await expect(request('/clients')).rejects.toThrow(shown);
+  expect(currentSession()?.user).toBe(user);
+});
+
+test('a session that is over ends, but not the one that has followed it', async () => {
+  signIn(user, 'first');
+  theServerAnswers(401, 'Token has expired');
+  const late = request('/clients');
+  signIn(user, 'second');
+  await expect(late).rejects.toThrow();
+  expect(currentSession()?.token).toBe('second');
+  await expect(request('/clients')).rejects.toThrow();
+  expect(currentSession()).toBeUndefined();
+});

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import * as englishEntrance from '../../client/shell/texts/en/entrance.ts';
+import * as englishShop from '../../client/shell/texts/en/shop.ts';
+import * as spanishEntrance from '../../client/shell/texts/es/entrance.ts';
+import * as spanishShop from '../../client/shell/texts/es/shop.ts';
+
+// The server speaks English: only Spanish has to translate its messages.
+const spanish = textsOf({ ...spanishEntrance, ...spanishShop, serverMessages: {} });
+const english = textsOf({ ...englishEntrance, ...englishShop });
+
+function textsOf(group: object, path = ''): [key: string, text: string][] {
+  return Object.entries(group).flatMap(([name, text]) =>
+    typeof text === 'string' ? [[path + name, text]] : textsOf(text, `${path}${name}.`),
+  );
+}
+
+const valuesIn = (texts: [string, string][]) =>
+  Object.fromEntries(texts.map(([key, text]) => [key, text.match(/{{\w+}}/g)?.sort()]));
+
+test('each text stands in both languages and shows the same values', () => {
+  expect(valuesIn(english)).toEqual(valuesIn(spanish));
+});
+
+test('no text is empty', () => {
+  expect([...spanish, ...english].filter(([, text]) => !text.trim())).toEqual([]);
+});
+
+test('no section behind the sign-in hides one that was there before it', () => {
+  expect(Object.keys(spanishShop).filter(section => section in spanishEntrance)).toEqual([]);
+});
