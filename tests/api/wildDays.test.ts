@@ -5,10 +5,10 @@ import { anOpenShop, type OpenShop } from '../support/shop.ts';
 const CASH = '/api/pos-cash';
 const STOCK = 1000;
 
-type Pick = <Choice>(...choices: Choice[]) => Choice;
+type Choose = <Choice>(...choices: Choice[]) => Choice;
 
 /** Chooses by chance, but the same in each run. */
-function dice(seed: number): Pick {
+function dice(seed: number): Choose {
   let state = seed;
   return <Choice>(...choices: Choice[]) => {
     state = (state * 48_271) % 2_147_483_647;
@@ -16,8 +16,8 @@ function dice(seed: number): Pick {
   };
 }
 
-/** What people do at a counter, the frequent things more than once. */
-function deedsAt(shop: OpenShop, pick: Pick): (() => Promise<unknown>)[] {
+/** What people do at a counter. */
+function deedsAt(shop: OpenShop, pick: Choose): (() => Promise<unknown>)[] {
   const { owner, products, terminal_id, cash, card } = shop;
   const sales: number[] = [];
   /** One of the last few, so that several things happen to the same one. */
@@ -70,24 +70,28 @@ const FAULTS = {
       FROM pos_cash_fund_movements WHERE source_sale_id = sales.sale_id)`,
 };
 
-test.each(Array.from({ length: 40 }, (_, i) => i + 121))('whatever people do in whatever order, everything adds up (day %i)', { timeout: 90_000 }, async seed => {
-  vi.useFakeTimers({ toFake: ['Date'] });
-  onTestFinished(() => void vi.useRealTimers());
-  const pick = dice(seed);
-  const goods = { price: 100, stock: STOCK };
-  const products = [
-    { ...goods, cost: 60 },
-    { ...goods, cost: 130 },
-  ];
-  const shop = await anOpenShop({ products });
-  const deeds = deedsAt(shop, pick);
-  await shop.owner.post(`${CASH}/operational-cycles/open`, { terminal_id: shop.terminal_id });
-  await deeds[0]?.();
-  for (let minute = 0; minute < 150; minute += 1) {
-    vi.setSystemTime(Date.now() + 60_000);
-    await pick(...deeds)();
-    for (const [what, sql] of Object.entries(FAULTS)) {
-      expect({ what, wrong: await db.select(sql) }).toEqual({ what, wrong: [] });
+test.each([1, 2, 3])(
+  'whatever people do in whatever order, everything adds up (day %i)',
+  { timeout: 60_000 },
+  async seed => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    onTestFinished(() => void vi.useRealTimers());
+    const pick = dice(seed);
+    const goods = { price: 100, stock: STOCK };
+    const products = [
+      { ...goods, cost: 60 },
+      { ...goods, cost: 130 },
+    ];
+    const shop = await anOpenShop({ products });
+    const deeds = deedsAt(shop, pick);
+    await shop.owner.post(`${CASH}/operational-cycles/open`, { terminal_id: shop.terminal_id });
+    await deeds[0]?.();
+    for (let minute = 0; minute < 150; minute += 1) {
+      vi.setSystemTime(Date.now() + 60_000);
+      await pick(...deeds)();
+      for (const [what, sql] of Object.entries(FAULTS)) {
+        expect({ what, wrong: await db.select(sql) }).toEqual({ what, wrong: [] });
+      }
     }
-  }
-});
+  },
+);

@@ -14,7 +14,10 @@ test.runIf(outside || process.env.CI)(
     await page.goto(`http://${outside}:${port}/`);
     await page.getByRole('button', { name: 'Iniciar sesión' }).waitFor();
     expect(
-      await page.locator('img').last().evaluate((image: HTMLImageElement) => image.naturalWidth),
+      await page
+        .locator('img')
+        .last()
+        .evaluate((image: HTMLImageElement) => image.naturalWidth),
     ).toBeGreaterThan(0);
   },
   30_000,
