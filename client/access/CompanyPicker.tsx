@@ -93,30 +93,16 @@ function Companies({ companies, reload, onChoose }: CompaniesProps) {
       )}
       <ul className="companies">
         {shown.map(company => (
-          <li key={company.company_id}>
-            <button
-              type="button"
-              className="company"
-              disabled={!company.is_active}
-              onClick={() => onChoose(company.company_id)}
-            >
-              <Logo company={company} />
-              <span>
-                <strong>{company.name}</strong>
-                {company.email && <span className="note">{company.email}</span>}
-              </span>
-              {company.is_active && <ArrowRight aria-hidden />}
-            </button>
-            <IconButton
-              icon={company.is_active ? Power : RotateCcw}
-              label={t(company.is_active ? 'auth.login.deactivateCompany' : 'auth.login.reactivateCompany')}
-              onClick={() => setChanging(company)}
-            />
-          </li>
+          <CompanyRow
+            key={company.company_id}
+            company={company}
+            onChoose={() => onChoose(company.company_id)}
+            onChange={() => setChanging(company)}
+          />
         ))}
       </ul>
       {changing && (
-        <Suspense>
+        <Suspense fallback={<div className="backdrop" />}>
           <CompanyStateDialog
             company={changing}
             onChanged={endChange}
@@ -125,6 +111,34 @@ function Companies({ companies, reload, onChoose }: CompaniesProps) {
         </Suspense>
       )}
     </>
+  );
+}
+
+interface CompanyRowProps {
+  company: LoginCompany;
+  onChoose: () => void;
+  onChange: () => void;
+}
+
+function CompanyRow({ company, onChoose, onChange }: CompanyRowProps) {
+  const { t } = useTexts();
+  const { name, email, is_active } = company;
+  return (
+    <li>
+      <button type="button" className="company" disabled={!is_active} onClick={onChoose}>
+        <Logo company={company} />
+        <span>
+          <strong>{name}</strong>
+          {email && <span className="note">{email}</span>}
+        </span>
+        {is_active && <ArrowRight aria-hidden />}
+      </button>
+      <IconButton
+        icon={is_active ? Power : RotateCcw}
+        label={t(is_active ? 'auth.login.deactivateCompany' : 'auth.login.reactivateCompany')}
+        onClick={onChange}
+      />
+    </li>
   );
 }
 

@@ -1,12 +1,25 @@
-import { useMutation } from '@tanstack/react-query';
-import { type FormEvent, useState } from 'react';
-import { toastService } from '../shell/notifications.ts';
+import { useState } from 'react';
+import { useChange } from '../shell/records/changes.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
-import { Button } from '../shell/ui/Button.tsx';
-import { Dialog } from '../shell/ui/Dialog.tsx';
 import { TextField } from '../shell/ui/Field.tsx';
+import { FormDialog } from '../shell/ui/FormDialog.tsx';
 import { authApi } from './authApi.ts';
 import type { LoginCompany } from './loginCompanies.ts';
+
+const DEACTIVATION = {
+  action: 'deactivate',
+  title: 'auth.login.deactivateCompany',
+  done: 'auth.login.companyDeactivated',
+  doneNote: 'auth.login.companyDeactivatedDesc',
+  tone: 'bad',
+} as const;
+const REACTIVATION = {
+  action: 'reactivate',
+  title: 'auth.login.reactivateCompany',
+  done: 'auth.login.companyReactivated',
+  doneNote: 'auth.login.companyReactivatedDesc',
+  tone: undefined,
+} as const;
 
 interface CompanyStateDialogProps {
   company: LoginCompany;
@@ -19,70 +32,48 @@ export default function CompanyStateDialog({ company, onChanged, onClose }: Comp
   const { t } = useTexts();
   const [email, setEmail] = useState('');
   const [password, setPassword] = useState('');
-  const action = company.is_active ? 'deactivate' : 'reactivate';
-
-  const change = useMutation({
-    mutationFn: () => authApi.setLoginCompanyState(company.company_id, action, { email, password }),
-    onSuccess: async () => {
-      const [title, note] = company.is_active
-        ? (['auth.login.companyDeactivated', 'auth.login.companyDeactivatedDesc'] as const)
-        : (['auth.login.companyReactivated', 'auth.login.companyReactivatedDesc'] as const);
-      toastService.success(t(title), t(note));
+  const { action, title, done, doneNote, tone } = company.is_active ? DEACTIVATION : REACTIVATION;
+  const change = useChange({
+    change: async () => {
+      const answer = await authApi.setLoginCompanyState(company.company_id, action, { email, password });
       await onChanged();
+      return answer;
     },
-    onError: error => {
-      const reason = error.message || t('auth.login.companyActionFailedDesc');
-      toastService.error(t('auth.login.companyActionFailed'), reason);
+    refreshes: [],
+    done: t(done),
+    doneNote: t(doneNote),
+    failed: t('auth.login.companyActionFailed'),
+    onRefused: () => {
       setPassword('');
+      return false;
     },
   });
-  const send = (event: FormEvent) => {
-    event.preventDefault();
-    change.mutate();
-  };
-  const close = () => change.isPending || onClose();
 
   return (
-    <Dialog
-      title={t(company.is_active ? 'auth.login.deactivateCompany' : 'auth.login.reactivateCompany')}
-      isOpen
-      onClose={close}
-      footer={
-        <>
-          <Button onClick={close} disabled={change.isPending}>
-            {t('common.cancel')}
-          </Button>
-          <Button
-            kind="primary"
-            tone={company.is_active ? 'bad' : undefined}
-            type="submit"
-            form="company-state"
-            isBusy={change.isPending}
-          >
-            {t(`auth.login.${action}`)}
-          </Button>
-        </>
-      }
+    <FormDialog
+      title={t(title)}
+      note={t('auth.login.companyActionCredentials', { name: company.name })}
+      submit={t(`auth.login.${action}`)}
+      tone={tone}
+      isBusy={change.isPending}
+      isReady={email !== '' && password !== ''}
+      onSubmit={() => change.mutate(undefined)}
+      onClose={onClose}
     >
-      <form id="company-state" className="form" onSubmit={send}>
-        <p className="note whole">{t('auth.login.companyActionCredentials', { name: company.name })}</p>
-        <TextField
-          isWhole
-          label={t('auth.login.adminEmail')}
-          type="email"
-          required
-          value={email}
-          onChange={event => setEmail(event.target.value)}
-        />
-        <TextField
-          isWhole
-          label={t('auth.login.adminPassword')}
-          type="password"
-          required
-          value={password}
-          onChange={event => setPassword(event.target.value)}
-        />
-      </form>
-    </Dialog>
+      <TextField
+        isWhole
+        label={t('auth.login.adminEmail')}
+        type="email"
+        value={email}
+        onChange={event => setEmail(event.target.value)}
+      />
+      <TextField
+        isWhole
+        label={t('auth.login.adminPassword')}
+        type="password"
+        value={password}
+        onChange={event => setPassword(event.target.value)}
+      />
+    </FormDialog>
   );
 }

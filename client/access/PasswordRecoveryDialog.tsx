@@ -1,10 +1,8 @@
-import { useMutation } from '@tanstack/react-query';
-import { type FormEvent, useState } from 'react';
-import { toastService } from '../shell/notifications.ts';
+import { useState } from 'react';
+import { useChange } from '../shell/records/changes.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
-import { Button } from '../shell/ui/Button.tsx';
-import { Dialog } from '../shell/ui/Dialog.tsx';
 import { TextField } from '../shell/ui/Field.tsx';
+import { FormDialog } from '../shell/ui/FormDialog.tsx';
 import { authApi } from './authApi.ts';
 import type { LoginCompany } from './loginCompanies.ts';
 
@@ -19,53 +17,39 @@ interface PasswordRecoveryDialogProps {
 export default function PasswordRecoveryDialog(props: PasswordRecoveryDialogProps) {
   const { company, onSent, onClose } = props;
   const { t } = useTexts();
-  const [email, setEmail] = useState(props.email);
-  const recovery = useMutation({
-    mutationFn: () => authApi.recoverPassword(company.company_id, email.trim()),
-    onSuccess: () => {
-      onSent(email.trim());
-      toastService.success(t('auth.recovery.sent'), t('auth.recovery.sentDesc'));
+  const [typed, type] = useState(props.email);
+  const email = typed.trim();
+  const recovery = useChange({
+    change: () => authApi.recoverPassword(company.company_id, email),
+    refreshes: [],
+    done: t('auth.recovery.sent'),
+    doneNote: t('auth.recovery.sentDesc'),
+    failed: t('auth.recovery.failed'),
+    onDone: () => {
+      onSent(email);
       onClose();
     },
-    onError: error =>
-      toastService.error(t('auth.recovery.failed'), error.message || t('auth.recovery.failedDesc')),
   });
-  const send = (event: FormEvent) => {
-    event.preventDefault();
-    event.stopPropagation();
-    recovery.mutate();
-  };
-  const close = () => recovery.isPending || onClose();
 
   return (
-    <Dialog
+    <FormDialog
       title={t('auth.recovery.title')}
-      isOpen
-      onClose={close}
-      footer={
-        <>
-          <Button onClick={close} disabled={recovery.isPending}>
-            {t('common.cancel')}
-          </Button>
-          <Button kind="primary" type="submit" form="recovery" isBusy={recovery.isPending}>
-            {t('auth.recovery.send')}
-          </Button>
-        </>
-      }
+      note={t('auth.recovery.description')}
+      submit={t('auth.recovery.send')}
+      isBusy={recovery.isPending}
+      isReady={email !== ''}
+      onSubmit={() => recovery.mutate(undefined)}
+      onClose={onClose}
     >
-      <form id="recovery" className="form" onSubmit={send}>
-        <p className="note whole">{t('auth.recovery.description')}</p>
-        <TextField isWhole label={t('auth.recovery.company')} value={company.name} disabled />
-        <TextField
-          isWhole
-          label={t('auth.recovery.email')}
-          note={t('auth.recovery.emailNote')}
-          type="email"
-          required
-          value={email}
-          onChange={event => setEmail(event.target.value)}
-        />
-      </form>
-    </Dialog>
+      <TextField isWhole label={t('auth.recovery.company')} value={company.name} disabled />
+      <TextField
+        isWhole
+        label={t('auth.recovery.email')}
+        note={t('auth.recovery.emailNote')}
+        type="email"
+        value={typed}
+        onChange={event => type(event.target.value)}
+      />
+    </FormDialog>
   );
 }

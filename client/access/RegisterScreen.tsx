@@ -2,7 +2,7 @@ import { zodResolver } from '@hookform/resolvers/zod';
 import { useMutation } from '@tanstack/react-query';
 import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { useForm } from 'react-hook-form';
+import { type UseFormReturn, useForm } from 'react-hook-form';
 import { Link, useNavigate } from 'react-router';
 import { toastService } from '../shell/notifications.ts';
 import { isWebDeployment, markLocalCompanyCreated } from '../shell/start/device.ts';
@@ -24,11 +24,10 @@ const STEPS = [
   { key: 'access', heading: 'auth.register.accessHeading', fields: ['email', 'password', 'confirmPassword'] },
 ] as const;
 
-/** So long a second press on "next" cannot mean "create". */
 const ARMING = 700;
 const TIME_TO_READ = 1500;
 
-const KINDS: Partial<Record<Field, [type: string, autoComplete: string]>> = {
+const KINDS: Record<Field, [type: string, autoComplete: string]> = {
   fullName: ['text', 'name'],
   username: ['text', 'username'],
   companyName: ['text', 'organization'],
@@ -42,19 +41,12 @@ export default function RegisterScreen() {
   const { t } = useTexts();
   const navigate = useNavigate();
   const [index, setIndex] = useState(0);
-  const [isArmed, setArmed] = useState(false);
   const form = useForm({ resolver: zodResolver(registerSchema), defaultValues: EMPTY });
   const step = STEPS[index] ?? STEPS[0];
   const isLast = index === STEPS.length - 1;
+  const isArmed = useArming(isLast);
 
   useEffect(becomeOwnServer, []);
-
-  useEffect(() => {
-    setArmed(false);
-    if (!isLast) return;
-    const timer = setTimeout(() => setArmed(true), ARMING);
-    return () => clearTimeout(timer);
-  }, [isLast]);
 
   const registration = useMutation({
     mutationFn: authApi.register,
@@ -85,21 +77,9 @@ export default function RegisterScreen() {
           <p className="note">{t(`auth.register.stepCopy.${step.key}.subtitle`)}</p>
         </div>
         <progress max={STEPS.length} value={index + 1} aria-label={t('auth.register.progressLabel')} />
-        {step.fields.map(name => {
-          const [type, autoComplete] = KINDS[name] ?? [];
-          const message = form.formState.errors[name]?.message;
-          return (
-            <TextField
-              key={name}
-              label={t(`auth.register.${name}Label`)}
-              placeholder={t(`auth.register.${name}Placeholder`)}
-              type={type}
-              autoComplete={autoComplete}
-              error={message && t(message as TextKey)}
-              {...form.register(name)}
-            />
-          );
-        })}
+        {step.fields.map(name => (
+          <StepField key={name} form={form} name={name} />
+        ))}
         <div className="steps">
           {index > 0 && (
             <Button icon={ChevronLeft} onClick={() => setIndex(index - 1)}>
@@ -128,5 +108,33 @@ export default function RegisterScreen() {
         </p>
       </form>
     </Door>
+  );
+}
+
+/** A second press on "next" hits the button that takes its place, and must not create anything. */
+function useArming(isLast: boolean) {
+  const [isArmed, setArmed] = useState(false);
+  useEffect(() => {
+    setArmed(false);
+    if (!isLast) return;
+    const timer = setTimeout(() => setArmed(true), ARMING);
+    return () => clearTimeout(timer);
+  }, [isLast]);
+  return isArmed;
+}
+
+function StepField({ form, name }: { form: UseFormReturn<typeof EMPTY>; name: Field }) {
+  const { t } = useTexts();
+  const [type, autoComplete] = KINDS[name];
+  const message = form.formState.errors[name]?.message;
+  return (
+    <TextField
+      label={t(`auth.register.${name}Label`)}
+      placeholder={t(`auth.register.${name}Placeholder`)}
+      type={type}
+      autoComplete={autoComplete}
+      error={message && t(message as TextKey)}
+      {...form.register(name)}
+    />
   );
 }

@@ -4,8 +4,8 @@ import { ArrowLeftRight, KeyRound } from 'lucide-react';
 import { lazy, type ReactNode, Suspense, useState } from 'react';
 import { useForm } from 'react-hook-form';
 import { useNavigate } from 'react-router';
+import { getFirstAccessiblePath } from '../shell/menu.ts';
 import { toastService } from '../shell/notifications.ts';
-import { getFirstAccessiblePath } from '../shell/session/permissions.ts';
 import { signIn } from '../shell/session/session.ts';
 import type { TextKey } from '../shell/texts/translator.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
@@ -92,7 +92,7 @@ export function SignInForm({ company, status, onChange }: SignInFormProps) {
         {t('auth.recovery.title')}
       </Button>
       {isRecovering && (
-        <Suspense>
+        <Suspense fallback={<div className="backdrop" />}>
           <PasswordRecoveryDialog
             company={company}
             email={form.getValues('email')}

@@ -1,4 +1,4 @@
-import { request, requestPublicly } from '../shell/session/api.ts';
+import { requestPublicly } from '../shell/session/api.ts';
 import type { SignedInUser } from '../shell/session/session.ts';
 
 export interface Registration {
@@ -13,8 +13,6 @@ interface Credentials {
   email: string;
   password: string;
 }
-
-export type CompanyAction = 'deactivate' | 'reactivate';
 
 export const authApi = {
   login: (credentials: Credentials & { company_id?: number | undefined }) =>
@@ -36,10 +34,8 @@ export const authApi = {
       },
     }),
 
-  getProfile: () => request<SignedInUser>('/auth/profile'),
-
   /** An administrator of the company takes it out of service, or back into it. */
-  setLoginCompanyState: (companyId: number, action: CompanyAction, credentials: Credentials) =>
+  setLoginCompanyState: (companyId: number, action: 'deactivate' | 'reactivate', credentials: Credentials) =>
     requestPublicly(`/auth/login-companies/${companyId}/${action}`, { method: 'POST', body: credentials }),
 
   recoverPassword: (company_id: number, email: string) =>

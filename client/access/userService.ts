@@ -3,8 +3,9 @@ import { readAll } from '../shell/records/lists.ts';
 /** A colleague, as the lists of other things show one. */
 export interface User {
   user_id: number;
-  full_name: string;
-  email: string;
+  username: string;
+  full_name: string | null;
+  email: string | null;
 }
 
 /** Every user of the company. */

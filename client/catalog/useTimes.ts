@@ -1,6 +1,6 @@
 import { useSettings } from '../shell/session/companySettings.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
-import type { Details } from '../shell/ui/DetailsDialog.tsx';
+import type { Details } from '../shell/ui/DetailsList.tsx';
 import { formatDisplayDateTime } from '../shell/values/formatting.ts';
 
 /** Since when a record is there, and how old what it says is. */

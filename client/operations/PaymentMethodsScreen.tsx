@@ -41,7 +41,7 @@ export default function PaymentMethodsScreen() {
         [t('modals.paymentMethod.name'), row.name],
         [t('modals.paymentMethod.typeLabel'), typeOf(row)],
         [t('modals.paymentMethod.statusLabel'), statusOf(row)],
-        ...(row.company ? [[t('modals.paymentMethod.companyLabel'), row.company.name] as const] : []),
+        [t('modals.paymentMethod.companyLabel'), row.company?.name],
       ]}
       editor={(row, close) => <PaymentMethodModal id={row?.payment_method_id} onClose={close} />}
     />

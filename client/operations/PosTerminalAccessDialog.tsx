@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
-import { readAll, useChange } from '../shell/records/lists.ts';
+import { getUsers, type User } from '../access/userService.ts';
+import { useChange } from '../shell/records/changes.ts';
 import type { Terminal } from '../shell/records/records.ts';
 import { request } from '../shell/session/api.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
@@ -17,13 +18,6 @@ const terminalAccessActions = [
   { action: 'cart.quantity.decrease', text: 'terminalAccess.actions.decrease' },
 ] as const;
 
-interface Colleague {
-  user_id: number;
-  username: string;
-  full_name: string | null;
-  email: string | null;
-}
-
 interface TerminalGrantEntry {
   user_id: number;
   actions: string[];
@@ -39,7 +33,7 @@ export function PosTerminalAccessDialog({ terminal, onClose }: { terminal: Termi
     queryFn: async () => {
       const grants = await request<TerminalGrantEntry[]>(`${PATH}?terminal_id=${terminal_id}`);
       // What is stored replaces the grants of the whole terminal, so nobody may be missing.
-      return { users: (await readAll<Colleague>('/users', {})).data, grants: grants.data };
+      return { users: await getUsers(), grants: grants.data };
     },
     gcTime: 0,
   });
@@ -63,7 +57,7 @@ export function PosTerminalAccessDialog({ terminal, onClose }: { terminal: Termi
     onDone: onClose,
   });
 
-  const columns: FieldColumn<Colleague>[] = [
+  const columns: FieldColumn<User>[] = [
     {
       key: 'user',
       title: t('terminalAccess.user'),
@@ -77,7 +71,7 @@ export function PosTerminalAccessDialog({ terminal, onClose }: { terminal: Termi
     ...terminalAccessActions.map(({ action, text }) => ({
       key: action,
       title: t(text),
-      cell: ({ user_id, full_name, username }: Colleague) => (
+      cell: ({ user_id, full_name, username }: User) => (
         <Check
           {...namesOf(t(text), full_name || username)}
           checked={actionsOf(user_id).includes(action)}

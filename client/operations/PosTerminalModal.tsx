@@ -1,9 +1,10 @@
-import { useQuery } from '@tanstack/react-query';
 import { Plus } from 'lucide-react';
 import { useState } from 'react';
 import { useFieldArray, useForm } from 'react-hook-form';
 import { LocationModal } from '../catalog/LocationModal.tsx';
-import { together, useChange, useRecord } from '../shell/records/lists.ts';
+import { useChange } from '../shell/records/changes.ts';
+import { useChoices } from '../shell/records/choices.ts';
+import { together, useRecord } from '../shell/records/lists.ts';
 import type { Location, PaymentMethod, Terminal } from '../shell/records/records.ts';
 import { request } from '../shell/session/api.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
@@ -22,14 +23,8 @@ export function PosTerminalModal({ id, onClose }: { id?: number | undefined; onC
   const [isAdvanced, setAdvanced] = useState(false);
   const [isAddingLocation, setAddingLocation] = useState(false);
   const terminal = useRecord<Terminal>(PATH, id);
-  const locations = useQuery({
-    queryKey: ['/locations', 'dropdown'],
-    queryFn: async () => (await request<Location[]>('/locations/dropdown/all')).data,
-  });
-  const methods = useQuery({
-    queryKey: ['/payment-methods', 'dropdown'],
-    queryFn: async () => (await request<PaymentMethod[]>('/payment-methods/dropdown')).data,
-  });
+  const locations = useChoices<Location>('/locations');
+  const methods = useChoices<PaymentMethod>('/payment-methods');
 
   const register = newRegister(t('terminalForm.newRegister'));
   const form = useForm({

@@ -1,12 +1,12 @@
 import { MonitorSmartphone, Plus } from 'lucide-react';
 import { useState } from 'react';
-import { useChange, useList } from '../shell/records/lists.ts';
+import { useList } from '../shell/records/lists.ts';
+import { RecordRemoval } from '../shell/records/RecordRemoval.tsx';
+import { recordTexts } from '../shell/records/RecordsScreen.tsx';
 import type { Terminal } from '../shell/records/records.ts';
-import { request } from '../shell/session/api.ts';
 import { useRights } from '../shell/session/rights.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button } from '../shell/ui/Button.tsx';
-import { ConfirmationDialog } from '../shell/ui/Dialog.tsx';
 import { ListCard, SearchBox } from '../shell/ui/ListCard.tsx';
 import { Empty, Failure, Skeleton } from '../shell/ui/Signs.tsx';
 import { PosTerminalAccessDialog } from './PosTerminalAccessDialog.tsx';
@@ -23,14 +23,6 @@ export default function PosTerminalsScreen() {
   const rights = useRights('posTerminals');
   const { rows, ...list } = useList<Terminal>(PATH, { parameters: { sortBy: 'terminal_id' }, pageSize: 12 });
   const close = () => setOpen(undefined);
-  const removal = useChange({
-    change: ({ terminal_id }: Terminal) => request(`${PATH}/${terminal_id}`, { method: 'DELETE' }),
-    refreshes: [PATH],
-    done: t('posTerminals.deleteSuccess'),
-    doneNote: t('posTerminals.deleteSuccessDesc'),
-    failed: t('posTerminals.deleteError'),
-    onDone: close,
-  });
   const addButton = rights.create && (
     <Button
       kind="primary"
@@ -56,10 +48,10 @@ export default function PosTerminalsScreen() {
       {rows.data?.length === 0 && (
         <Empty
           icon={MonitorSmartphone}
-          title={t(list.search.text ? 'posTerminals.noTerminalsSearch' : 'posTerminals.noTerminals')}
-          action={!list.search.text && addButton}
+          title={t(list.isNarrowed ? 'posTerminals.noTerminalsSearch' : 'posTerminals.noTerminals')}
+          action={!list.isNarrowed && addButton}
         >
-          {!list.search.text && t('posTerminals.emptyNote')}
+          {!list.isNarrowed && t('posTerminals.emptyNote')}
         </Empty>
       )}
       <ul className="terminals" aria-busy={rows.isPending}>
@@ -83,16 +75,15 @@ export default function PosTerminalsScreen() {
       {open?.dialog === 'access' && open.terminal && (
         <PosTerminalAccessDialog terminal={open.terminal} onClose={close} />
       )}
-      <ConfirmationDialog
-        title={t('posTerminals.deleteConfirmTitle')}
-        action={t('common.delete')}
-        isOpen={open?.dialog === 'remove'}
-        isBusy={removal.isPending}
-        onClose={close}
-        onConfirm={() => open?.terminal && removal.mutate(open.terminal)}
-      >
-        {t('posTerminals.deleteConfirmDesc', { name: open?.terminal?.terminal_name })}
-      </ConfirmationDialog>
+      {open?.dialog === 'remove' && open.terminal && (
+        <RecordRemoval
+          path={PATH}
+          id={open.terminal.terminal_id}
+          name={open.terminal.terminal_name}
+          texts={recordTexts(t, 'posTerminals')}
+          onClose={close}
+        />
+      )}
     </ListCard>
   );
 }

@@ -6,7 +6,7 @@ import { IconButton } from '../shell/ui/Button.tsx';
 import { SelectField, TextField } from '../shell/ui/Field.tsx';
 import { FormHead } from '../shell/ui/FormHead.tsx';
 import { RegisterMethods } from './RegisterMethods.tsx';
-import type { TerminalFormValues } from './terminalForm.ts';
+import { isNamedBefore, type TerminalFormValues } from './terminalForm.ts';
 
 export interface RegisterFieldsProps {
   form: UseFormReturn<TerminalFormValues>;
@@ -43,7 +43,10 @@ export function RegisterFields({ isAdvanced, onRemove, ...choice }: RegisterFiel
         placeholder={t('terminalForm.registerNamePlaceholder')}
         error={form.formState.errors.registers?.[index]?.name?.message}
         {...form.register(`registers.${index}.name`, {
-          validate: name => name.trim() !== '' || t('terminalForm.registerNameRequired'),
+          validate: (name, { registers }) => {
+            if (name.trim() === '') return t('terminalForm.registerNameRequired');
+            return !isNamedBefore(registers, index) || t('terminalForm.registerNameTwice');
+          },
         })}
       />
       {isAdvanced && (

@@ -24,9 +24,12 @@ export const newTerminal = (register: RegisterRow): TerminalFormValues => ({
   registers: [register],
 });
 
-const toRegisterRow = ({ register_id, name, code, status, payment_method_ids }: Register): RegisterRow => ({
-  ...{ register_id, name, code },
-  ...{ status, payment_method_ids },
+const toRegisterRow = ({ register_id, name, code, status, payment_method_ids }: Register) => ({
+  register_id,
+  name,
+  code,
+  status,
+  payment_method_ids,
 });
 
 /** A terminal that has no register yet begins with the given one. */
@@ -36,6 +39,12 @@ export const toFormValues = (terminal: Terminal, register: RegisterRow): Termina
   status: terminal.status,
   registers: terminal.registers.length > 0 ? terminal.registers.map(toRegisterRow) : [register],
 });
+
+/** The server tells registers apart by their names and codes, and would make one of two that have the same. */
+export const isNamedBefore = (registers: readonly RegisterRow[], index: number) => {
+  const keyOf = (register?: RegisterRow) => `${register?.code.trim()}::${register?.name.trim()}`;
+  return registers.slice(0, index).some(each => keyOf(each) === keyOf(registers[index]));
+};
 
 /** What the other registers take; a payment method belongs to one of them only. */
 export const methodsElsewhere = (registers: readonly RegisterRow[], index: number) =>

@@ -16,10 +16,12 @@ import { ProductPicker } from './picker/ProductPicker.tsx';
 import { usePicking } from './picker/usePicking.ts';
 import { useCounter } from './register/register.ts';
 import { useRegisterDoor } from './register/useRegisterDoor.ts';
-import { type OpenDialog, SaleDialogs } from './SaleDialogs.tsx';
+import { SaleDialogs } from './SaleDialogs.tsx';
 import { SaleHeader } from './SaleHeader.tsx';
 import { isShared } from './split/splitGuests.ts';
 import { TerminalSwitchBlockedDialog } from './TerminalSwitchBlockedDialog.tsx';
+import { useDoublePress } from './useDoublePress.ts';
+import { useOpenDialog } from './useOpenDialog.ts';
 import { useTerminalSwitch } from './useTerminalSwitch.ts';
 import './sale.css';
 
@@ -27,52 +29,48 @@ import './sale.css';
 export default function PosSaleScreen() {
   const { terminalId = '' } = useParams();
   const user = useSession()?.user;
-  const [open, setOpen] = useState<OpenDialog>();
   const [showsTabs, setShowsTabs] = useState(false);
-  const close = () => setOpen(undefined);
 
   const counter = useCounter(terminalId);
-  const { session, register, terminal } = counter;
-  const locationId = terminal.data?.location_id;
+  const { session, locationId, reading } = counter;
   const mayDecrease = counter.may('cart.quantity.decrease');
-  const openRegister = useRegisterDoor(counter, dialog => setOpen({ dialog }));
-
   const tabs = useSaleTabs(terminalId);
   const { active } = tabs;
+  const { open, show, close } = useOpenDialog(active, session !== undefined);
+  const openRegister = useRegisterDoor(counter, dialog => show({ dialog }));
   const cart = useCart({
     tabs,
     locationId,
     mayDecrease,
-    onMeasure: line => setOpen({ dialog: 'volume', line }),
+    onMeasure: line => show({ dialog: 'volume', line }),
   });
   const pick = usePicking(cart, (product, presentations) =>
-    setOpen({ dialog: 'presentations', product, presentations }),
+    show({ dialog: 'presentations', product, presentations }),
   );
-  const { isSending, send } = useCharge(tabs, ({ sale_id }) =>
-    setOpen({ dialog: 'receipt', saleId: sale_id }),
-  );
-  const terminalSwitch = useTerminalSwitch({ tabs: tabs.tabs, register: register.data });
+  const { isSending, send } = useCharge(tabs, ({ sale_id }) => show({ dialog: 'receipt', saleId: sale_id }));
+  const terminalSwitch = useTerminalSwitch(tabs.tabs, counter);
+  const guardPresses = useDoublePress();
 
   const isLocked = isSending || active.attempt !== undefined;
   const mayCharge =
     cart.lines.length > 0 &&
-    locationId !== undefined &&
+    typeof locationId === 'number' &&
     session !== undefined &&
     !cart.isVerifying &&
     !cart.lines.some(fallsShort);
   const clear = cart.mayClear && mayDecrease && !isLocked ? cart.clear : undefined;
   const isOnCredit = active.restoreMovement?.payment_status === 'PENDING';
-  const shelf = { locationId: locationId ?? (terminal.isError ? null : undefined), isDisabled: isLocked };
+  const shelf = { locationId, isDisabled: isLocked };
 
   const charge = (payments: Payment[]) => {
     close();
     const tab = tabs.readActive();
     const place = { location_id: locationId, terminal_id: Number(terminalId) };
-    return send(tab, { requests: requestsFor(tab, place, payments) });
+    return send(tab, requestsFor(tab, place, payments));
   };
 
   return (
-    <div className="sale">
+    <div className="sale" onClickCapture={guardPresses}>
       <SaleHeader
         accounts={tabs.tabs.length}
         showsTabs={showsTabs}
@@ -90,16 +88,18 @@ export default function PosSaleScreen() {
         tab={active}
         isSending={isSending}
         mayCharge={mayCharge}
-        onCharge={() => (active.attempt ? send(active, active.attempt) : setOpen({ dialog: 'checkout' }))}
-        onAddProducts={() => setOpen({ dialog: 'products' })}
+        onCharge={() =>
+          active.attempt ? send(active, active.attempt.requests) : show({ dialog: 'checkout' })
+        }
+        onAddProducts={() => show({ dialog: 'products' })}
         above={
           <>
             {showsTabs && <SaleTabBar {...tabs} />}
-            {register.error && !register.data && (
+            {reading.error && !reading.data && (
               <Failure
-                message={register.error.message}
-                isRetrying={register.isFetching}
-                onRetry={() => register.refetch()}
+                message={reading.error.message}
+                isRetrying={reading.isFetching}
+                onRetry={() => reading.refetch()}
               />
             )}
           </>
@@ -114,8 +114,8 @@ export default function PosSaleScreen() {
             mayDecrease={mayDecrease}
             mayChangePrice={user !== undefined && roleNamesOf(user).includes('admin')}
             isShared={isShared(active, line)}
-            onMeasure={() => setOpen({ dialog: 'volume', line })}
-            onShare={isOnCredit ? undefined : () => setOpen({ dialog: 'split', line })}
+            onMeasure={() => show({ dialog: 'volume', line })}
+            onShare={isOnCredit ? undefined : () => show({ dialog: 'split', line })}
           />
         ))}
       </OrderCard>

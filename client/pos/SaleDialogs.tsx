@@ -1,6 +1,6 @@
-import type { Presentation, Product } from '../shell/records/records.ts';
+import type { Product } from '../shell/records/records.ts';
 import type { SaleTabs } from './account/useSaleTabs.ts';
-import { type CartLine, newLine } from './cart/cart.ts';
+import { newLine } from './cart/cart.ts';
 import type { Cart } from './cart/useCart.ts';
 import { VolumeCalculatorDialog } from './cart/VolumeCalculatorDialog.tsx';
 import { CheckoutDialog } from './checkout/CheckoutDialog.tsx';
@@ -12,12 +12,7 @@ import { CloseRegisterDialog } from './register/CloseRegisterDialog.tsx';
 import { OpenRegisterDialog } from './register/OpenRegisterDialog.tsx';
 import type { Counter } from './register/register.ts';
 import { SplitBill } from './split/SplitBill.tsx';
-
-export type OpenDialog =
-  | { dialog: 'opening' | 'closing' | 'checkout' | 'products' }
-  | { dialog: 'presentations'; product: Product; presentations: Presentation[] }
-  | { dialog: 'volume' | 'split'; line: CartLine }
-  | { dialog: 'receipt'; saleId: number };
+import type { OpenDialog } from './useOpenDialog.ts';
 
 interface SaleDialogsProps {
   open: OpenDialog;
@@ -36,21 +31,20 @@ interface SaleDialogsProps {
 /** What opens over the counter, one at a time. */
 export function SaleDialogs(props: SaleDialogsProps) {
   const { open, terminalId, counter, tabs, cart, shelf, onPick, onCharge, onClose } = props;
-  const { session, may } = counter;
+  const { session, methods, may } = counter;
   const bill = {
     tab: tabs.active,
-    methods: session?.methods ?? [],
+    methods,
     onChange: (values: Parameters<SaleTabs['update']>[1]) => tabs.update(tabs.active.id, values),
     onClose,
   };
   switch (open.dialog) {
-    // Another window may have opened or closed the register meanwhile.
     case 'opening':
-      return session ? null : <OpenRegisterDialog terminalId={terminalId} onClose={onClose} />;
+      return <OpenRegisterDialog terminalId={terminalId} onClose={onClose} />;
     case 'closing':
-      return session?.session ? (
-        <CloseRegisterDialog sessionId={session.session.session_id} onClose={onClose} />
-      ) : null;
+      return (
+        session?.session && <CloseRegisterDialog sessionId={session.session.session_id} onClose={onClose} />
+      );
     case 'products':
       return <ProductSheet {...shelf} onPick={onPick} onClose={onClose} />;
     case 'presentations':
@@ -78,14 +72,7 @@ export function SaleDialogs(props: SaleDialogsProps) {
     case 'split':
       return <SplitBill {...bill} line={open.line} />;
     case 'checkout':
-      return (
-        <CheckoutDialog
-          {...bill}
-          maySellOnCredit={may('sale.credit.create')}
-          onCharge={onCharge}
-          onCredit={() => onCharge([])}
-        />
-      );
+      return <CheckoutDialog {...bill} maySellOnCredit={may('sale.credit.create')} onCharge={onCharge} />;
     case 'receipt':
       return <ReceiptPrintDialog saleId={open.saleId} onClose={onClose} />;
   }

@@ -19,7 +19,6 @@ export function TerminalSwitchBlockedDialog({ blocked, onClear, onClose }: Termi
   return (
     <Dialog
       title={t('terminalSwitch.title')}
-      isOpen
       onClose={onClose}
       footer={
         <>

@@ -4,7 +4,7 @@ import { desktop } from '../shell/start/desktop.ts';
 import type { Translate } from '../shell/texts/translator.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { hasData, type PosTab } from './account/posTab.ts';
-import type { SessionSummary } from './register/register.ts';
+import type { Counter } from './register/register.ts';
 
 /** A change of terminal that the desktop shell was refused. */
 export interface BlockedSwitch {
@@ -13,14 +13,12 @@ export interface BlockedSwitch {
   blockers: string[];
 }
 
-interface Counter {
-  tabs: readonly PosTab[];
-  /** None while the register is still being asked for. */
-  register: SessionSummary | null | undefined;
-}
-
 /** Everything that somebody would leave behind who changes the terminal now. */
-export function terminalSwitchBlockers({ tabs, register }: Counter, t: Translate): string[] {
+function terminalSwitchBlockers(
+  tabs: readonly PosTab[],
+  { session, isReady }: Counter,
+  t: Translate,
+): string[] {
   const products = tabs.flatMap(tab => tab.cartItems).length;
   const accounts = tabs.filter(hasData).length;
   return [
@@ -30,17 +28,17 @@ export function terminalSwitchBlockers({ tabs, register }: Counter, t: Translate
     tabs.some(tab => tab.restoreMovement) && t('terminalSwitch.restored'),
     tabs.some(tab => tab.splitGuests.length > 0 || tab.splitPayments.length > 1) &&
       t('terminalSwitch.payments'),
-    register === undefined && t('terminalSwitch.checking'),
-    register?.session && t('terminalSwitch.register', { id: register.session.session_id }),
+    !isReady && t('terminalSwitch.checking'),
+    session?.session && t('terminalSwitch.register', { id: session.session.session_id }),
   ].filter(text => typeof text === 'string');
 }
 
 /** Answers the desktop shell when it wants to show another terminal in this window. */
-export function useTerminalSwitch(counter: Counter) {
+export function useTerminalSwitch(tabs: readonly PosTab[], counter: Counter) {
   const { t } = useTexts();
   const [blocked, setBlocked] = useState<BlockedSwitch>();
   const ask = useRef(() => [] as string[]);
-  ask.current = () => terminalSwitchBlockers(counter, t);
+  ask.current = () => terminalSwitchBlockers(tabs, counter, t);
 
   useEffect(() => {
     const { onTerminalSwitchRequest, resolveTerminalSwitchRequest } = desktop()?.pos ?? {};

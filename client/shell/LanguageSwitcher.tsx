@@ -1,6 +1,7 @@
 import { ChevronDown } from 'lucide-react';
 import unitedKingdom from '../../public/flags/en.svg';
 import spain from '../../public/flags/es.svg';
+import { toastService } from './notifications.ts';
 import type { Language } from './texts/language.ts';
 import { setLanguage, useTexts } from './texts/useTexts.ts';
 
@@ -8,6 +9,10 @@ const FLAGS: Record<Language, string> = { es: spain, en: unitedKingdom };
 
 export function LanguageSwitcher() {
   const { t, language } = useTexts();
+  const speak = (chosen: string) =>
+    setLanguage(chosen as Language).catch(() =>
+      toastService.error(t('common.error'), t('requests.unreachable')),
+    );
   return (
     <label className="button quiet language">
       <img src={FLAGS[language]} alt="" />
@@ -21,7 +26,7 @@ export function LanguageSwitcher() {
       <select
         aria-label={t('settings.language')}
         value={language}
-        onChange={event => setLanguage(event.target.value as Language)}
+        onChange={event => speak(event.target.value)}
       >
         <option value="es">{t('languages.es')}</option>
         <option value="en">{t('languages.en')}</option>

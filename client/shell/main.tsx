@@ -1,7 +1,7 @@
 import { createRoot } from 'react-dom/client';
 import '@fontsource-variable/inter/opsz.css';
 import { App } from './App.tsx';
-import { getFirstAccessiblePath } from './session/permissions.ts';
+import { getFirstAccessiblePath } from './menu.ts';
 import { followOtherWindows, restoreSession } from './session/session.ts';
 import { isLocalServerMode } from './start/device.ts';
 import { applyServerPowerMode, ensureEmbeddedServerStarted } from './start/phone.ts';

@@ -8,10 +8,13 @@ export function readStored(key: string): string | null {
   }
 }
 
-/** Keeps a value, or forgets it when there is none. */
-export function store(key: string, value: string | null) {
+/** Keeps a value, or forgets it when there is none. Tells whether the device has done it. */
+export function store(key: string, value: string | null): boolean {
   try {
     if (value === null) localStorage.removeItem(key);
     else localStorage.setItem(key, value);
-  } catch {}
+    return true;
+  } catch {
+    return false;
+  }
 }

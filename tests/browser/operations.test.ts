@@ -38,6 +38,9 @@ test('a terminal keeps the registers that nobody touched, and no register gets l
   await press(page, 'Guardar');
   await page.getByText('El nombre de la caja es obligatorio').waitFor();
   await page.getByText('Selecciona al menos un método de pago').waitFor();
+  await page.getByLabel('Nombre de caja *').first().fill('Caja principal');
+  await press(page, 'Guardar');
+  await page.getByText('Otra caja ya tiene este nombre').waitFor();
   await page.getByRole('button', { name: 'Quitar caja' }).last().click();
   await page.getByLabel('Nombre de caja *').fill('Cajón');
   await save(page);

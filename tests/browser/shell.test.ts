@@ -98,6 +98,8 @@ test('the desktop shell gives each counter a window, and installs no update from
   const page = await visit('/clients', { person: owner, shell: desktopShell });
   const [counter] = await Promise.all([page.waitForEvent('popup'), press(page, 'Vender')]);
   await counter.getByRole('button', { name: /Arroz/ }).waitFor();
+  // A page behind another window is slowed down.
+  await counter.close();
   expect(new URL(page.url()).pathname).toBe('/clients');
 
   await page.evaluate(() => {
@@ -123,6 +125,16 @@ test('the desktop shell gives each counter a window, and installs no update from
   await page.reload();
   await press(page, 'Descargar e instalar');
   await expect.poll(installed).toEqual([downloadUrl]);
+});
+
+test('an update that cannot be shown leaves the shop open', async () => {
+  const page = await visit('/login');
+  const data = { updateAvailable: true, currentVersion: '9.0.0', platform: 'web' };
+  await page.route('**/api/app-version?*', route => route.fulfill({ json: { success: true, data } }));
+  await page.route('**/AppUpdateDialog*', route => route.abort());
+  await Promise.all([page.waitForEvent('requestfailed'), page.reload()]);
+  await page.getByLabel('Idioma').selectOption('en');
+  await page.getByLabel('Language').waitFor();
 });
 
 test('whoever signs in after another company finds nothing of it', async () => {
@@ -166,6 +178,20 @@ test('whoever may not read the company sees prices in its currency all the same'
   await owner.post('/api/roles', { name: 'helper', permissions: ['products.read', 'profile.read'] });
   const page = await visit('/products', { person: await aColleague(owner, 'helper') });
   await page.getByRole('cell', { name: '$5.00' }).waitFor();
+});
+
+test('a filter in the words of one language hides nothing in another', async () => {
+  const owner = await anOwner();
+  await owner.post('/api/products', { name: 'Arroz' });
+  const page = await visit('/products', { person: owner });
+  await press(page, 'Filtros');
+  await page.getByLabel('Campo').selectOption('Foto');
+  await page.getByLabel('Valor').selectOption('Sin foto');
+  await press(page, 'Aplicar filtros');
+  await page.getByText('Foto = Sin foto').waitFor();
+  await page.getByLabel('Idioma').selectOption('en');
+  await page.getByRole('button', { name: 'Filters' }).waitFor();
+  await page.getByText('Arroz').waitFor();
 });
 
 test('a record that could not be read cannot be saved, and an emptied field is gone from its list', async () => {

@@ -1,7 +1,7 @@
-import axe from 'axe-core';
 import { type Browser, chromium, type Locator, type Page } from 'playwright-core';
 import { createServer } from 'vite';
 import { beforeAll, expect, test, vi } from 'vitest';
+import { barriersOf } from '../support/browser.ts';
 import { findProgram } from '../support/programs.ts';
 
 vi.setConfig({ testTimeout: 30_000 });
@@ -11,11 +11,7 @@ let page: Page;
 let address: string | undefined;
 
 beforeAll(async () => {
-  const server = await createServer({
-    logLevel: 'error',
-
-    server: { port: 0, hmr: false, watch: null },
-  });
+  const server = await createServer({ logLevel: 'error', server: { port: 0, hmr: false, watch: null } });
   await server.listen();
   address = server.resolvedUrls?.local[0];
   browser = await chromium.launch({ executablePath: findProgram('browser'), args: ['--no-sandbox'] });
@@ -30,12 +26,6 @@ async function openControls(width: number, height: number) {
   page.setDefaultTimeout(10_000);
   await page.goto(`${address}ui`);
   await page.getByRole('heading', { name: 'Controles' }).waitFor();
-}
-
-async function violations(): Promise<string[]> {
-  await page.evaluate(axe.source);
-  return page.evaluate(`axe.run().then(({ violations }) =>
-    violations.map(({ id, nodes }) => id + ': ' + nodes.map(node => node.html).join(' ')))`);
 }
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
@@ -54,11 +44,11 @@ test.each([
   [390, 844],
 ])('the controls can be read by everybody at %i × %i, and fit the window', async (width, height) => {
   await openControls(width, height);
-  expect(await violations()).toEqual([]);
+  expect(await barriersOf(page)).toEqual([]);
   expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(width);
   await button('Formulario').click();
   await page.getByRole('dialog').waitFor();
-  expect(await violations()).toEqual([]);
+  expect(await barriersOf(page)).toEqual([]);
 });
 
 test('a dialog takes the focus and gives it back', async () => {
@@ -69,6 +59,12 @@ test('a dialog takes the focus and gives it back', async () => {
     await leaveDialog();
     await expectFocus(button(name));
   }
+});
+
+test('a form can be written in as soon as it opens', async () => {
+  await openControls(1280, 800);
+  await button('Formulario').press('Enter');
+  await expectFocus(page.getByLabel('Nombre', { exact: true }));
 });
 
 test('keys alone choose from a list, turn its pages and use its rows', async () => {

@@ -18,14 +18,18 @@ export async function visit(place: string, { shell, person, ...options }: Visit 
   const page = await context.newPage();
   if (person) {
     await page.goto('/');
-    await page.evaluate(
-      ({ token, user }) => {
-        localStorage.setItem('token', token);
-        localStorage.setItem('user', JSON.stringify(user));
-      },
-      { token: person.token, user: person.user },
-    );
+    await signIn(page, person);
   }
   await page.goto(place);
   return page;
 }
+
+/** Leaves the session of the person on the device; the next page finds it. */
+export const signIn = (page: Page, { token, user }: Person) =>
+  page.evaluate(
+    session => {
+      localStorage.setItem('token', session.token);
+      localStorage.setItem('user', JSON.stringify(session.user));
+    },
+    { token, user },
+  );

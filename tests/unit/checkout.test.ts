@@ -102,7 +102,6 @@ test('what a saved sale left open is paid at once, and a bill of nothing is neve
     sale_id: 7,
     invoice_number: 'F-7',
     payment_status: 'PENDING',
-    restored_at: '',
   } as const;
   const rows = [typed(CARD, '10'), typed(CASH, '10')];
   expect(settle(aBill({ restoreMovement, splitPayments: rows }), methods).payments).toEqual([

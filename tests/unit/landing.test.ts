@@ -1,9 +1,6 @@
 import { expect, test } from 'vitest';
-import {
-  checkUserPermission,
-  getFirstAccessiblePath,
-  menuOf,
-} from '../../client/shell/session/permissions.ts';
+import { getFirstAccessiblePath, menuOf } from '../../client/shell/menu.ts';
+import { checkUserPermission } from '../../client/shell/session/permissions.ts';
 import type { SignedInUser } from '../../client/shell/session/session.ts';
 
 const aUser = (roles: SignedInUser['roles'], permissions: SignedInUser['permissions'] = {}) =>

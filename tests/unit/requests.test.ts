@@ -7,6 +7,7 @@ afterEach(() => vi.unstubAllGlobals());
 
 const user = { user_id: 1, full_name: 'Rosa' } as SignedInUser;
 const BROKEN = 'Algo salió mal en el servidor. Inténtalo de nuevo más tarde.';
+const LOST = 'No pudimos conectar con el servidor. Revisa tu conexión e inténtalo de nuevo.';
 const REFUSAL = 'La caja ya está abierta';
 
 function theServerAnswers(status: number, message?: string) {
@@ -16,9 +17,15 @@ function theServerAnswers(status: number, message?: string) {
 
 test.each([
   [400, 'Username already exists', 'Este nombre de usuario ya está en uso'],
+  [
+    400,
+    'Insufficient stock for Arroz. Available quantity: 1.5',
+    'No hay suficiente de Arroz. Cantidad disponible: 1.5',
+  ],
   [409, REFUSAL, REFUSAL],
   [500, REFUSAL, REFUSAL],
   [200, REFUSAL, REFUSAL],
+  [200, undefined, LOST],
   [500, 'Internal server error while retrieving clients', BROKEN],
   [503, 'Database connection failed. Verify that MySQL is running.', BROKEN],
   [502, undefined, BROKEN],
@@ -36,6 +43,6 @@ test('a session that is over ends, but not the one that has followed it', async 
   signIn(user, 'second');
   await expect(late).rejects.toThrow();
   expect(currentSession()?.token).toBe('second');
-  await expect(request('/clients')).rejects.toThrow();
+  await expect(request('/clients')).rejects.toThrow('Tu sesión venció');
   expect(currentSession()).toBeUndefined();
 });

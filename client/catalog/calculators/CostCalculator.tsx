@@ -1,8 +1,8 @@
 import { type ReactNode, useState } from 'react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { AmountField, TextField } from '../../shell/ui/Field.tsx';
+import { AmountField, NumberField } from '../../shell/ui/Field.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
-import { readAmount } from '../../shell/values/amounts.ts';
+import { isUnreadable, readAmount } from '../../shell/values/amounts.ts';
 import { formatQuantity } from '../../shell/values/formatting.ts';
 import { VolumeUnitField } from '../../shell/values/VolumeUnitField.tsx';
 import { handyUnit, litre, type VolumeUnit } from '../../shell/values/volumes.ts';
@@ -25,7 +25,6 @@ export function CostCalculator({ ownUnit, symbol, onUse, children, ...place }: C
   const [total, setTotal] = useState('');
   const [chosen, choose] = useState<VolumeUnit>();
   const unit = chosen ?? handyUnit(ownUnit ?? litre);
-  const isUnreadable = (text: string) => text !== '' && readAmount(text) === undefined;
   const purchase = { quantity: readAmount(quantity) ?? 0, unit, total: readAmount(total) ?? 0 };
   const { bought, cost } = ownUnit ? costPerUnit(purchase, ownUnit) : { bought: 0, cost: 0 };
   const calculator = {
@@ -41,10 +40,7 @@ export function CostCalculator({ ownUnit, symbol, onUse, children, ...place }: C
       {children}
       {ownUnit ? (
         <>
-          <TextField
-            className="number"
-            inputMode="decimal"
-            autoComplete="off"
+          <NumberField
             label={t('modals.product.calculator.quantity')}
             placeholder="20"
             value={quantity}

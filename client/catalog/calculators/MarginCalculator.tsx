@@ -1,8 +1,8 @@
 import { type ReactNode, useState } from 'react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Choice } from '../../shell/ui/Choices.tsx';
-import { AmountField, TextField } from '../../shell/ui/Field.tsx';
-import { readAmount } from '../../shell/values/amounts.ts';
+import { AmountField, NumberField } from '../../shell/ui/Field.tsx';
+import { isUnreadable, readAmount } from '../../shell/values/amounts.ts';
 import { formatQuantity } from '../../shell/values/formatting.ts';
 import { Calculator, type CalculatorPlace } from './Calculator.tsx';
 import { suggestPrice } from './sums.ts';
@@ -23,7 +23,6 @@ export function MarginCalculator({ cost, onUse, children, ...place }: MarginCalc
   const [percentage, setPercentage] = useState('20');
   // A new cost in the form takes the place of what was typed here beside the old one.
   const baseCost = cost && cost !== typed.cost ? cost : typed.baseCost;
-  const isUnreadable = (text: string) => text !== '' && readAmount(text) === undefined;
   const { price, profit } = suggestPrice(readAmount(baseCost || cost) ?? 0, readAmount(percentage) ?? 0);
   const calculator = {
     ...place,
@@ -43,10 +42,7 @@ export function MarginCalculator({ cost, onUse, children, ...place }: MarginCalc
         error={isUnreadable(baseCost) ? t('controls.badAmount') : undefined}
         onChange={event => setTyped({ baseCost: event.target.value, cost })}
       />
-      <TextField
-        className="number"
-        inputMode="decimal"
-        autoComplete="off"
+      <NumberField
         label={t('modals.product.calculator.profit')}
         placeholder="20"
         after={<span>%</span>}

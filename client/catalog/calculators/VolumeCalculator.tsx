@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { TextField } from '../../shell/ui/Field.tsx';
+import { NumberField } from '../../shell/ui/Field.tsx';
 import { readQuantity } from '../../shell/values/amounts.ts';
 import { formatQuantity } from '../../shell/values/formatting.ts';
 import { VolumeUnitField } from '../../shell/values/VolumeUnitField.tsx';
@@ -36,10 +36,7 @@ export function VolumeCalculator({ ownUnit, precision, onUse, ...place }: Volume
   };
   return (
     <Calculator {...calculator}>
-      <TextField
-        className="number"
-        inputMode="decimal"
-        autoComplete="off"
+      <NumberField
         label={t('modals.stockMovement.volume.amount')}
         placeholder={t('modals.stockMovement.volume.amountPlaceholder')}
         value={amount}

@@ -6,9 +6,8 @@ import type { Product } from '../../shell/records/records.ts';
 import { request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
-import { TextField } from '../../shell/ui/Field.tsx';
+import { NumberField } from '../../shell/ui/Field.tsx';
 import { readQuantity, writeQuantity } from '../../shell/values/amounts.ts';
-import { formatQuantity } from '../../shell/values/formatting.ts';
 import { volumeUnitOf } from '../../shell/values/volumes.ts';
 import { VolumeCalculator } from '../calculators/VolumeCalculator.tsx';
 import type { MovementForm } from './movementForm.ts';
@@ -24,24 +23,22 @@ export function MovementQuantity({ form }: { form: MovementForm }) {
   const { inventoryUnit, unit, product_id } = product ?? {};
   const volumeUnit = volumeUnitOf(inventoryUnit, unit);
   const isMeasuring = measured !== undefined && measured === product_id;
-  const available =
-    onHand === undefined ? undefined : `${t('fallback.availableQuantity')}: ${formatQuantity(onHand)}`;
+  // Without marks between thousands: somebody may type what stands here, and 1.500 means one and a half.
+  const there = onHand === undefined ? undefined : writeQuantity(onHand);
+  const available = there && `${t('fallback.availableQuantity')}: ${there}`;
 
   const validate = (text: string) => {
     const quantity = readQuantity(text) ?? 0;
     if (quantity <= 0) return t('controls.badQuantity');
     if (onHand === undefined || quantity <= onHand) return true;
-    return `${t('fallback.quantityNotAvailable')}: ${formatQuantity(onHand)}`;
+    return `${t('fallback.quantityNotAvailable')}: ${there}`;
   };
   // What is there may have become known, or another place been chosen, since the form was refused.
   const fault = form.formState.errors.quantity && validate(form.watch('quantity'));
   return (
     <>
-      <TextField
+      <NumberField
         isWhole
-        className="number"
-        inputMode="decimal"
-        autoComplete="off"
         label={`${t('modals.stockMovement.quantity')} *`}
         placeholder={t('modals.stockMovement.quantityPlaceholder')}
         note={isChecking ? t('fallback.checkingInventory') : (available ?? failure)}

@@ -1,9 +1,12 @@
 import { useForm } from 'react-hook-form';
-import { useChange } from '../../shell/records/lists.ts';
+import { useChange } from '../../shell/records/changes.ts';
+import { useChoices } from '../../shell/records/choices.ts';
+import { together } from '../../shell/records/lists.ts';
 import { request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { SelectField, TextArea, TextField } from '../../shell/ui/Field.tsx';
+import { SelectField, TextArea } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
+import { MovementArrival } from './MovementArrival.tsx';
 import { MovementPlace } from './MovementPlace.tsx';
 import { MovementQuantity } from './MovementQuantity.tsx';
 import {
@@ -50,6 +53,7 @@ export function StockMovementModal(props: StockMovementModalProps) {
     <FormDialog
       title={t('modals.stockMovement.title')}
       submit={t(saving.isPending ? 'modals.stockMovement.saving' : 'modals.stockMovement.createButton')}
+      record={together(useChoices('/products'), useChoices('/locations'))}
       isBusy={saving.isPending}
       onSubmit={form.handleSubmit(values => saving.mutate(values))}
       onClose={onClose}
@@ -86,21 +90,7 @@ export function StockMovementModal(props: StockMovementModalProps) {
         isLocationFixed={disabledFields.location_id}
       />
       <MovementQuantity form={form} />
-      {direction === 'IN' && (
-        <>
-          <TextField
-            label={t('modals.stockMovement.lot')}
-            placeholder={t('modals.stockMovement.lotPlaceholder')}
-            maxLength={100}
-            {...form.register('lot_number')}
-          />
-          <TextField
-            type="date"
-            label={t('modals.stockMovement.expiry')}
-            {...form.register('expiration_date')}
-          />
-        </>
-      )}
+      {direction === 'IN' && <MovementArrival form={form} />}
       <TextArea
         label={`${t('modals.stockMovement.notes')}${isOut ? ' *' : ''}`}
         placeholder={t(

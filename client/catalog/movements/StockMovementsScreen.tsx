@@ -30,7 +30,7 @@ export default function StockMovementsScreen() {
   const newest = useQuery({
     queryKey: [PATH, 'newest'],
     queryFn: async () => (await request<Movement[]>(`${PATH}?page=1&limit=${NEWEST}`)).data,
-    staleTime: 300_000,
+    refetchOnWindowFocus: true,
   });
   const filter = useQueryFilter(movementFields(t, dateFormat), newest);
   const list = useList<Movement>(PATH, { parameters: { sortBy: 'movement_id' }, among: filter.among });

@@ -5,7 +5,7 @@ import type { Column } from '../../shell/ui/DataTable.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { formatDisplayDate, formatDisplayDateTime } from '../../shell/values/formatting.ts';
 import { formatMovementQuantity, type Movement, referenceTypeLabel } from './movements.ts';
-import '../products/products.css';
+import './movements.css';
 
 const toneOf = ({ movement_type }: Movement) => (movement_type === 'IN' ? 'good' : 'bad');
 
@@ -27,7 +27,7 @@ export function useMovementColumns(): Column<Movement>[] {
           <strong>{product?.name}</strong>
           {product?.sku && (
             <p className="note">
-              {t('products.sku')}: {product.sku}
+              {t('products.sku')}: <span className="code">{product.sku}</span>
             </p>
           )}
         </>
@@ -43,7 +43,11 @@ export function useMovementColumns(): Column<Movement>[] {
       ),
     },
     { title: t('stockMovements.reference'), cell: movement => referenceTypeLabel(movement, t) },
-    { title: t('stockMovements.lot'), isSpare: true, cell: ({ lot_number }) => lot_number || '-' },
+    {
+      title: t('stockMovements.lot'),
+      isSpare: true,
+      cell: ({ lot_number }) => <span className="code">{lot_number || '-'}</span>,
+    },
     {
       title: t('stockMovements.expiry'),
       isSpare: true,

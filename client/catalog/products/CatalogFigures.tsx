@@ -7,31 +7,32 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { type Figure, Figures } from '../../shell/ui/Figures.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
 import { marginOf, type Stock, worthOf } from './catalogWorth.ts';
-import type { Lot } from './expiries.ts';
+import { useExpiries } from './expiries.ts';
 
 interface CatalogFiguresProps {
   catalog: Reading<Product[]>;
   /** How many of them the rules leave, while there are rules. */
   filtered: number | undefined;
-  lots: readonly Lot[];
 }
 
 /** What the catalog is worth, and what needs attention in it. */
-export function CatalogFigures({ catalog, filtered, lots }: CatalogFiguresProps) {
+export function CatalogFigures({ catalog, filtered }: CatalogFiguresProps) {
   const { t } = useTexts();
   const money = useMoney();
   const { data: products } = catalog;
   const stock = useQuery({
     queryKey: ['/reserved-quantities', 'all'],
     queryFn: async () => (await request<Stock[]>('/reserved-quantities?include_all=true')).data,
-    staleTime: 300_000,
+    refetchOnWindowFocus: true,
   });
+  const expiries = useExpiries();
   const count = products && formatQuantity(products.length);
   const services = products?.filter(({ item_type }) => item_type === 'service').length ?? 0;
   const categories = new Set(products?.flatMap(({ category }) => category?.name || []));
   const worth = products && stock.data && worthOf(products, stock.data);
-  const critical = lots.filter(({ status }) => status === 'expired' || status === 'critical').length;
-  const soon = lots.filter(({ status }) => status === 'warning').length;
+  const lots = expiries.data && [...expiries.data.values()];
+  const critical = lots?.filter(({ status }) => status === 'expired' || status === 'critical').length;
+  const soon = lots?.filter(({ status }) => status === 'warning').length;
 
   const figures: Figure[] = [
     filtered === undefined
@@ -73,9 +74,9 @@ export function CatalogFigures({ catalog, filtered, lots }: CatalogFiguresProps)
     },
     {
       label: t('catalog.expiring'),
-      value: formatQuantity(lots.length),
-      note: t('catalog.expiringNote', { critical, soon }),
+      value: lots && formatQuantity(lots.length),
+      note: lots && t('catalog.expiringNote', { critical, soon }),
     },
   ];
-  return <Figures figures={figures} hasFailed={(catalog.error ?? stock.error) !== null} />;
+  return <Figures figures={figures} hasFailed={[catalog, stock, expiries].some(({ error }) => error)} />;
 }

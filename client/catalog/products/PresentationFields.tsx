@@ -1,36 +1,35 @@
 import { Star, Trash2 } from 'lucide-react';
-import type { UseFormReturn } from 'react-hook-form';
-import { useChoices } from '../../shell/records/choices.ts';
+import { type UseFormReturn, useWatch } from 'react-hook-form';
 import type { MeasurementUnit } from '../../shell/records/records.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../../shell/ui/Button.tsx';
 import { Switch } from '../../shell/ui/Choices.tsx';
-import { AmountField, SelectField, TextField } from '../../shell/ui/Field.tsx';
+import { AmountField, NumberField, SelectField, TextField } from '../../shell/ui/Field.tsx';
 import { FormHead } from '../../shell/ui/FormHead.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { readAmount, readQuantity, writeQuantity } from '../../shell/values/amounts.ts';
-import type { PresentationValues } from './presentationForm.ts';
+import { isBulk, type PresentationValues } from './presentationForm.ts';
 
 interface PresentationFieldsProps {
   form: UseFormReturn<{ presentations: PresentationValues[] }>;
   index: number;
+  units: readonly MeasurementUnit[];
   onMakeMain: () => void;
-  onRemove: () => void;
+  /** None for the only presentation. */
+  onRemove: (() => void) | undefined;
 }
 
 /** One of the ways in which a product is sold. */
-export function PresentationFields({ form, index, onMakeMain, onRemove }: PresentationFieldsProps) {
+export function PresentationFields({ form, index, units, onMakeMain, onRemove }: PresentationFieldsProps) {
   const { t } = useTexts();
-  const units = useChoices<MeasurementUnit>('/measurement-units');
   const row = `presentations.${index}` as const;
-  const values = form.watch(row);
+  // A product may have hundreds of presentations, and typing into one shall not draw the others again.
+  const values = useWatch({ control: form.control, name: row });
   const errors = form.formState.errors.presentations?.[index];
-  const isBulk = values.allows_decimal_quantity === true;
-  const isOnly = form.watch('presentations').length === 1;
 
   /** A unit knows whether its quantities have decimals, and how fine they are. */
   const followUnit = (id: string) => {
-    const unit = units.data?.find(({ unit_id }) => String(unit_id) === id);
+    const unit = units.find(({ unit_id }) => String(unit_id) === id);
     if (!unit) return;
     form.setValue(`${row}.allows_decimal_quantity`, unit.allows_decimals);
     form.setValue(`${row}.quantity_step`, writeQuantity(unit.quantity_step || 1));
@@ -47,7 +46,7 @@ export function PresentationFields({ form, index, onMakeMain, onRemove }: Presen
         title={
           <>
             {t('presentations.option', { number: index + 1 })}{' '}
-            <Badge>{t(isBulk ? 'presentations.bulk' : 'presentations.fixed')}</Badge>{' '}
+            <Badge>{t(isBulk(values) ? 'presentations.bulk' : 'presentations.fixed')}</Badge>{' '}
             {values.is_default && <Badge tone="brand">{t('presentations.main')}</Badge>}
           </>
         }
@@ -57,7 +56,7 @@ export function PresentationFields({ form, index, onMakeMain, onRemove }: Presen
             {t('presentations.makeMain')}
           </Button>
         )}
-        <IconButton icon={Trash2} label={t('presentations.remove')} disabled={isOnly} onClick={onRemove} />
+        <IconButton icon={Trash2} label={t('presentations.remove')} disabled={!onRemove} onClick={onRemove} />
       </FormHead>
       <TextField
         label={t('presentations.name')}
@@ -75,22 +74,16 @@ export function PresentationFields({ form, index, onMakeMain, onRemove }: Presen
           validate: text => readAmount(text) !== undefined || t('controls.badAmount'),
         })}
       />
-      <TextField
-        className="number"
-        inputMode="decimal"
-        autoComplete="off"
+      <NumberField
         label={t('presentations.equivalence')}
         placeholder="1"
         note={t('presentations.equivalenceNote')}
         error={errors?.equivalence_units?.message}
         {...form.register(`${row}.equivalence_units`, { validate: isPositive })}
       />
-      <TextField
-        className="number"
-        inputMode="decimal"
-        autoComplete="off"
+      <NumberField
         label={t('presentations.step')}
-        placeholder={isBulk ? '0,001' : '1'}
+        placeholder={isBulk(values) ? '0,001' : '1'}
         error={errors?.quantity_step?.message}
         {...form.register(`${row}.quantity_step`, { validate: text => text === '' || isPositive(text) })}
       />
@@ -102,7 +95,7 @@ export function PresentationFields({ form, index, onMakeMain, onRemove }: Presen
         value={values.presentation_unit_id}
       >
         <option value="">{t('presentations.noUnit')}</option>
-        {units.data?.map(({ unit_id, name, symbol }) => (
+        {units.map(({ unit_id, name, symbol }) => (
           <option key={unit_id} value={unit_id}>
             {name} ({symbol})
           </option>

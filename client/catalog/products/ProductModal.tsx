@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { toastService } from '../../shell/notifications.ts';
-import { useChoices } from '../../shell/records/choices.ts';
+import { useChoices, withStored } from '../../shell/records/choices.ts';
 import { useRecordForm } from '../../shell/records/recordForm.ts';
 import type { Category, MeasurementUnit, Product } from '../../shell/records/records.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -21,8 +21,6 @@ interface ProductModalProps {
 export function ProductModal({ id, onSaved, onClose }: ProductModalProps) {
   const { t } = useTexts();
   const [picture, setPicture] = useState<PictureChange>();
-  const categories = useChoices<Category>('/categories');
-  const units = useChoices<MeasurementUnit>('/measurement-units');
   const { form, dialog, required, stored } = useRecordForm({
     kind: 'product',
     path: '/products',
@@ -39,6 +37,12 @@ export function ProductModal({ id, onSaved, onClose }: ProductModalProps) {
     },
     onClose,
   });
+  const categories = withStored(useChoices<Category>('/categories').data, [stored?.category], 'category_id');
+  const units = withStored(
+    useChoices<MeasurementUnit>('/measurement-units').data,
+    [stored?.inventoryUnit],
+    'unit_id',
+  );
   const { errors } = form.formState;
   const [kind, categoryId, unitId] = form.watch(['item_type', 'category_id', 'inventory_unit_id']);
   const isService = kind === 'service';
@@ -84,7 +88,7 @@ export function ProductModal({ id, onSaved, onClose }: ProductModalProps) {
       />
       <SelectField label={t('modals.product.category')} {...form.register('category_id')} value={categoryId}>
         <option value="">{t('modals.product.noCategory')}</option>
-        {categories.data?.map(({ category_id, name }) => (
+        {categories.map(({ category_id, name }) => (
           <option key={category_id} value={category_id}>
             {name}
           </option>
@@ -98,13 +102,13 @@ export function ProductModal({ id, onSaved, onClose }: ProductModalProps) {
         value={unitId}
       >
         <option value="">{t('modals.product.noUnit')}</option>
-        {units.data?.map(({ unit_id, name, symbol }) => (
+        {units.map(({ unit_id, name, symbol }) => (
           <option key={unit_id} value={unit_id}>
             {name} ({symbol})
           </option>
         ))}
       </SelectField>
-      <ProductPrices form={form} unit={units.data?.find(({ unit_id }) => String(unit_id) === unitId)} />
+      <ProductPrices form={form} unit={units.find(({ unit_id }) => String(unit_id) === unitId)} />
       <TextArea
         label={t('modals.product.notes')}
         placeholder={t('modals.product.descriptionPlaceholder')}

@@ -1,8 +1,9 @@
 import { useQuery } from '@tanstack/react-query';
 import { Plus } from 'lucide-react';
-import { useFieldArray, useForm } from 'react-hook-form';
-import { useChange } from '../../shell/records/lists.ts';
-import type { Presentation, Product } from '../../shell/records/records.ts';
+import { useFieldArray, useForm, useWatch } from 'react-hook-form';
+import { useChange } from '../../shell/records/changes.ts';
+import { useChoices, withStored } from '../../shell/records/choices.ts';
+import type { MeasurementUnit, Presentation, Product } from '../../shell/records/records.ts';
 import { request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
@@ -11,6 +12,7 @@ import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import { PresentationFields } from './PresentationFields.tsx';
 import {
+  isBulk,
   NEW_PRESENTATION,
   type PresentationValues,
   presentationOf,
@@ -41,7 +43,16 @@ export function ProductPresentationsModal({ product, onClose }: { product: Produ
     name: 'presentations',
     rules: { validate: list => list.length > 0 || t('presentations.needsOne') },
   });
-  const presentations = form.watch('presentations');
+  const hasBulk = useWatch({
+    control: form.control,
+    name: 'presentations',
+    compute: presentations => presentations.some(isBulk),
+  });
+  const units = withStored(
+    useChoices<MeasurementUnit>('/measurement-units').data,
+    (stored.data ?? []).map(({ presentationUnit }) => presentationUnit),
+    'unit_id',
+  );
   const missing = form.formState.errors.presentations?.root?.message;
 
   const saving = useChange<Values>({
@@ -56,7 +67,6 @@ export function ProductPresentationsModal({ product, onClose }: { product: Produ
     onDone: onClose,
   });
 
-  const isBulk = (row: PresentationValues) => row.allows_decimal_quantity === true;
   const allowBulk = (isAllowed: boolean) =>
     isAllowed
       ? rows.append({ ...NEW_PRESENTATION, name: t('presentations.bulk'), allows_decimal_quantity: true })
@@ -80,7 +90,7 @@ export function ProductPresentationsModal({ product, onClose }: { product: Produ
         <Switch
           label={t('presentations.allowBulk')}
           note={t('presentations.allowBulkNote')}
-          checked={presentations.some(isBulk)}
+          checked={hasBulk}
           onChange={event => allowBulk(event.target.checked)}
         />
       </div>
@@ -89,8 +99,9 @@ export function ProductPresentationsModal({ product, onClose }: { product: Produ
           key={field.id}
           form={form}
           index={index}
+          units={units}
           onMakeMain={() => makeMain(index)}
-          onRemove={() => rows.remove(index)}
+          onRemove={rows.fields.length > 1 ? () => rows.remove(index) : undefined}
         />
       ))}
       {missing && (

@@ -7,7 +7,7 @@ import { IconButton } from '../../shell/ui/Button.tsx';
 import { Choice } from '../../shell/ui/Choices.tsx';
 import { AmountField } from '../../shell/ui/Field.tsx';
 import { FormHead } from '../../shell/ui/FormHead.tsx';
-import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
+import { isUnreadable, writeAmount } from '../../shell/values/amounts.ts';
 import { volumeUnitOf } from '../../shell/values/volumes.ts';
 import { CostCalculator } from '../calculators/CostCalculator.tsx';
 import { MarginCalculator } from '../calculators/MarginCalculator.tsx';
@@ -26,7 +26,7 @@ export function ProductPrices({ form, unit }: ProductPricesProps) {
   const { errors } = form.formState;
   const [kind, cost] = form.watch(['item_type', 'cost_price']);
   const volumeUnit = kind === 'service' ? undefined : volumeUnitOf(unit);
-  const isAmount = (text: string) => text === '' || readAmount(text) !== undefined || t('controls.badAmount');
+  const isAmount = (text: string) => !isUnreadable(text) || t('controls.badAmount');
   const write = (field: 'cost_price' | 'selling_price', amount: number) =>
     form.setValue(field, writeAmount(amount), { shouldDirty: true, shouldValidate: true });
   const close = () => setCalculator(undefined);

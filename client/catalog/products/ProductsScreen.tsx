@@ -29,7 +29,7 @@ export default function ProductsScreen() {
   const { t } = useTexts();
   const money = useMoney();
   const rights = useRights('products');
-  const expiries = useExpiries();
+  const { data: expiries } = useExpiries();
   const [kind, setKind] = useState<Kind>('all');
   const [presented, setPresented] = useState<Product>();
   const catalog = useCatalog(kind);
@@ -43,7 +43,7 @@ export default function ProductsScreen() {
 
   return (
     <>
-      <CatalogFigures catalog={catalog} filtered={filter.among && list.total} lots={[...expiries.values()]} />
+      <CatalogFigures catalog={catalog} filtered={filter.among && list.total} />
       <RecordsScreen<Product>
         path={PATH}
         list={list}
@@ -86,10 +86,10 @@ export default function ProductsScreen() {
         pictureOf={product => <ProductPicture product={product} />}
         markOf={product => <Badge>{t(isService(product) ? 'products.service' : 'products.product')}</Badge>}
         toneOf={({ product_id }) => {
-          const lot = expiries.get(product_id);
+          const lot = expiries?.get(product_id);
           return lot && lot.status !== 'ok' ? toneOf(lot) : undefined;
         }}
-        columns={useProductColumns(expiries)}
+        columns={useProductColumns()}
         detailsOf={product => [
           [t('fallback.productName'), product.name],
           [t('products.sku'), product.sku || t('products.noSku')],

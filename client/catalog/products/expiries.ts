@@ -11,19 +11,17 @@ export interface Lot {
   lot_number: string | null;
 }
 
-/** The lot of each product that expires first. Who may not see stock sees none. */
-export function useExpiries(): ReadonlyMap<number, Lot> {
-  const { data } = useQuery({
+/** The lot of each product that expires first. */
+export const useExpiries = () =>
+  useQuery({
     queryKey: ['/stockMovements', 'expiring'],
     queryFn: async () => {
       const path = '/stockMovements/expiring?days=30&includeExpired=true&limit=1000';
       const lots = (await request<Lot[]>(path)).data;
       return new Map(lots.toReversed().map(lot => [lot.product_id, lot]));
     },
-    staleTime: 120_000,
+    refetchOnWindowFocus: true,
   });
-  return data ?? new Map();
-}
 
 const TONES = { expired: 'bad', critical: 'bad', warning: 'warn', ok: 'good' } as const;
 

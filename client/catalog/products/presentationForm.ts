@@ -11,7 +11,6 @@ export interface PresentationValues {
   barcode: string;
   is_default: boolean;
   is_active: boolean;
-  /** Sold by exact measure, and not by the piece. */
   allows_decimal_quantity: boolean | null;
   quantity_step: string;
 }
@@ -27,6 +26,9 @@ export const NEW_PRESENTATION: PresentationValues = {
   allows_decimal_quantity: null,
   quantity_step: '',
 };
+
+/** Sold by exact measure, and not by the piece. */
+export const isBulk = (row: PresentationValues) => row.allows_decimal_quantity === true;
 
 /** Where a presentation says nothing of its quantities, its unit does. */
 export function toPresentationFormValue(stored: Presentation): PresentationValues {

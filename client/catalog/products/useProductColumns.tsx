@@ -3,13 +3,14 @@ import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { Column } from '../../shell/ui/DataTable.tsx';
 import { Expiry } from './Expiry.tsx';
-import type { Lot } from './expiries.ts';
+import { useExpiries } from './expiries.ts';
 import { isService, unitOf } from './productRules.ts';
 
 /** What the list of products tells besides the names. */
-export function useProductColumns(expiries: ReadonlyMap<number, Lot>): Column<Product>[] {
+export function useProductColumns(): Column<Product>[] {
   const { t } = useTexts();
   const money = useMoney();
+  const { data: expiries } = useExpiries();
   return [
     {
       title: t('products.sku'),
@@ -37,7 +38,7 @@ export function useProductColumns(expiries: ReadonlyMap<number, Lot>): Column<Pr
       title: t('products.expiry'),
       place: 'detail',
       cell: row =>
-        isService(row) ? t('products.neverExpires') : <Expiry lot={expiries.get(row.product_id)} />,
+        isService(row) ? t('products.neverExpires') : <Expiry lot={expiries?.get(row.product_id)} />,
     },
   ];
 }

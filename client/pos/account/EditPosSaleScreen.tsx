@@ -33,7 +33,7 @@ export default function EditPosSaleScreen() {
     if (!sale) return;
     if (!sale.terminal) return refuse('noTerminal');
     if (sale.saleItems.length === 0) return refuse('noItems');
-    queuePosSaleRestore(String(sale.terminal.terminal_id), sale);
+    if (!queuePosSaleRestore(String(sale.terminal.terminal_id), sale)) return refuse('failed');
     navigate(saleScreenAddress(sale.terminal), { replace: true });
   }, [sale, isError, navigate, t]);
 

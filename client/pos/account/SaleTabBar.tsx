@@ -3,6 +3,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { hasData, type PosTab } from './posTab.ts';
 import type { SaleTabs } from './useSaleTabs.ts';
+import './account.css';
 
 /** The accounts that are open at the counter. */
 export function SaleTabBar({ tabs, active, show, update, close }: SaleTabs) {

@@ -29,15 +29,11 @@ export interface PosTab {
     sale_id: number;
     invoice_number: string;
     payment_status: PosSale['payment_status'];
-    restored_at: string;
   };
   attempt?: Attempt | undefined;
-  updatedAt: string;
 }
 
-export function createPosTab(name: string): PosTab {
-  return { id: newId(), name, ...emptyAccount(), updatedAt: new Date().toISOString() };
-}
+export const createPosTab = (name: string): PosTab => ({ id: newId(), name, ...emptyAccount() });
 
 /** What an account holds before anybody has bought anything. */
 export const emptyAccount = () => ({

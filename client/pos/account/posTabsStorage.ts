@@ -34,13 +34,16 @@ export function readPosTabs(text: string | null): PosTabsState {
 
 export const loadPosTabs = (terminalId: string) => readPosTabs(readStored(posTabsKey(terminalId)));
 
-/** Fails when the device has no room: a sale must not be sent whose account could not be kept. */
+/** False when the device has no room: a sale must not be sent whose account could not be kept. */
 export const savePosTabs = (terminalId: string, state: PosTabsState) =>
-  localStorage.setItem(posTabsKey(terminalId), JSON.stringify(state));
+  store(posTabsKey(terminalId), JSON.stringify(state));
 
-/** Asks the sale screen of a terminal to open a saved sale. A newer wish takes the place of one still waiting. */
+/**
+ * Asks the sale screen of a terminal to open a saved sale. A newer wish takes the place of one still waiting. False
+ * when the device has no room for it.
+ */
 export const queuePosSaleRestore = (terminalId: string, sale: PosSale) =>
-  localStorage.setItem(posSaleRestoreKey(terminalId), JSON.stringify({ sale }));
+  store(posSaleRestoreKey(terminalId), JSON.stringify({ sale }));
 
 export function readPosSaleRestore(terminalId: string): PosSale | undefined {
   try {

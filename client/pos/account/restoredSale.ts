@@ -21,7 +21,7 @@ export function saleToPosTab(sale: PosSale): PosTab {
       payment_method_id,
       amount: writeAmount(amount),
     })),
-    restoreMovement: { sale_id, invoice_number, payment_status, restored_at: new Date().toISOString() },
+    restoreMovement: { sale_id, invoice_number, payment_status },
   };
 }
 

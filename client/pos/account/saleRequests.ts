@@ -5,7 +5,7 @@ import { newId } from './newId.ts';
 import type { Attempt, PosTab } from './posTab.ts';
 
 interface Counter {
-  location_id: number | undefined;
+  location_id: number | null | undefined;
   terminal_id: number;
 }
 

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { toastService } from '../../shell/notifications.ts';
-import { refresh } from '../../shell/records/lists.ts';
+import { refresh } from '../../shell/records/changes.ts';
 import type { PosSale } from '../../shell/records/records.ts';
 import { RequestError, request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -9,37 +9,49 @@ import type { SaleTabs } from './useSaleTabs.ts';
 
 type StoredSale = Pick<PosSale, 'sale_id' | 'invoice_number' | 'payment_status'>;
 
+/**
+ * Whether the server has said no, so that nothing is stored. Whoever sends a sale again may be turned away at the door,
+ * because the session has run out, and has not learned what became of the first try.
+ */
+function isRefusal(error: unknown, isRepeated: boolean): boolean {
+  if (!(error instanceof RequestError) || error.status === undefined) return false;
+  return isRepeated ? [400, 404].includes(error.status) : error.status <= 500;
+}
+
 /** Sends sales to the server, each of them once. */
 export function useCharge(tabs: SaleTabs, onSold: (sale: StoredSale) => void) {
   const { t } = useTexts();
   const [isSending, setSending] = useState(false);
 
   /** Carries out what the account keeps, so that a lost answer leaves behind what is still to be asked. */
-  const carryOut = async (id: string, [first, ...others]: Attempt['requests']): Promise<StoredSale> => {
-    if (!first) throw new Error('There is nothing to send');
-    tabs.update(id, { attempt: { requests: [first, ...others] } });
+  const carryOut = async (id: string, requests: Attempt['requests']): Promise<StoredSale | undefined> => {
+    const [first, ...others] = requests;
+    if (!first || !tabs.update(id, { attempt: { requests } })) return undefined;
     const { data } = await request<StoredSale & { sale?: StoredSale }>(first.path, first);
     return others.length > 0 ? carryOut(id, others) : (data.sale ?? data);
   };
 
-  const send = async ({ id }: PosTab, { requests }: Attempt) => {
+  /** An account that was sent before is sent again as it was. */
+  const send = async ({ id, attempt }: PosTab, requests: Attempt['requests']) => {
     setSending(true);
     try {
-      const sale = await carryOut(id, requests);
+      const sale = await carryOut(id, attempt?.requests ?? requests);
+      if (!sale) return;
       tabs.close(id);
       toastService.success(
         t(sale.payment_status === 'PENDING' ? 'sale.doneOnCredit' : 'sale.done'),
         t('sale.invoice', { invoice: sale.invoice_number }),
       );
       onSold(sale);
-      await refresh('/products', '/pos-cash/sessions', '/pos-sales', '/stockMovements');
     } catch (error) {
-      const isRefused = error instanceof RequestError && error.status !== undefined && error.status <= 500;
+      const isRefused = isRefusal(error, attempt !== undefined);
       if (isRefused) tabs.update(id, { attempt: undefined });
       toastService.error(t(isRefused ? 'common.error' : 'sale.unknown'), (error as Error).message);
     } finally {
       setSending(false);
     }
+    // Also when it was refused: somebody may have closed the register, or sold the last piece.
+    await refresh('/products', '/pos-cash/sessions', '/pos-sales', '/stockMovements');
   };
   return { isSending, send };
 }

@@ -1,5 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
+import { toastService } from '../../shell/notifications.ts';
 import { readStored } from '../../shell/storage.ts';
+import { currentTexts } from '../../shell/texts/useTexts.ts';
 import { createPosTab, nextTableName, type PosTab } from './posTab.ts';
 import {
   applyPosSaleRestore,
@@ -27,10 +29,14 @@ export function useSaleTabs(terminalId: string) {
     latest.current = next;
     setState(next);
   }, []);
+  /** What the device cannot keep does not happen, and whoever did it is told. */
   const keep = useCallback(
     (next: PosTabsState) => {
-      savePosTabs(terminalId, next);
-      show(next);
+      const isKept = savePosTabs(terminalId, next);
+      const { t } = currentTexts();
+      if (isKept) show(next);
+      else toastService.error(t('sale.notKept'), t('sale.notKeptNote'));
+      return isKept;
     },
     [terminalId, show],
   );
@@ -39,11 +45,11 @@ export function useSaleTabs(terminalId: string) {
   const restore = useCallback(() => {
     const sale = readPosSaleRestore(terminalId);
     if (!sale?.sale_id) return;
-    keep(applyPosSaleRestore(loadPosTabs(terminalId), sale));
-    clearPosSaleRestore(terminalId);
+    if (keep(applyPosSaleRestore(loadPosTabs(terminalId), sale))) clearPosSaleRestore(terminalId);
   }, [terminalId, keep]);
 
   useEffect(() => {
+    keep(latest.current);
     restore();
     const follow = ({ key, newValue }: StorageEvent) => {
       if (!newValue) return;
@@ -54,28 +60,33 @@ export function useSaleTabs(terminalId: string) {
     };
     window.addEventListener('storage', follow);
     return () => window.removeEventListener('storage', follow);
-  }, [terminalId, restore, show]);
+  }, [terminalId, restore, keep, show]);
 
-  /** Changes what is stored, which another window may have changed a moment ago. */
-  const change = (next: (tabs: PosTab[]) => PosTab[], front = latest.current.activeTabId) => {
+  /** What is stored counts: another window may have changed it a moment ago. */
+  const readTabs = () => {
     const stored = readStored(posTabsKey(terminalId));
-    keep(completeTabs(next(stored ? readPosTabs(stored).tabs : latest.current.tabs), front));
+    return stored ? readPosTabs(stored).tabs : latest.current.tabs;
   };
+  const change = (tabs: PosTab[], front = latest.current.activeTabId) => keep(completeTabs(tabs, front));
+  const active = frontOf(state);
 
   return {
     tabs: state.tabs,
-    active: frontOf(state),
-    /** The account in front as it is at this moment. */
-    readActive: () => frontOf(latest.current),
-    update: (id: string, values: Partial<PosTab>) =>
-      change(tabs =>
-        tabs.map(tab => (tab.id === id ? { ...tab, ...values, updatedAt: new Date().toISOString() } : tab)),
-      ),
-    add: () => {
-      const tab = createPosTab(nextTableName(latest.current.tabs));
-      change(tabs => [...tabs, tab], tab.id);
+    active,
+    /** The account that is in front now, as it is at the moment of the call. */
+    readActive: () => readTabs().find(({ id }) => id === active.id) ?? active,
+    /** False when the account has gone, or could not be kept. */
+    update(id: string, values: Partial<PosTab>) {
+      const tabs = readTabs();
+      const isThere = tabs.some(tab => tab.id === id);
+      return isThere && change(tabs.map(tab => (tab.id === id ? { ...tab, ...values } : tab)));
     },
-    show: (id: string) => change(tabs => tabs, id),
-    close: (id: string) => change(tabs => tabs.filter(tab => tab.id !== id)),
+    add() {
+      const tabs = readTabs();
+      const tab = createPosTab(nextTableName(tabs));
+      change([...tabs, tab], tab.id);
+    },
+    show: (id: string) => change(readTabs(), id),
+    close: (id: string) => change(readTabs().filter(tab => tab.id !== id)),
   };
 }

@@ -6,19 +6,17 @@ import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
-import { writeQuantity } from '../../shell/values/amounts.ts';
 import {
   amountsOf,
   type CartLine,
   fallsShort,
   isMeasured,
   isServiceLine,
-  isVolumeLine,
   lineInventoryUnits,
   lineStockLimit,
-  readLineQuantity,
 } from './cart.ts';
 import { PricePanel } from './PricePanel.tsx';
+import { QuantityField } from './QuantityField.tsx';
 import type { Cart } from './useCart.ts';
 
 interface CartLineRowProps {
@@ -68,7 +66,6 @@ export function CartLineRow(props: CartLineRowProps) {
             <Minus aria-hidden />
           </button>
           <QuantityField
-            key={quantity}
             line={line}
             isDisabled={isDisabled}
             onChange={next => cart.setQuantity(line, next)}
@@ -107,39 +104,7 @@ export function CartLineRow(props: CartLineRowProps) {
           onClick={() => cart.remove(line)}
         />
       </div>
-      {isOpen && (
-        <PricePanel line={line} mayChangePrice={mayChangePrice && !isDisabled} onChange={cart.replace} />
-      )}
+      {isOpen && <PricePanel {...{ line, isDisabled, mayChangePrice }} onChange={cart.replace} />}
     </li>
-  );
-}
-
-interface QuantityFieldProps {
-  line: CartLine;
-  isDisabled: boolean;
-  onChange: (quantity: number) => void;
-}
-
-/** A typed quantity counts once the field is left, or with Enter: "12" is no "1" on its way. */
-function QuantityField({ line, isDisabled, onChange }: QuantityFieldProps) {
-  const { t } = useTexts();
-  const [typed, type] = useState(writeQuantity(line.quantity));
-  const settle = () => {
-    const quantity = readLineQuantity(line, typed);
-    // What is accepted comes back as the quantity of the line.
-    type(writeQuantity(line.quantity));
-    if (quantity !== undefined && quantity !== line.quantity) onChange(quantity);
-  };
-  return (
-    <input
-      aria-label={t('sale.quantity')}
-      inputMode={isVolumeLine(line) ? 'decimal' : 'numeric'}
-      disabled={isDisabled}
-      value={typed}
-      onChange={event => type(event.target.value)}
-      onFocus={event => event.target.select()}
-      onBlur={settle}
-      onKeyDown={event => event.key === 'Enter' && settle()}
-    />
   );
 }

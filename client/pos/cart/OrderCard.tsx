@@ -5,7 +5,9 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Empty, Notice } from '../../shell/ui/Signs.tsx';
 import type { PosTab } from '../account/posTab.ts';
+import { useLostFocus } from '../useLostFocus.ts';
 import { orderTotal } from './cart.ts';
+import './cart.css';
 
 interface OrderCardProps {
   tab: PosTab;
@@ -26,6 +28,7 @@ export function OrderCard(props: OrderCardProps) {
   const { tab, isSending, mayCharge, onCharge, onAddProducts, above, children } = props;
   const { t } = useTexts();
   const money = useMoney();
+  const place = useLostFocus();
   const { attempt, restoreMovement, cartItems } = tab;
   const count = cartItems.length;
   const isLocked = isSending || attempt !== undefined;
@@ -36,7 +39,7 @@ export function OrderCard(props: OrderCardProps) {
     </Button>
   );
   return (
-    <main className="order">
+    <main ref={place} tabIndex={-1} className="order">
       {above}
       <header>
         <ShoppingCart aria-hidden />

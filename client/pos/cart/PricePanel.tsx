@@ -1,18 +1,19 @@
 import { useState } from 'react';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { AmountField, TextField } from '../../shell/ui/Field.tsx';
+import { AmountField, NumberField } from '../../shell/ui/Field.tsx';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
 import { amountsOf, type CartLine } from './cart.ts';
 
 interface PricePanelProps {
   line: CartLine;
+  isDisabled: boolean;
   mayChangePrice: boolean;
   onChange: (line: CartLine) => void;
 }
 
 /** The price of one line, with its discount and its tax. */
-export function PricePanel({ line, mayChangePrice, onChange }: PricePanelProps) {
+export function PricePanel({ line, isDisabled, mayChangePrice, onChange }: PricePanelProps) {
   const { t } = useTexts();
   const money = useMoney();
   const [typed, setTyped] = useState({
@@ -26,6 +27,7 @@ export function PricePanel({ line, mayChangePrice, onChange }: PricePanelProps) 
     const isGood = (amount: number | undefined) => amount !== undefined && amount <= most;
     return {
       value: typed[name],
+      disabled: isDisabled,
       error: isGood(read(typed[name])) ? undefined : t('controls.badAmount'),
       onChange: ({ target: { value } }: { target: { value: string } }) => {
         setTyped({ ...typed, [name]: value });
@@ -34,9 +36,10 @@ export function PricePanel({ line, mayChangePrice, onChange }: PricePanelProps) 
     };
   };
   return (
-    <div className="panel price-panel">
+    <div className="price-panel">
       {mayChangePrice ? (
         <AmountField
+          isWhole
           label={t('sale.unitPrice')}
           note={t('sale.unitPriceNote')}
           {...fieldOf('unit_price', line.product.selling_price ?? 0)}
@@ -44,20 +47,12 @@ export function PricePanel({ line, mayChangePrice, onChange }: PricePanelProps) 
       ) : (
         <p className="whole note">{t('sale.priceLocked')}</p>
       )}
-      <TextField
-        className="number"
-        inputMode="decimal"
+      <NumberField
         label={t('sale.discountRate')}
         note={money(discount)}
         {...fieldOf('discount_rate', 0, 100)}
       />
-      <TextField
-        className="number"
-        inputMode="decimal"
-        label={t('sale.taxRate')}
-        note={money(tax)}
-        {...fieldOf('tax_rate', 0)}
-      />
+      <NumberField label={t('sale.taxRate')} note={money(tax)} {...fieldOf('tax_rate', 0)} />
     </div>
   );
 }

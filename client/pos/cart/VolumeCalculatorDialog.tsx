@@ -4,7 +4,7 @@ import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Choice } from '../../shell/ui/Choices.tsx';
-import { AmountField, TextField } from '../../shell/ui/Field.tsx';
+import { AmountField, NumberField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { readAmount, readQuantity, writeAmount } from '../../shell/values/amounts.ts';
 import { formatQuantity } from '../../shell/values/formatting.ts';
@@ -82,10 +82,8 @@ export function VolumeCalculatorDialog({ line, onUse, onClose }: VolumeCalculato
         />
       ) : (
         <>
-          <TextField
+          <NumberField
             autoFocus
-            className="number"
-            inputMode="decimal"
             label={t('volumeCalculator.measured')}
             placeholder="0"
             value={amount}

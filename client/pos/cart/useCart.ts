@@ -19,7 +19,7 @@ import {
 
 interface CartOptions {
   tabs: SaleTabs;
-  locationId: number | undefined;
+  locationId: number | null | undefined;
   mayDecrease: boolean;
   /** Lets the user measure out how much of a line is sold. */
   onMeasure: (line: CartLine) => void;
@@ -45,7 +45,10 @@ export function useCart({ tabs, locationId, mayDecrease, onMeasure }: CartOption
     }));
   const lines = linesOf(tabs.active);
   const readLines = () => linesOf(tabs.readActive());
-  const change = (values: Partial<PosTab>) => tabs.update(tabs.readActive().id, values);
+  /** What was sent stays as it was sent: a press may come late, when its product had to be asked for. */
+  const change = (values: Partial<PosTab>) => {
+    if (!tabs.readActive().attempt) tabs.update(tabs.active.id, values);
+  };
   const replace = (next: CartLine) =>
     change({ cartItems: readLines().map(each => (isSame(next)(each) ? next : each)) });
 
@@ -83,7 +86,10 @@ export function useCart({ tabs, locationId, mayDecrease, onMeasure }: CartOption
         return toastService.error(t('sale.outOfStock'), t('sale.outOfStockNote'));
       const known = readLines().find(isSame(line));
       if (known && isMeasured(known)) return onMeasure(known);
-      const next = known ? { ...known, quantity: known.quantity + 1 } : line;
+      // The shelf may have been filled since the product was first picked.
+      const next = known
+        ? { ...known, quantity: known.quantity + 1, available_quantity: line.available_quantity }
+        : line;
       if (fallsShort(next)) return refuse(known ? 'onlyLeft' : 'presentationNeeds', next);
       if (known) return replace(next);
       change({ cartItems: [...readLines(), line] });
@@ -94,7 +100,8 @@ export function useCart({ tabs, locationId, mayDecrease, onMeasure }: CartOption
       const quantity = normalizeLineQuantity(line, wanted);
       const next = { ...line, quantity };
       const least = line.restored_quantity ?? 0;
-      if (quantity < line.quantity && !mayDecrease) return;
+      if (quantity < line.quantity && !mayDecrease)
+        return toastService.error(t('sale.keepsUnits'), t('sale.mayNotDecrease'));
       if (quantity < least)
         return toastService.error(t('sale.keepsUnits'), t('sale.keepsMinimum', { count: least }));
       if (quantity <= 0) return remove(line);

@@ -5,6 +5,7 @@ import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Dialog } from '../../shell/ui/Dialog.tsx';
+import { useFocusOnFields } from '../../shell/ui/FormDialog.tsx';
 import type { PosTab } from '../account/posTab.ts';
 import { orderTotal } from '../cart/cart.ts';
 import type { SessionMethod } from '../register/register.ts';
@@ -15,24 +16,26 @@ import { CheckoutTally } from './CheckoutTally.tsx';
 import { CreditCheckoutPanel } from './CreditCheckoutPanel.tsx';
 import { PayStep } from './PayStep.tsx';
 import { type Payment, settle } from './payments.ts';
+import './checkout.css';
 
 interface CheckoutDialogProps {
   tab: PosTab;
   methods: readonly SessionMethod[];
   maySellOnCredit: boolean;
   onChange: (values: Partial<PosTab>) => void;
+  /** Without payments the sale is on credit. */
   onCharge: (payments: Payment[]) => void;
-  onCredit: () => void;
   onClose: () => void;
 }
 
 /** From the choice to the money, or to the customer's account. */
 export function CheckoutDialog(props: CheckoutDialogProps) {
-  const { tab, methods, maySellOnCredit, onChange, onCharge, onCredit, onClose } = props;
+  const { tab, methods, maySellOnCredit, onChange, onCharge, onClose } = props;
   const { t } = useTexts();
   const money = useMoney();
   const form = useId();
   const [step, setStep] = useState<'choice' | 'pay' | 'credit'>('choice');
+  const fields = useFocusOnFields(step !== 'choice');
   const [guests, showGuests] = useState<'pending' | 'all'>();
   const total = orderTotal(tab);
   const bill = settle(tab, methods);
@@ -45,7 +48,7 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
   const sellOnCredit = () =>
     tab.splitGuests.length > 0
       ? toastService.error(t('checkout.creditShared'), t('checkout.creditSharedNote'))
-      : onCredit();
+      : onCharge([]);
   const submit = (event: FormEvent) => {
     event.preventDefault();
     if (!isReady) return;
@@ -57,7 +60,6 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
     <Dialog
       className="checkout"
       title={t('checkout.title')}
-      isOpen
       onClose={onClose}
       footer={
         step !== 'choice' && (
@@ -76,14 +78,26 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
         )
       }
     >
-      <form id={form} className="step" onSubmit={submit} noValidate>
+      <form
+        ref={fields}
+        id={form}
+        className="step"
+        noValidate
+        onSubmit={submit}
+        // A finger that rests on the key would go through all steps, and charge.
+        onKeyDown={event => event.repeat && event.key === 'Enter' && event.preventDefault()}
+      >
         {!isPaying && <CheckoutTally total={total} missing={bill.due} change={0} />}
         {step === 'choice' && (
           <div className="ways">
             <Button autoFocus icon={Receipt} onClick={() => setStep('pay')}>
               {t('checkout.charge')} <span className="money">{money(total)}</span>
             </Button>
-            <Button icon={HandCoins} disabled={!maySellOnCredit} onClick={() => setStep('credit')}>
+            <Button
+              icon={HandCoins}
+              disabled={!maySellOnCredit || total <= 0}
+              onClick={() => setStep('credit')}
+            >
               {t('checkout.credit')} <span className="money">{money(total)}</span>
             </Button>
           </div>

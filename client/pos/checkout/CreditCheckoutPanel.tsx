@@ -1,9 +1,8 @@
-import { useQuery } from '@tanstack/react-query';
 import { ArrowLeft, Plus } from 'lucide-react';
 import { useState } from 'react';
 import { ContactModal } from '../../catalog/ContactModal.tsx';
+import { useChoices } from '../../shell/records/choices.ts';
 import type { Contact } from '../../shell/records/records.ts';
-import { request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../../shell/ui/Button.tsx';
 import { Field } from '../../shell/ui/Field.tsx';
@@ -20,16 +19,13 @@ interface CreditCheckoutPanelProps {
 export function CreditCheckoutPanel({ tab, onChange, onBack }: CreditCheckoutPanelProps) {
   const { t } = useTexts();
   const [isAdding, setAdding] = useState(false);
-  const clients = useQuery({
-    queryKey: ['/clients', 'dropdown'],
-    queryFn: async () => (await request<Contact[]>('/clients/dropdown/all')).data,
-  });
+  const clients = useChoices<Contact>('/clients');
   const choose = (selectedClientId: string) => onChange({ selectedClientId });
   const chosen = clients.data?.find(({ client_id }) => String(client_id) === tab.selectedClientId);
   return (
     <>
       <div className="line">
-        <IconButton autoFocus icon={ArrowLeft} label={t('checkout.back')} onClick={onBack} />
+        <IconButton icon={ArrowLeft} label={t('checkout.back')} onClick={onBack} />
       </div>
       {clients.error ? (
         <Failure

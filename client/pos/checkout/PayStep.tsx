@@ -44,7 +44,7 @@ export function PayStep({ tab, methods, bill, onChange, onBack }: PayStepProps) 
         change={Math.max(bill.change, roundMoney((handed ?? due) - due))}
       />
       <div className="line">
-        <IconButton autoFocus icon={ArrowLeft} label={t('checkout.back')} onClick={onBack} />
+        <IconButton icon={ArrowLeft} label={t('checkout.back')} onClick={onBack} />
         {mayDivide(tab) && (
           <Choice
             label={t('checkout.title')}

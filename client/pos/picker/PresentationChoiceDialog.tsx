@@ -19,7 +19,7 @@ export function PresentationChoiceDialog(props: PresentationChoiceDialogProps) {
   const money = useMoney();
   const unit = product.inventoryUnit?.symbol || product.unit || t('sale.units');
   return (
-    <Dialog title={t('sale.presentations')} isOpen onClose={onClose}>
+    <Dialog title={t('sale.presentations')} onClose={onClose}>
       <p className="note">{t('sale.presentationsNote', { name: product.name })}</p>
       {presentations.map(presentation => (
         <button

@@ -6,6 +6,7 @@ import { Empty, Failure, Skeleton } from '../../shell/ui/Signs.tsx';
 import { CategoryFilter } from './CategoryFilter.tsx';
 import { PickRow, type PickRowProps, Tile } from './pickerItems.tsx';
 import { useProductFilter } from './useProductFilter.ts';
+import './picker.css';
 
 const WAITING = Array.from({ length: 12 }, (_, index) => index);
 

@@ -16,7 +16,7 @@ export function ProductSheet({ onPick, onClose, ...shelf }: ProductSheetProps) {
     </>
   );
   return (
-    <Dialog className="picker" title={title} isOpen onClose={onClose}>
+    <Dialog className="picker" title={title} onClose={onClose}>
       <ProductPicker
         {...shelf}
         isCompact

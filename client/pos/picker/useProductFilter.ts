@@ -7,7 +7,7 @@ const BATCH = 60;
 
 /** The products of a place as somebody looks through them: by a word, by a category, further and further down. */
 export function useProductFilter(locationId: number | null | undefined) {
-  const shelf = useShelf(locationId ?? undefined);
+  const shelf = useShelf(locationId);
   const [typed, type] = useState('');
   const [category, choose] = useState('');
   const text = useDeferredValue(plainText(typed));

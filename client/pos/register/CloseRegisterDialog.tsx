@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { useForm } from 'react-hook-form';
-import { useChange } from '../../shell/records/lists.ts';
+import { useChange } from '../../shell/records/changes.ts';
 import { request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { TextField } from '../../shell/ui/Field.tsx';
@@ -13,6 +13,7 @@ import { CloseColumnSettings } from './CloseColumnSettings.tsx';
 import { type CloseColumn, readVisibleColumns, storeVisibleColumns } from './cashSession.ts';
 import type { SessionMethod, SessionSummary } from './register.ts';
 import { type ClosingValues, useCloseColumns } from './useCloseColumns.tsx';
+import './register.css';
 
 const SESSIONS = '/pos-cash/sessions';
 

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect } from 'react';
 import { useForm } from 'react-hook-form';
-import { useChange } from '../../shell/records/lists.ts';
+import { useChange } from '../../shell/records/changes.ts';
 import { request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { TextField } from '../../shell/ui/Field.tsx';
@@ -12,6 +12,7 @@ import { readAmount } from '../../shell/values/amounts.ts';
 import { useWayBack } from '../useWayBack.ts';
 import { groupRegistersForOpening, openingOf, type RegisterMethod } from './cashSession.ts';
 import { type OpeningValues, useOpenColumns } from './useOpenColumns.tsx';
+import './register.css';
 
 /**
  * Begins a turn at the counter with what lies in each register. Nothing can be sold before, so whoever does not open

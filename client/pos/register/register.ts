@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
+import { together } from '../../shell/records/lists.ts';
 import type { PaymentMethod, Terminal } from '../../shell/records/records.ts';
 import { request } from '../../shell/session/api.ts';
 
@@ -43,9 +44,18 @@ export function useCounter(terminalId: string) {
     },
     refetchOnWindowFocus: true,
   });
-  // The server tests every action itself; nobody is held up here because the question failed.
-  const may = (action: string) => access.data?.includes(action) ?? true;
-  /** Both the register and the rights are known, or cannot be. */
-  const isReady = register.isSuccess && !access.isPending;
-  return { terminal, register, session: register.data ?? undefined, may, isReady };
+  const session = register.data ?? undefined;
+  return {
+    /** Null when nobody will know where the counter stands. */
+    locationId: terminal.data?.location_id ?? (terminal.isError ? null : undefined),
+    /** None while no register is open. */
+    session,
+    methods: session?.methods ?? [],
+    // The server tests every action itself; nobody is held up here because the question failed.
+    may: (action: string) => access.data?.includes(action) ?? true,
+    /** What nobody can sell without. */
+    reading: together(terminal, register),
+    /** Whether the register and the rights are known. Rights that cannot be read hold nobody up. */
+    isReady: register.data !== undefined && !access.isPending,
+  };
 }

@@ -5,7 +5,7 @@ import type { Counter } from './register.ts';
 
 /** Leads to the opening or the closing of the register, as far as the user may. */
 export function useRegisterDoor(
-  { session, may, isReady }: Counter,
+  { session, may, isReady, reading }: Counter,
   onOpen: (door: 'opening' | 'closing') => void,
 ) {
   const { t } = useTexts();
@@ -17,6 +17,8 @@ export function useRegisterDoor(
     if (!session && may('session.open')) onOpen('opening');
   });
   return () => {
+    // It may be open already.
+    if (!isReady) return reading.refetch();
     if (may(session ? 'session.close' : 'session.open')) return onOpen(session ? 'closing' : 'opening');
     toastService.error(
       t(session ? 'sale.mayNotClose' : 'sale.mayNotOpen'),

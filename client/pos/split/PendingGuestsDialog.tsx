@@ -7,6 +7,7 @@ import type { PosTab } from '../account/posTab.ts';
 import { mainMethod, type Payment, settle } from '../checkout/payments.ts';
 import type { SessionMethod } from '../register/register.ts';
 import { guestBalance, markPendingGuestsPaid, pendingGuests, sharedLine } from './splitGuests.ts';
+import './split.css';
 
 interface PendingGuestsDialogProps {
   tab: PosTab;
@@ -38,7 +39,6 @@ export function PendingGuestsDialog(props: PendingGuestsDialogProps) {
     <Dialog
       className="reminder"
       title={t('splitBill.reminder')}
-      isOpen
       onClose={onClose}
       footer={
         <>

@@ -13,6 +13,7 @@ import type { SessionMethod } from '../register/register.ts';
 import { GuestPaymentDialog } from './GuestPaymentDialog.tsx';
 import { SplitGuestCard } from './SplitGuestCard.tsx';
 import { newGuest, pendingGuests, removeSplitGuest, type SplitGuest, sharedLine } from './splitGuests.ts';
+import './split.css';
 
 interface SplitGuestsDialogProps {
   tab: PosTab;
@@ -48,7 +49,6 @@ export function SplitGuestsDialog({ tab, methods, onChange, onClose }: SplitGues
   return (
     <Dialog
       title={t('splitBill.guests')}
-      isOpen
       onClose={onClose}
       footer={<Button onClick={onClose}>{t('common.close')}</Button>}
     >

@@ -2,7 +2,6 @@ import { SlidersHorizontal } from 'lucide-react';
 import { useState } from 'react';
 import { useTexts } from '../texts/useTexts.ts';
 import { Button } from '../ui/Button.tsx';
-import { classes } from '../ui/classes.ts';
 import { QueryFilterDialog } from './QueryFilterDialog.tsx';
 import { describeQueryFilterCount, describeQueryRule, fieldOf } from './queryFilter.ts';
 import type { QueryFilter } from './useQueryFilter.ts';
@@ -20,11 +19,7 @@ export function QueryFilterButton<Row>({ filter, title }: QueryFilterButtonProps
   const { length } = filter.active;
   return (
     <>
-      <Button
-        icon={SlidersHorizontal}
-        className={classes(length > 0 && 'soft')}
-        onClick={() => setOpen(true)}
-      >
+      <Button icon={SlidersHorizontal} kind={length > 0 ? 'soft' : undefined} onClick={() => setOpen(true)}>
         {describeQueryFilterCount(length, t)}
       </Button>
       {isOpen && <QueryFilterDialog filter={filter} title={title} onClose={() => setOpen(false)} />}

@@ -46,6 +46,7 @@ export function QueryFilterDialog<Row>({ filter, title, onClose }: QueryFilterDi
     <FormDialog
       title={title}
       submit={t('queryFilter.apply')}
+      record={filter.all}
       isBusy={false}
       onSubmit={submit}
       onClose={onClose}

@@ -59,7 +59,7 @@ export function QueryRuleRow<Row>(props: QueryRuleRowProps<Row>) {
         ))}
       </SelectField>
       <QueryRuleValue
-        rows={filter.rows}
+        rows={filter.all.data ?? []}
         field={field}
         rule={rule}
         isTried={isTried}

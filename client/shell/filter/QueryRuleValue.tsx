@@ -2,7 +2,7 @@ import { X } from 'lucide-react';
 import { useDeferredValue, useId, useMemo } from 'react';
 import { useTexts } from '../texts/useTexts.ts';
 import { Button } from '../ui/Button.tsx';
-import { AmountField, SelectField, TextField } from '../ui/Field.tsx';
+import { AmountField, NumberField, SelectField, TextField } from '../ui/Field.tsx';
 import { buildFieldOptions, isNumeric, type QueryField, type QueryRule, readBound } from './queryFilter.ts';
 
 interface QueryRuleValueProps<Row> {
@@ -26,12 +26,9 @@ export function QueryRuleValue<Row>(props: QueryRuleValueProps<Row>) {
 function Bounds<Row>({ field, rule, isTried, onChange }: QueryRuleValueProps<Row>) {
   const { t } = useTexts();
   const [from = '', to = ''] = rule.values;
-  const Input = field.type === 'money' ? AmountField : TextField;
+  const Input = field.type === 'money' ? AmountField : NumberField;
   const bound = (label: string, typed: string, change: (typed: string) => void) => (
     <Input
-      className="number"
-      inputMode="decimal"
-      autoComplete="off"
       label={label}
       placeholder={label}
       value={typed}

@@ -1,16 +1,21 @@
 import { useState } from 'react';
 import type { Reading } from '../records/lists.ts';
+import type { Language } from '../texts/language.ts';
+import { useTexts } from '../texts/useTexts.ts';
 import { activeQueryRules, matchesQueryRules, type QueryFields, type QueryRule } from './queryFilter.ts';
 
 /** The rules by which somebody narrows the rows that are on the device. */
 export function useQueryFilter<Row>(fields: QueryFields<Row>, all: Reading<Row[]>) {
-  const [rules, apply] = useState<readonly QueryRule[]>([]);
+  const { language } = useTexts();
+  const [applied, setApplied] = useState<{ rules: readonly QueryRule[]; language?: Language }>({ rules: [] });
+  // Rules ask for the words that the list shows, and another language has others.
+  const rules = applied.language === language ? applied.rules : [];
   const active = activeQueryRules(rules);
   return {
     fields,
-    rows: all.data ?? [],
+    all,
     rules,
-    apply,
+    apply: (rules: readonly QueryRule[]) => setApplied({ rules, language }),
     active,
     /** What a list shows in place of the server's pages, while there are rules. */
     among: active.length > 0 ? narrow(all, active, fields) : undefined,

@@ -1,8 +1,9 @@
 import { lazy, useEffect } from 'react';
 import { Navigate, Outlet, Route, Routes } from 'react-router';
+import { getFirstAccessiblePath, MENU } from '../menu.ts';
 import { ScreenPlace } from '../ScreenPlace.tsx';
 import { SCREENS } from '../screens.ts';
-import { getFirstAccessiblePath, MENU, usePermissions } from '../session/permissions.ts';
+import { usePermissions } from '../session/permissions.ts';
 import { logout, useSession } from '../session/session.ts';
 import { AppLayout } from './AppLayout.tsx';
 import { LaterScreen } from './LaterScreen.tsx';

@@ -30,8 +30,8 @@ import {
 import { useEffect, useState } from 'react';
 import { NavLink } from 'react-router';
 import icon from '../../../public/icon.svg';
+import { menuOf } from '../menu.ts';
 import { useSettings } from '../session/companySettings.ts';
-import { menuOf } from '../session/permissions.ts';
 import { logout, useSession } from '../session/session.ts';
 import { getClientVersion } from '../start/appVersion.ts';
 import { pictureAddress } from '../start/device.ts';

@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
 import { RequestError } from '../session/api.ts';
-import { type Details, DetailsList } from '../ui/DetailsDialog.tsx';
+import { type Details, DetailsList } from '../ui/DetailsList.tsx';
 import { Dialog } from '../ui/Dialog.tsx';
-import { Failure, Skeleton } from '../ui/Signs.tsx';
+import { Failure, SkeletonLines } from '../ui/Signs.tsx';
 import { useRecord } from './lists.ts';
 
 interface RecordDialogProps<Row> {
@@ -21,7 +21,7 @@ export function RecordDialog<Row>(props: RecordDialogProps<Row>) {
   const { data, error, isFetching, refetch } = useRecord<Row>(path, id);
   const isGone = error instanceof RequestError && error.status === 404;
   return (
-    <Dialog title={title} isOpen onClose={onClose}>
+    <Dialog title={title} onClose={onClose}>
       {data && (
         <>
           {pictureOf && <div className="portrait">{pictureOf(data)}</div>}
@@ -34,9 +34,7 @@ export function RecordDialog<Row>(props: RecordDialogProps<Row>) {
       )}
       {!data && !error && (
         <div className="details" aria-busy>
-          {['40%', '70%', '55%'].map(width => (
-            <Skeleton key={width} width={width} />
-          ))}
+          <SkeletonLines />
         </div>
       )}
     </Dialog>

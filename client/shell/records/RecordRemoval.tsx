@@ -1,7 +1,7 @@
 import { request } from '../session/api.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import { ConfirmationDialog } from '../ui/Dialog.tsx';
-import { useChange } from './lists.ts';
+import { useChange } from './changes.ts';
 
 interface RecordRemovalProps {
   path: string;
@@ -34,7 +34,6 @@ export function RecordRemoval({ path, id, name, texts, shownIn = [], onClose }: 
     <ConfirmationDialog
       title={texts.remove}
       action={t('common.delete')}
-      isOpen
       isBusy={removal.isPending}
       onClose={onClose}
       onConfirm={() => removal.mutate(undefined)}

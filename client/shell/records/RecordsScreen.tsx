@@ -6,7 +6,7 @@ import { useTexts } from '../texts/useTexts.ts';
 import { Button } from '../ui/Button.tsx';
 import type { Tone } from '../ui/classes.ts';
 import { type Column, DataTable } from '../ui/DataTable.tsx';
-import type { Details } from '../ui/DetailsDialog.tsx';
+import type { Details } from '../ui/DetailsList.tsx';
 import { ListCard, SearchBox } from '../ui/ListCard.tsx';
 import type { RowAction } from '../ui/RowActions.tsx';
 import { Empty } from '../ui/Signs.tsx';
@@ -18,7 +18,14 @@ import { RecordActions, type RecordDeed, RecordName } from './RecordRow.tsx';
 /** The texts that every kind of record has, under the same names. */
 export const recordTexts = (
   t: Translate,
-  section: 'products' | 'categories' | 'clients' | 'suppliers' | 'locations' | 'paymentMethods',
+  section:
+    | 'products'
+    | 'categories'
+    | 'clients'
+    | 'suppliers'
+    | 'locations'
+    | 'paymentMethods'
+    | 'posTerminals',
 ) => ({
   title: t(`${section}.title`),
   noun: t(`navigation.${section}`),

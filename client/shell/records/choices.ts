@@ -4,8 +4,10 @@ import { request } from '../session/api.ts';
 /** Where the records are that a field offers. */
 const ADDRESSES = {
   '/categories': '/categories/dropdown',
+  '/clients': '/clients/dropdown/all',
   '/locations': '/locations/dropdown/all',
   '/measurement-units': '/measurement-units',
+  '/payment-methods': '/payment-methods/dropdown',
   '/products': '/products/dropdown/all',
 };
 
@@ -14,4 +16,12 @@ export const useChoices = <Row>(path: keyof typeof ADDRESSES) =>
   useQuery({
     queryKey: [path, 'dropdown'],
     queryFn: async () => (await request<Row[]>(ADDRESSES[path])).data,
+    refetchOnWindowFocus: true,
   });
+
+/** The choices with what was chosen before: it may be switched off by now, or the choices not be read yet. */
+export const withStored = <Row>(
+  choices: readonly Row[] = [],
+  stored: readonly (Row | null | undefined)[],
+  key: keyof Row,
+) => [...new Map([...choices, ...stored].flatMap(row => (row ? [[row[key], row] as const] : []))).values()];

@@ -1,36 +1,37 @@
-import { keepPreviousData, useMutation, useQuery } from '@tanstack/react-query';
+import { keepPreviousData, useQuery } from '@tanstack/react-query';
 import { useEffect, useState } from 'react';
-import { toastService } from '../notifications.ts';
-import { queryClient } from '../queryClient.ts';
 import { request } from '../session/api.ts';
-import { useTexts } from '../texts/useTexts.ts';
 
 type Parameters = Record<string, string | number | boolean | null | undefined>;
 
 /** "/products?page=2", without what has no value. */
-export function withQuery(path: string, parameters: Parameters): string {
+function withQuery(path: string, parameters: Parameters): string {
   const given = Object.entries(parameters).filter(([, value]) => value !== undefined && value !== '');
   const query = new URLSearchParams(given.map(([name, value]) => [name, String(value)]));
   return given.length > 0 ? `${path}?${query}` : path;
 }
 
+const TYPING_PAUSE = 400;
+
 /** A search field whose text counts once nobody has typed for a moment. */
-export function useSearchField({ debounceMs = 400 } = {}) {
+export function useSearchField() {
   const [typed, type] = useState('');
   const [text, setText] = useState('');
   useEffect(() => {
-    const timer = setTimeout(() => setText(typed.trim()), debounceMs);
+    const timer = setTimeout(() => setText(typed.trim()), TYPING_PAUSE);
     return () => clearTimeout(timer);
-  }, [typed, debounceMs]);
+  }, [typed]);
   return { typed, type, text };
 }
 
-/** Something that is being read, as far as a list shows it. */
+/** Something that is being read. */
 export interface Reading<Data> {
   data: Data | undefined;
   error: Error | null;
   isPending: boolean;
   isFetching: boolean;
+  /** What is there answers an earlier question, until the next answer comes. */
+  isPlaceholderData?: boolean;
   refetch: () => unknown;
 }
 
@@ -121,50 +122,11 @@ export function useRecord<Row>(path: string, id: number | undefined) {
   });
 }
 
-/** How far something is that a form needs. */
-export interface Loading {
-  isSuccess: boolean;
-  error: Error | null;
-  isFetching: boolean;
-  refetch: () => unknown;
-}
-
 /** Several things that a form needs, as one. */
-export const together = (...parts: Loading[]): Loading => ({
-  isSuccess: parts.every(part => part.isSuccess),
+export const together = (...parts: Reading<unknown>[]): Reading<unknown> => ({
+  data: parts.every(part => part.data !== undefined) || undefined,
   error: parts.find(part => part.error)?.error ?? null,
+  isPending: parts.some(part => part.isPending),
   isFetching: parts.some(part => part.isFetching),
   refetch: () => Promise.all(parts.map(part => part.refetch())),
 });
-
-/** Everything that was read from the addresses is read again where it shows. */
-export const refresh = (...paths: string[]) =>
-  Promise.all(paths.map(path => queryClient.invalidateQueries({ queryKey: [path] })));
-
-interface ChangeOptions<Values, Saved> {
-  change: (values: Values) => Promise<{ data: Saved }>;
-  /** The addresses whose lists show the record. */
-  refreshes: string[];
-  done: string;
-  doneNote?: string | undefined;
-  /** What did not happen, when it was refused. */
-  failed?: string | undefined;
-  /** Says why it was refused; false leaves it to the server's words. */
-  onRefused?: ((reason: string) => boolean) | undefined;
-  onDone?: (saved: Saved) => void;
-}
-
-/** Stores something, says so, and lets every list show it. A refusal is told and changes nothing. */
-export function useChange<Values, Saved = unknown>(options: ChangeOptions<Values, Saved>) {
-  const { t } = useTexts();
-  return useMutation({
-    mutationFn: options.change,
-    onSuccess: async ({ data }) => {
-      toastService.success(options.done, options.doneNote);
-      options.onDone?.(data);
-      await refresh(...options.refreshes);
-    },
-    onError: ({ message }) =>
-      options.onRefused?.(message) || toastService.error(options.failed ?? t('common.error'), message),
-  });
-}

@@ -2,7 +2,8 @@ import { type DefaultValues, type FieldValues, useForm } from 'react-hook-form';
 import { request } from '../session/api.ts';
 import type { modals } from '../texts/es/modals.ts';
 import { useTexts } from '../texts/useTexts.ts';
-import { useChange, useRecord } from './lists.ts';
+import { useChange } from './changes.ts';
+import { useRecord } from './lists.ts';
 
 /** The records whose dialogs say the same things, each with its own words. */
 type RecordKind = Exclude<keyof typeof modals, 'stockMovement' | 'user' | 'profile' | 'changePassword'>;

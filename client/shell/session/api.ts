@@ -4,7 +4,7 @@ import { currentTexts } from '../texts/useTexts.ts';
 import { currentSession, forgetSession } from './session.ts';
 
 /** What the server answers. */
-export interface Envelope<Data> {
+interface Envelope<Data> {
   success: boolean;
   message: string;
   data: Data;
@@ -26,7 +26,6 @@ interface Options {
   method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
   /** Sent as JSON, unless it is a form. */
   body?: object;
-  signal?: AbortSignal;
 }
 
 /** Asks the server in the name of the signed-in user. */
@@ -36,8 +35,9 @@ export async function request<Data>(path: string, options: Options = {}): Promis
   try {
     return await send(path, options, { authorization: `Bearer ${session.token}` });
   } catch (error) {
-    if (error instanceof RequestError && error.status === 401) endSession(session.token);
-    throw error;
+    if (!(error instanceof RequestError && error.status === 401)) throw error;
+    endSession(session.token);
+    throw new RequestError(currentTexts().t('requests.sessionExpiredDesc'), 401);
   }
 }
 
@@ -45,31 +45,34 @@ export async function request<Data>(path: string, options: Options = {}): Promis
 export const requestPublicly = <Data>(path: string, options: Options = {}): Promise<Envelope<Data>> =>
   send(path, options);
 
-/** What the server says of its own trouble helps nobody at the counter. */
-const TECHNICAL = /^(Internal|Database|Error|Failed) /;
-
 async function send<Data>(
   path: string,
-  { method = 'GET', body, signal }: Options,
+  { method = 'GET', body }: Options,
   headers: Record<string, string> = {},
 ): Promise<Envelope<Data>> {
   const isForm = body instanceof FormData;
+  const response = await fetch(apiConfig.apiUrl + path, {
+    method,
+    headers: { ...(body && !isForm && { 'content-type': 'application/json' }), ...headers },
+    body: isForm ? body : JSON.stringify(body),
+  }).catch(failWithoutAnswer);
+  return readAnswer(response);
+}
+
+function failWithoutAnswer(): never {
+  throw new RequestError(currentTexts().t('requests.unreachable'));
+}
+
+/** What the server says of its own trouble helps nobody at the counter. */
+const TECHNICAL = /^(Internal|Database|Error|Failed) /;
+
+async function readAnswer<Data>(response: Response): Promise<Envelope<Data>> {
+  // Something in between may have answered with a page of its own, or the answer broke off.
+  const answer: Envelope<Data> | undefined = await response.json().catch(() => undefined);
+  if (response.ok && !answer) return failWithoutAnswer();
+  if (response.ok && answer?.success) return answer;
+  const { message = '' } = answer ?? {};
   const { t, explain } = currentTexts();
-  let response: Response;
-  try {
-    response = await fetch(apiConfig.apiUrl + path, {
-      method,
-      headers: { ...(body && !isForm && { 'content-type': 'application/json' }), ...headers },
-      body: isForm || !body ? (body as FormData | undefined) : JSON.stringify(body),
-      signal,
-    } as RequestInit);
-  } catch {
-    throw new RequestError(t('requests.unreachable'));
-  }
-  // A proxy in between may answer with a page.
-  const answer: Partial<Envelope<Data>> = await response.json().catch(() => ({}));
-  if (response.ok && answer.success !== false) return answer as Envelope<Data>;
-  const { message = '' } = answer;
   const isTechnical = response.status >= 500 && TECHNICAL.test(message);
   const reason = !isTechnical && explain(message);
   throw new RequestError(reason || t('requests.failed'), response.status);

@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
+import { getFirstAccessiblePath } from '../menu.ts';
 import { request } from './api.ts';
-import { getFirstAccessiblePath } from './permissions.ts';
 import { currentSession, forgetSession, type SignedInUser, updateUser } from './session.ts';
 
 /** Takes over what has changed of the user: a new role counts without a new sign-in. */

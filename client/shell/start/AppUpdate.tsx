@@ -1,7 +1,8 @@
 import { lazy, Suspense, useEffect, useState } from 'react';
 import { type AppVersionStatus, fetchAppVersionStatus } from './appVersion.ts';
 
-const AppUpdateDialog = lazy(() => import('./AppUpdateDialog.tsx'));
+// Nothing stands around this dialog: if its code did not arrive, all that is shown would go with it.
+const AppUpdateDialog = lazy(() => import('./AppUpdateDialog.tsx').catch(() => ({ default: () => <></> })));
 
 /** Looks once for a newer version. Nobody is told when that cannot be found out. */
 export function AppUpdate() {

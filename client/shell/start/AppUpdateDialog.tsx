@@ -22,7 +22,6 @@ export default function AppUpdateDialog({ status, onDismiss }: AppUpdateDialogPr
   return (
     <Dialog
       title={t(updateRequired ? 'appUpdate.required' : 'appUpdate.available')}
-      isOpen
       onClose={updateRequired ? undefined : onDismiss}
       footer={
         <>

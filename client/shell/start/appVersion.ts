@@ -19,7 +19,7 @@ export interface AppVersionStatus {
 
 export const getClientVersion = () => CLIENT_VERSION;
 
-export function getClientPlatform(): 'windows' | 'android' | 'web' {
+function getClientPlatform(): 'windows' | 'android' | 'web' {
   if (desktop()) return 'windows';
   return isPhoneApp() ? 'android' : 'web';
 }

@@ -1,5 +1,5 @@
 /** The desktop shell asks whether this window may show another terminal. */
-export interface TerminalSwitchRequest {
+interface TerminalSwitchRequest {
   requestId: string;
   from: { label: string };
   to: { label: string };
@@ -7,7 +7,7 @@ export interface TerminalSwitchRequest {
 }
 
 /** What the desktop shell offers to the page. Every group may be missing. */
-export interface DesktopBridge {
+interface DesktopBridge {
   update?: {
     downloadAndInstall(update: { downloadUrl: string; version: string }): Promise<unknown>;
   };

@@ -32,7 +32,7 @@ let isStartRequested = false;
 let retries: ReturnType<typeof setInterval> | undefined;
 
 /** Whether this call has asked the runtime to start the server. */
-export function startEmbeddedServer(): boolean {
+function startEmbeddedServer(): boolean {
   if (isStartRequested || !window.nodejs) return false;
   isStartRequested = true;
   const entry = getEmbeddedServerEntry();

@@ -9,7 +9,7 @@ const TRIES_OF_REMOTE_SERVER = 22;
 const SCALE_OF_OWN_SERVER = 82;
 const LATE_START = 55;
 
-export interface ServerReadiness {
+interface ServerReadiness {
   state: 'checking' | 'ready' | 'failed';
   progress: number;
   status: TextKey;

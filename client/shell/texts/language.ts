@@ -6,7 +6,7 @@ export type Language = 'es' | 'en';
 const languageStorageKeys = ['language', 'lang'];
 
 /** The language of codes such as "es-CO" or "EN_gb"; none for one that the client does not speak. */
-export function normalizeLanguage(code: string | null): Language | undefined {
+function normalizeLanguage(code: string | null): Language | undefined {
   const [language] = (code ?? '').trim().toLowerCase().split(/[-_]/);
   return language === 'es' || language === 'en' ? language : undefined;
 }

@@ -13,10 +13,23 @@ export type TextKey = Path<Dictionary>;
 
 export type Translate = (key: TextKey, values?: Record<string, string | number | null | undefined>) => string;
 
+const PLACES = /{{(\w+)}}/g;
+
+const fill = (text: string, values: Parameters<Translate>[1] = {}) =>
+  text.replace(PLACES, (_, name) => String(values[name] ?? ''));
+
 /** Finds texts and puts the values in their places: {{name}}. */
 export function translator(dictionary: object): Translate {
-  return (key, values = {}) =>
-    (find(dictionary, key) ?? key).replace(/{{(\w+)}}/g, (_, name) => String(values[name] ?? ''));
+  return (key, values) => fill(find(dictionary, key) ?? key, values);
+}
+
+/** A message in other words, where they are known. What stands in its places is taken over. */
+export function reword(message: string, known: Record<string, string> = {}): string {
+  for (const [pattern, words] of Object.entries(known)) {
+    const found = new RegExp(`^${pattern.replace('.', '\\.').replace(PLACES, '(?<$1>.+)')}$`).exec(message);
+    if (found) return fill(words, found.groups);
+  }
+  return message;
 }
 
 export function find(dictionary: object, path: string): string | undefined {

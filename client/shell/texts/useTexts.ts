@@ -1,7 +1,7 @@
 import { createStore } from '../store.ts';
 import * as spanishEntrance from './es/entrance.ts';
 import { type Language, persistLanguage } from './language.ts';
-import { type Dictionary, type Translate, translator } from './translator.ts';
+import { type Dictionary, reword, type Translate, translator } from './translator.ts';
 
 interface Volumes {
   entrance: () => Promise<typeof spanishEntrance>;
@@ -14,7 +14,7 @@ const volumes: Record<Language, Volumes> = {
   en: { entrance: () => import('./en/entrance.ts'), shop: () => import('./en/shop.ts') },
 };
 
-export interface Texts {
+interface Texts {
   t: Translate;
   /** A message of the server in the user's language, where the client knows it. */
   explain: (message: string) => string;
@@ -23,7 +23,7 @@ export interface Texts {
 
 const textsOf = (dictionary: Partial<Dictionary>, language: Language): Texts => ({
   t: translator(dictionary),
-  explain: message => dictionary.serverMessages?.[message] ?? message,
+  explain: message => reword(message, dictionary.serverMessages),
   language,
 });
 

@@ -3,6 +3,8 @@ import type { Reading } from '../records/lists.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import { classes, type Tone } from './classes.ts';
 import { Failure, Skeleton } from './Signs.tsx';
+import { useDrawnRows } from './useDrawnRows.tsx';
+import './lists.css';
 
 export interface Column<Row> {
   title: string;
@@ -27,33 +29,37 @@ interface DataTableProps<Row> {
 
 /** A list from the server in any state: on its way, failed, empty or full. */
 export function DataTable<Row>({ query, columns, keyOf, toneOf, empty }: DataTableProps<Row>) {
-  const { data, error, isFetching, refetch } = query;
+  const { data, error, isFetching, isPlaceholderData, refetch } = query;
+  const { drawn, end } = useDrawnRows(data);
   if (!data && error)
     return <Failure message={error.message} isRetrying={isFetching} onRetry={() => refetch()} />;
   if (data?.length === 0) return empty;
   return (
-    <table className="table" aria-busy={!data}>
-      <thead>
-        <tr>
-          {columns.map(column => (
-            <th key={column.title} className={classOf(column)}>
-              {column.title}
-            </th>
-          ))}
-        </tr>
-      </thead>
-      <tbody>
-        {data?.map(row => (
-          <tr key={keyOf(row)} className={toneOf?.(row)}>
+    <>
+      <table className="table" aria-busy={!data || isPlaceholderData}>
+        <thead>
+          <tr>
             {columns.map(column => (
-              <td key={column.title} className={classOf(column)}>
-                {column.cell(row)}
-              </td>
+              <th key={column.title} className={classOf(column)}>
+                {column.title}
+              </th>
             ))}
           </tr>
-        )) ?? <WaitingRows columns={columns} />}
-      </tbody>
-    </table>
+        </thead>
+        <tbody>
+          {drawn?.map(row => (
+            <tr key={keyOf(row)} className={toneOf?.(row)}>
+              {columns.map(column => (
+                <td key={column.title} className={classOf(column)}>
+                  {column.cell(row)}
+                </td>
+              ))}
+            </tr>
+          )) ?? <WaitingRows columns={columns} />}
+        </tbody>
+      </table>
+      {end}
+    </>
   );
 }
 

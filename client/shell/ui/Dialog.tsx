@@ -1,13 +1,12 @@
 import { X } from 'lucide-react';
 import { AlertDialog as Alert, Dialog as Window } from 'radix-ui';
-import { type ReactNode, useRef } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import { useTexts } from '../texts/useTexts.ts';
 import { Button, IconButton } from './Button.tsx';
 import { classes } from './classes.ts';
 
 interface DialogProps {
   title: ReactNode;
-  isOpen: boolean;
   /** Without it nobody can pass the dialog over. */
   onClose?: (() => void) | undefined;
   children: ReactNode;
@@ -34,35 +33,36 @@ function giveFocusBack(opener: Element | null) {
 function useFocusReturn() {
   // Taken down at once: a field of the dialog may grab the focus, or the dialog before it go and leave it nowhere.
   const opener = useRef(document.activeElement);
-  return {
-    onOpenAutoFocus: () => {
-      if (document.activeElement !== document.body) opener.current = document.activeElement;
-    },
-    onCloseAutoFocus: (event: Event) => {
-      event.preventDefault();
-      openers.set(event.target as Element, opener.current);
-      giveFocusBack(opener.current);
-    },
+  return (event: Event) => {
+    event.preventDefault();
+    openers.set(event.target as Element, opener.current);
+    giveFocusBack(opener.current);
   };
 }
+
+/** How long the second press of a double one may take, which is no wish to leave what the first has opened. */
+const DOUBLE_PRESS = 400;
 
 /** Whoever closes a notification is not done with the dialog below it. */
 const isNotification = ({ target }: Event) => target instanceof Element && target.closest('.toast') !== null;
 
+/** Open for as long as it is there. */
 export function Dialog(props: DialogProps) {
-  const { title, isOpen, onClose, children, footer, isSheet, isFirm, className } = props;
+  const { title, onClose, children, footer, isSheet, isFirm, className } = props;
   const { t } = useTexts();
-  const focusReturn = useFocusReturn();
+  const returnFocus = useFocusReturn();
+  const [openedAt] = useState(Date.now);
+  const keepsOpen = (event: Event) => isFirm || isNotification(event) || Date.now() - openedAt < DOUBLE_PRESS;
   return (
-    <Window.Root open={isOpen} onOpenChange={open => open || onClose?.()}>
+    <Window.Root open onOpenChange={() => onClose?.()}>
       <Window.Portal>
         <Window.Overlay className="backdrop" />
         <Window.Content
           className={classes('dialog', isSheet && 'sheet', className)}
           aria-describedby={undefined}
           onEscapeKeyDown={event => isFirm && event.preventDefault()}
-          onInteractOutside={event => (isFirm || isNotification(event)) && event.preventDefault()}
-          {...focusReturn}
+          onInteractOutside={event => keepsOpen(event) && event.preventDefault()}
+          onCloseAutoFocus={returnFocus}
         >
           <header>
             <Window.Title className="title">{title}</Window.Title>
@@ -86,7 +86,6 @@ interface ConfirmationDialogProps {
   children: ReactNode;
   /** The deed itself, as in "Delete". */
   action: string;
-  isOpen: boolean;
   isBusy?: boolean;
   onConfirm: () => void;
   onClose: () => void;
@@ -97,18 +96,17 @@ export function ConfirmationDialog({
   title,
   children,
   action,
-  isOpen,
   isBusy,
   onConfirm,
   onClose,
 }: ConfirmationDialogProps) {
   const { t } = useTexts();
-  const focusReturn = useFocusReturn();
+  const returnFocus = useFocusReturn();
   return (
-    <Alert.Root open={isOpen} onOpenChange={open => open || isBusy || onClose()}>
+    <Alert.Root open onOpenChange={() => isBusy || onClose()}>
       <Alert.Portal>
         <Alert.Overlay className="backdrop" />
-        <Alert.Content className="dialog" {...focusReturn}>
+        <Alert.Content className="dialog" onCloseAutoFocus={returnFocus}>
           <header>
             <Alert.Title className="title">{title}</Alert.Title>
           </header>

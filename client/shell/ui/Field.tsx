@@ -72,19 +72,15 @@ export function TextField({
   );
 }
 
+/** A number, typed as people write it. */
+export const NumberField = (props: TextFieldProps) => (
+  <TextField className="number" inputMode="decimal" autoComplete="off" {...props} />
+);
+
 /** Money, typed as people write it: `readAmount` says what it means. */
-export function AmountField(props: TextFieldProps) {
-  return (
-    <TextField
-      className="number"
-      inputMode="decimal"
-      autoComplete="off"
-      before={<span>$</span>}
-      placeholder="0"
-      {...props}
-    />
-  );
-}
+export const AmountField = (props: TextFieldProps) => (
+  <NumberField before={<span>$</span>} placeholder="0" {...props} />
+);
 
 export function TextArea({
   label,

@@ -1,15 +1,18 @@
-import { type FormEvent, type ReactNode, useId } from 'react';
-import type { Loading } from '../records/lists.ts';
+import { type FormEvent, type ReactNode, useEffect, useId, useRef } from 'react';
+import type { Reading } from '../records/lists.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import { Button } from './Button.tsx';
+import type { Tone } from './classes.ts';
 import { Dialog } from './Dialog.tsx';
-import { Failure, Skeleton } from './Signs.tsx';
+import { Failure, SkeletonLines } from './Signs.tsx';
 
 interface FormDialogProps {
   title: string;
   note?: string;
   /** What the button says that stores the form. */
   submit: string;
+  /** Says that storing it does harm. */
+  tone?: Tone | undefined;
   isBusy: boolean;
   /** False while there is nothing yet that could be stored. */
   isReady?: boolean;
@@ -20,28 +23,45 @@ interface FormDialogProps {
   isFirm?: boolean;
   className?: string;
   /** The record that the form changes. Until it has been read, nothing can be stored. */
-  record?: Loading | undefined;
+  record?: Reading<unknown> | undefined;
   children: ReactNode;
+}
+
+/**
+ * Whoever opens a form wants to write, and the close button before it would take the first key. Fingers press the
+ * field that they want: a keyboard on the screen would move it away.
+ */
+export function useFocusOnFields(areThere: boolean) {
+  const form = useRef<HTMLFormElement>(null);
+  useEffect(() => {
+    const hasKeys = matchMedia('(pointer: fine)').matches;
+    if (!areThere || !hasKeys || form.current?.contains(document.activeElement)) return;
+    form.current
+      ?.querySelector<HTMLElement>(':is(input:not([type=radio]), select, textarea):enabled')
+      ?.focus();
+  }, [areThere]);
+  return form;
 }
 
 /** A form in a dialog, for a new record or for one that is there. */
 export function FormDialog(props: FormDialogProps) {
-  const { title, note, submit, isBusy, isReady = true, onSubmit, onClose, wayOut, record, children } = props;
+  const { title, note, submit, tone, isBusy, isReady = true } = props;
+  const { onSubmit, onClose, wayOut, record, children } = props;
   const { t } = useTexts();
   const form = useId();
-  const isLoaded = !record || record.isSuccess;
-  const maySend = isLoaded && isReady && !isBusy;
+  const isLoaded = !record || record.data !== undefined;
+  const canBeStored = isLoaded && isReady;
+  const fields = useFocusOnFields(isLoaded);
   const close = () => isBusy || onClose();
   const send = (event: FormEvent) => {
     event.preventDefault();
     // A dialog may stand inside the form of another one.
     event.stopPropagation();
-    if (maySend) onSubmit();
+    if (canBeStored && !isBusy) onSubmit();
   };
   return (
     <Dialog
       title={title}
-      isOpen
       onClose={wayOut ? undefined : close}
       isFirm={props.isFirm}
       className={props.className}
@@ -50,22 +70,29 @@ export function FormDialog(props: FormDialogProps) {
           <Button onClick={close} disabled={isBusy}>
             {wayOut ?? t('common.cancel')}
           </Button>
-          <Button kind="primary" type="submit" form={form} isBusy={isBusy} disabled={!isLoaded || !isReady}>
+          <Button
+            kind="primary"
+            tone={tone}
+            type="submit"
+            form={form}
+            isBusy={isBusy}
+            disabled={!canBeStored}
+          >
             {submit}
           </Button>
         </>
       }
     >
-      {record?.error ? (
+      {!isLoaded && record.error ? (
         <Failure
           message={record.error.message}
           isRetrying={record.isFetching}
           onRetry={() => record.refetch()}
         />
       ) : (
-        <form id={form} className="form" onSubmit={send} noValidate>
+        <form ref={fields} id={form} className="form" onSubmit={send} noValidate>
           {note && <p className="note whole">{note}</p>}
-          {isLoaded ? children : ['40%', '70%', '55%'].map(width => <Skeleton key={width} width={width} />)}
+          {isLoaded ? children : <SkeletonLines />}
         </form>
       )}
     </Dialog>

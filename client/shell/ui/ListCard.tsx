@@ -5,6 +5,7 @@ import { useTexts } from '../texts/useTexts.ts';
 import { formatQuantity } from '../values/formatting.ts';
 import { IconButton } from './Button.tsx';
 import { ResponsivePagination } from './ResponsivePagination.tsx';
+import './lists.css';
 
 interface SearchBoxProps {
   search: { typed: string; type: (text: string) => void };

@@ -49,7 +49,7 @@ export function Empty({ icon: Icon, title, children, action }: EmptyProps) {
 
 interface FailureProps {
   /** What went wrong, in the user's language. */
-  message?: string | undefined;
+  message: string;
   isRetrying?: boolean;
   onRetry: () => void;
 }
@@ -61,7 +61,7 @@ export function Failure({ message, isRetrying, onRetry }: FailureProps) {
     <div className="empty bad" role="alert">
       <CloudOff aria-hidden className="large" />
       <h2>{t('controls.failed')}</h2>
-      <p className="note">{message || t('controls.failedNote')}</p>
+      <p className="note">{message}</p>
       <Button isBusy={isRetrying} onClick={onRetry}>
         {t('controls.retry')}
       </Button>
@@ -71,3 +71,6 @@ export function Failure({ message, isRetrying, onRetry }: FailureProps) {
 
 /** The shape of what will come. */
 export const Skeleton = ({ width }: { width: string }) => <span className="skeleton" style={{ width }} />;
+
+/** The shape of a record that will come. */
+export const SkeletonLines = () => ['40%', '70%', '55%'].map(width => <Skeleton key={width} width={width} />);

@@ -16,6 +16,9 @@ export function readAmount(text: string): number | undefined {
   return Number(digits.replace(',', '.'));
 }
 
+/** Whether something was typed that means no amount. */
+export const isUnreadable = (text: string) => text.trim() !== '' && readAmount(text) === undefined;
+
 /** A quantity that somebody typed. A single mark stands before its decimals: 1.500 is one and a half. */
 export function readQuantity(text: string): number | undefined {
   const typed = text.trim();

@@ -46,7 +46,6 @@ export const common: typeof es.common = {
 
 export const controls: typeof es.controls = {
   failed: 'We could not load the data',
-  failedNote: 'The server of the shop does not answer. What you typed is still here.',
   retry: 'Try again',
   pages: 'Pages',
   closeNotification: 'Close notification',

@@ -82,6 +82,7 @@ export const terminalForm: typeof es.terminalForm = {
   registerName: 'Register name *',
   registerNamePlaceholder: 'E.g. Cash register',
   registerNameRequired: 'The register name is required',
+  registerNameTwice: 'Another register already has this name',
   registerCode: 'Code',
   registerCodePlaceholder: 'E.g. REG-01',
   registerActive: 'Active',

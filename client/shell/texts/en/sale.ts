@@ -31,6 +31,8 @@ export const sale: typeof es.sale = {
   invoice: 'Invoice number: {{invoice}}',
   unknown: 'We do not know whether the sale was saved',
   unknownNote: 'The answer was lost. Send the sale again: it will not be charged twice.',
+  notKept: 'The device did not keep the change',
+  notKeptNote: 'It has no room, or does not allow data to be kept. Nothing was sent or charged.',
   mayNotOpen: 'You cannot open the register',
   mayNotOpenNote: 'Your user may not open the register of this terminal.',
   mayNotClose: 'You cannot close the register',
@@ -42,6 +44,7 @@ export const sale: typeof es.sale = {
   presentationNeeds: 'The presentation needs {{needed}} units, and there are only {{limit}}.',
   quantityNeeds: 'This quantity needs {{needed}} units, and there are only {{limit}}.',
   keepsUnits: 'Units cannot be taken out',
+  mayNotDecrease: 'Your user may not take units away at this terminal.',
   keepsMinimum: 'This reopened sale keeps at least {{count}} unit(s). You can only add more.',
   keepsLine:
     'This product belongs to the reopened sale. You can add units, but not remove the original ones.',

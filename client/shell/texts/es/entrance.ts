@@ -46,7 +46,6 @@ export const common = {
 
 export const controls = {
   failed: 'No pudimos cargar los datos',
-  failedNote: 'El servidor de la tienda no responde. Lo que escribiste sigue aquí.',
   retry: 'Intentar de nuevo',
   pages: 'Páginas',
   closeNotification: 'Cerrar notificacion',
@@ -294,6 +293,12 @@ export const serverMessages: Record<string, string> = {
   'User email is not linked to the selected company': 'El correo no pertenece a la empresa elegida',
   'Password recovery email is not configured': 'El correo de recuperación no está configurado',
   Forbidden: 'No tienes permiso para hacer esto',
+  'Insufficient stock for {{name}}. Available quantity: {{count}}':
+    'No hay suficiente de {{name}}. Cantidad disponible: {{count}}',
+  'Presentation "{{name}}" only allows whole quantities': '{{name}} solo se vende en cantidades enteras',
+  'Quantity for "{{name}}" must use increments of {{step}}': '{{name}} se vende de {{step}} en {{step}}',
+  'Product not found: {{id}}': 'Un producto de la cuenta ya no está en el catálogo',
+  'Presentation not found for product: {{id}}': 'Una presentación de la cuenta ya no está en el catálogo',
 };
 
 export const appUpdate = {

@@ -80,6 +80,7 @@ export const terminalForm = {
   registerName: 'Nombre de caja *',
   registerNamePlaceholder: 'Ej. Caja efectivo',
   registerNameRequired: 'El nombre de la caja es obligatorio',
+  registerNameTwice: 'Otra caja ya tiene este nombre',
   registerCode: 'Código',
   registerCodePlaceholder: 'Ej. CAJA-01',
   registerActive: 'Activa',

@@ -29,6 +29,8 @@ export const sale = {
   invoice: 'Número de factura: {{invoice}}',
   unknown: 'No sabemos si la venta quedó guardada',
   unknownNote: 'La respuesta se perdió. Envía la venta de nuevo: no se cobrará dos veces.',
+  notKept: 'El dispositivo no guardó el cambio',
+  notKeptNote: 'No tiene espacio o no deja guardar datos. Nada se envió ni se cobró.',
   mayNotOpen: 'No puedes abrir caja',
   mayNotOpenNote: 'Tu usuario no tiene permiso para abrir caja en esta terminal.',
   mayNotClose: 'No puedes cerrar caja',
@@ -40,6 +42,7 @@ export const sale = {
   presentationNeeds: 'La presentación requiere {{needed}} unidades y solo hay {{limit}}.',
   quantityNeeds: 'Esta cantidad requiere {{needed}} unidades y solo hay {{limit}}.',
   keepsUnits: 'No se puede quitar unidades',
+  mayNotDecrease: 'Tu usuario no tiene permiso para quitar unidades en esta terminal.',
   keepsMinimum: 'Esta venta restaurada conserva mínimo {{count}} unidad(es). Solo puedes adicionar.',
   keepsLine:
     'Este producto pertenece a la venta restaurada. Puedes adicionar más unidades, pero no eliminar las originales.',

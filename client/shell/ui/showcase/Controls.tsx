@@ -4,7 +4,7 @@ import { useTexts } from '../../texts/useTexts.ts';
 import { readAmount } from '../../values/amounts.ts';
 import { Button, IconButton } from '../Button.tsx';
 import { Check, Choice, Switch } from '../Choices.tsx';
-import { AmountField, SelectField, TextArea, TextField } from '../Field.tsx';
+import { AmountField, NumberField, SelectField, TextArea, TextField } from '../Field.tsx';
 import { type FieldColumn, FieldTable, namesOf } from '../FieldTable.tsx';
 import { Badge, Notice, Skeleton } from '../Signs.tsx';
 import { Specimen } from './Specimen.tsx';
@@ -49,13 +49,7 @@ export function Fields() {
           <option>Unidad (und)</option>
         </SelectField>
         <Cost />
-        <TextField
-          className="number"
-          label="Cantidad"
-          inputMode="decimal"
-          defaultValue="1,250"
-          after={<span>kg</span>}
-        />
+        <NumberField label="Cantidad" defaultValue="1,250" after={<span>kg</span>} />
         <AmountField label="Precio fijo" defaultValue="9800" disabled after={<Lock aria-hidden />} />
         <TextArea label="Notas" placeholder="Descripcion corta, presentacion o datos internos." />
       </div>

@@ -94,15 +94,11 @@ export function Lists() {
         >
           <DataTable query={filter.among ?? clients} {...table} />
         </ListCard>
-        <ConfirmationDialog
-          title="Eliminar Cliente"
-          action="Eliminar"
-          isOpen={chosen !== undefined}
-          onConfirm={close}
-          onClose={close}
-        >
-          ¿Seguro que quieres eliminar <strong>{chosen}</strong>?
-        </ConfirmationDialog>
+        {chosen && (
+          <ConfirmationDialog title="Eliminar Cliente" action="Eliminar" onConfirm={close} onClose={close}>
+            ¿Seguro que quieres eliminar <strong>{chosen}</strong>?
+          </ConfirmationDialog>
+        )}
       </div>
       <section className="card">
         <DataTable query={{ ...reading, data: [] }} {...table} />

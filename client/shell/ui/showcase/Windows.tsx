@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { toastService } from '../../notifications.ts';
 import { Button } from '../Button.tsx';
-import { DetailsDialog } from '../DetailsDialog.tsx';
+import { DetailsList } from '../DetailsList.tsx';
 import { ConfirmationDialog, Dialog } from '../Dialog.tsx';
 import { AmountField, TextField } from '../Field.tsx';
 import { FormDialog } from '../FormDialog.tsx';
@@ -35,20 +35,20 @@ export function Windows() {
           <AmountField label="Precio de venta" />
         </FormDialog>
       )}
-      <ConfirmationDialog
-        title="Eliminar Producto"
-        action="Eliminar"
-        isOpen={opened === 'confirmation'}
-        onConfirm={close}
-        onClose={close}
-      >
-        ¿Seguro que quieres eliminar <strong>Panela redonda 500 g</strong>?
-      </ConfirmationDialog>
-      <Dialog title="Venta #1042" isOpen={opened === 'sheet'} isSheet onClose={close}>
-        Arroz blanco 1 kg
-      </Dialog>
+      {opened === 'confirmation' && (
+        <ConfirmationDialog title="Eliminar Producto" action="Eliminar" onConfirm={close} onClose={close}>
+          ¿Seguro que quieres eliminar <strong>Panela redonda 500 g</strong>?
+        </ConfirmationDialog>
+      )}
+      {opened === 'sheet' && (
+        <Dialog title="Venta #1042" isSheet onClose={close}>
+          Arroz blanco 1 kg
+        </Dialog>
+      )}
       {opened === 'details' && (
-        <DetailsDialog title="Cliente" details={[['Nombre', 'Ana Lucía Benavides']]} onClose={close} />
+        <Dialog title="Cliente" onClose={close}>
+          <DetailsList details={[['Nombre', 'Ana Lucía Benavides']]} />
+        </Dialog>
       )}
     </Specimen>
   );

@@ -1,0 +1,40 @@
+import { useState } from 'react';
+import { flushSync } from 'react-dom';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { writeQuantity } from '../../shell/values/amounts.ts';
+import { type CartLine, isVolumeLine, readLineQuantity } from './cart.ts';
+
+interface QuantityFieldProps {
+  line: CartLine;
+  isDisabled: boolean;
+  onChange: (quantity: number) => void;
+}
+
+/** A typed quantity counts once the field is left, or with Enter: "12" is no "1" on its way. */
+export function QuantityField({ line, isDisabled, onChange }: QuantityFieldProps) {
+  const { t } = useTexts();
+  /** None while the field shows the quantity of the line. */
+  const [typed, type] = useState<string>();
+  const settle = () => {
+    const quantity = readLineQuantity(line, typed ?? '');
+    type(undefined);
+    if (quantity !== undefined && quantity !== line.quantity) onChange(quantity);
+  };
+  return (
+    <input
+      aria-label={t('sale.quantity')}
+      inputMode={isVolumeLine(line) ? 'decimal' : 'numeric'}
+      disabled={isDisabled}
+      value={typed ?? writeQuantity(line.quantity)}
+      onChange={event => type(event.target.value)}
+      onFocus={event => event.target.select()}
+      onBlur={settle}
+      onKeyDown={event => {
+        if (event.key !== 'Enter') return;
+        flushSync(settle);
+        // Another number takes the place of this one.
+        event.currentTarget.select();
+      }}
+    />
+  );
+}

@@ -1,0 +1,31 @@
+import { useState } from 'react';
+import type { Presentation, Product } from '../shell/records/records.ts';
+import type { PosTab } from './account/posTab.ts';
+import type { CartLine } from './cart/cart.ts';
+
+/** What can open over the counter. */
+export type OpenDialog =
+  | { dialog: 'opening' | 'closing' | 'checkout' | 'products' }
+  | { dialog: 'presentations'; product: Product; presentations: Presentation[] }
+  | { dialog: 'volume' | 'split'; line: CartLine }
+  | { dialog: 'receipt'; saleId: number };
+
+/**
+ * The dialog over the counter, one at a time. It goes when another window has ended what it is about: it would
+ * otherwise charge the account that comes in front next.
+ */
+export function useOpenDialog(account: PosTab, isRegisterOpen: boolean) {
+  const [opened, setOpened] = useState<{ open: OpenDialog; accountId: string }>();
+  const isOver = ({ open, accountId }: NonNullable<typeof opened>) => {
+    if (open.dialog === 'receipt') return false;
+    if (open.dialog === 'opening') return isRegisterOpen;
+    if (open.dialog === 'closing') return !isRegisterOpen;
+    return accountId !== account.id || account.attempt !== undefined;
+  };
+  if (opened && isOver(opened)) setOpened(undefined);
+  return {
+    open: opened?.open,
+    show: (open: OpenDialog) => setOpened({ open, accountId: account.id }),
+    close: () => setOpened(undefined),
+  };
+}
