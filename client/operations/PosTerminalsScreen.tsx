@@ -42,9 +42,7 @@ export default function PosTerminalsScreen() {
       action={addButton}
       tools={<SearchBox search={list.search} label={t('posTerminals.searchPlaceholder')} />}
     >
-      {!rows.data && rows.error && (
-        <Failure message={rows.error.message} isRetrying={rows.isFetching} onRetry={() => rows.refetch()} />
-      )}
+      {!rows.data && rows.error && <Failure of={rows} />}
       {rows.data?.length === 0 && (
         <Empty
           icon={MonitorSmartphone}

@@ -95,13 +95,7 @@ export default function PosSaleScreen() {
         above={
           <>
             {showsTabs && <SaleTabBar {...tabs} />}
-            {reading.error && !reading.data && (
-              <Failure
-                message={reading.error.message}
-                isRetrying={reading.isFetching}
-                onRetry={() => reading.refetch()}
-              />
-            )}
+            {reading.error && !reading.data && <Failure of={reading} />}
           </>
         }
       >

@@ -30,9 +30,11 @@ function ScreenFailure() {
     <section className="card">
       <h1 className="unseen">{t('common.error')}</h1>
       <Failure
-        message={t('common.unexpectedError')}
-        isRetrying={retry.isPending}
-        onRetry={() => retry.mutate()}
+        of={{
+          error: { message: t('common.unexpectedError') },
+          isFetching: retry.isPending,
+          refetch: retry.mutate,
+        }}
       />
     </section>
   );

@@ -1,11 +1,10 @@
-import { useQuery } from '@tanstack/react-query';
 import { ArrowLeft, ReceiptText } from 'lucide-react';
 import { useEffect } from 'react';
 import { useNavigate, useParams } from 'react-router';
 import { saleScreenAddress } from '../../operations/openSaleScreen.ts';
 import { toastService } from '../../shell/notifications.ts';
+import { useRecord } from '../../shell/records/lists.ts';
 import type { PosSale } from '../../shell/records/records.ts';
-import { request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Empty } from '../../shell/ui/Signs.tsx';
@@ -15,14 +14,10 @@ const SALES = '/pos-orders';
 
 /** Leads a saved sale to the screen that sells, where it is changed. */
 export default function EditPosSaleScreen() {
-  const { id = '' } = useParams();
+  const { id } = useParams();
   const { t } = useTexts();
   const navigate = useNavigate();
-  const { data: sale, isError } = useQuery({
-    queryKey: ['/pos-sales', 'one', id],
-    queryFn: async () => (await request<PosSale>(`/pos-sales/${id}`)).data,
-    gcTime: 0,
-  });
+  const { data: sale, isError } = useRecord<PosSale>('/pos-sales', Number(id));
 
   useEffect(() => {
     const refuse = (reason: 'failed' | 'noTerminal' | 'noItems') => {

@@ -28,11 +28,7 @@ export function CreditCheckoutPanel({ tab, onChange, onBack }: CreditCheckoutPan
         <IconButton icon={ArrowLeft} label={t('checkout.back')} onClick={onBack} />
       </div>
       {clients.error ? (
-        <Failure
-          message={clients.error.message}
-          isRetrying={clients.isFetching}
-          onRetry={() => clients.refetch()}
-        />
+        <Failure of={clients} />
       ) : (
         <Field
           label={t('checkout.client')}

@@ -29,13 +29,7 @@ export function ProductPicker({ locationId, isCompact = false, isDisabled, onPic
         <CategoryFilter {...filter} isCompact={isCompact} />
       </div>
       {locationId === null && <Empty icon={Package} title={t('productPicker.noLocation')} />}
-      {shelf.error && !found && (
-        <Failure
-          message={shelf.error.message}
-          isRetrying={shelf.isFetching}
-          onRetry={() => shelf.refetch()}
-        />
-      )}
+      {shelf.error && !found && <Failure of={shelf} />}
       {found?.length === 0 && (
         <Empty icon={Package} title={t('productPicker.none')}>
           {!isNarrowed && t('productPicker.noneNote')}

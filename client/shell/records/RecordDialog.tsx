@@ -18,7 +18,8 @@ interface RecordDialogProps<Row> {
 /** A record to read, as the server has it now. */
 export function RecordDialog<Row>(props: RecordDialogProps<Row>) {
   const { path, id, title, notFound, detailsOf, pictureOf, onClose } = props;
-  const { data, error, isFetching, refetch } = useRecord<Row>(path, id);
+  const record = useRecord<Row>(path, id);
+  const { data, error } = record;
   const isGone = error instanceof RequestError && error.status === 404;
   return (
     <Dialog title={title} onClose={onClose}>
@@ -29,9 +30,7 @@ export function RecordDialog<Row>(props: RecordDialogProps<Row>) {
         </>
       )}
       {isGone && <p role="alert">{notFound}</p>}
-      {error && !isGone && (
-        <Failure message={error.message} isRetrying={isFetching} onRetry={() => refetch()} />
-      )}
+      {error && !isGone && <Failure of={record} />}
       {!data && !error && (
         <div className="details" aria-busy>
           <SkeletonLines />

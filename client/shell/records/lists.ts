@@ -112,7 +112,7 @@ export async function readAll<Row>(path: string, parameters: Parameters) {
   return { ...first, data: rows };
 }
 
-/** One record as the server has it now, for a form that changes it. */
+/** One record as the server has it now. */
 export function useRecord<Row>(path: string, id: number | undefined) {
   return useQuery({
     queryKey: [path, 'one', id],

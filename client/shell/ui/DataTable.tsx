@@ -29,10 +29,9 @@ interface DataTableProps<Row> {
 
 /** A list from the server in any state: on its way, failed, empty or full. */
 export function DataTable<Row>({ query, columns, keyOf, toneOf, empty }: DataTableProps<Row>) {
-  const { data, error, isFetching, isPlaceholderData, refetch } = query;
+  const { data, error, isPlaceholderData } = query;
   const { drawn, end } = useDrawnRows(data);
-  if (!data && error)
-    return <Failure message={error.message} isRetrying={isFetching} onRetry={() => refetch()} />;
+  if (!data && error) return <Failure of={query} />;
   if (data?.length === 0) return empty;
   return (
     <>

@@ -84,11 +84,7 @@ export function FormDialog(props: FormDialogProps) {
       }
     >
       {!isLoaded && record.error ? (
-        <Failure
-          message={record.error.message}
-          isRetrying={record.isFetching}
-          onRetry={() => record.refetch()}
-        />
+        <Failure of={record} />
       ) : (
         <form ref={fields} id={form} className="form" onSubmit={send} noValidate>
           {note && <p className="note whole">{note}</p>}

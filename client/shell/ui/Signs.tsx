@@ -47,22 +47,23 @@ export function Empty({ icon: Icon, title, children, action }: EmptyProps) {
   );
 }
 
-interface FailureProps {
-  /** What went wrong, in the user's language. */
-  message: string;
-  isRetrying?: boolean;
-  onRetry: () => void;
+/** Something that was asked for, and can be asked for again. */
+export interface FailedReading {
+  /** Its message is in the user's language. */
+  error: Pick<Error, 'message'> | null;
+  isFetching: boolean;
+  refetch: () => unknown;
 }
 
 /** Stands where something should have been loaded, so that nobody takes a failure for an empty shop. */
-export function Failure({ message, isRetrying, onRetry }: FailureProps) {
+export function Failure({ of: { error, isFetching, refetch } }: { of: FailedReading }) {
   const { t } = useTexts();
   return (
     <div className="empty bad" role="alert">
       <CloudOff aria-hidden className="large" />
       <h2>{t('controls.failed')}</h2>
-      <p className="note">{message}</p>
-      <Button isBusy={isRetrying} onClick={onRetry}>
+      <p className="note">{error?.message}</p>
+      <Button isBusy={isFetching} onClick={() => refetch()}>
         {t('controls.retry')}
       </Button>
     </div>
