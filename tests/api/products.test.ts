@@ -150,6 +150,18 @@ test('a sale is offered what the location has, and every service', async () => {
   );
 });
 
+test('choices stand where people look for them, whatever their accents and capitals', async () => {
+  const shop = await anOwner();
+  for (const name of ['Zanahoria', 'Árnica', 'banano', 'Arroz']) await add({ name }, shop);
+  const { body } = await shop.get(`${PATH}/dropdown/all`);
+  expect(body.data.map(({ name }: { name: string }) => name)).toEqual([
+    'Árnica',
+    'Arroz',
+    'banano',
+    'Zanahoria',
+  ]);
+});
+
 /** Other tests use the same directory: the images of this file have a mark in their names. */
 const mark = crypto.randomUUID();
 const folder = ensureUploadsDir('products');

@@ -290,6 +290,26 @@ test('money that is split anew stays in the session and at the time in which it 
   ]);
 });
 
+test('what a sale of yesterday costs more today lies in the register of today', async () => {
+  const shop = await anOpenShop();
+  const { owner, cash, terminal_id, session_id } = shop;
+  const product_id = shop.products[0] as number;
+  const { sale_id } = (await shop.sell(product_id, 2)).body.data.sale;
+  const sessions = [session_id];
+  for (const quantity of [3, 5]) {
+    await owner.post(`/api/pos-cash/sessions/${sessions.at(-1)}/close`);
+    const methods = [{ payment_method_id: cash, opening_amount: 0 }];
+    const opened = await owner.post('/api/pos-cash/sessions/open', { terminal_id, methods });
+    sessions.push(opened.body.data.session.session_id);
+    const saleItems = [{ product_id, quantity, unit_price: 1000 }];
+    const payments = paidWith(cash, quantity * 1000);
+    expect((await owner.put(`/api/pos-sales/${sale_id}`, { saleItems, payments })).status).toBe(200);
+  }
+  const soldIn = async (session: number) =>
+    (await owner.get(`/api/pos-cash/sessions/${session}`)).body.data.totals.net_sales_amount;
+  expect(await Promise.all(sessions.map(soldIn))).toEqual([2000, 1000, 2000]);
+});
+
 test('who may give no credit at a terminal cannot turn a paid sale into one on credit', async () => {
   const shop = await aShop();
   const { company_id, location_id, owner } = shop;

@@ -3,6 +3,7 @@ import { HttpError } from '../../lib/errors.ts';
 import type { AnyModel } from '../../lib/model/model.ts';
 import type { ModelRecord } from '../../lib/model/record.ts';
 import type { AnyQuery } from '../../lib/model/types.ts';
+import { byName } from '../../utils/names.ts';
 import { requireEmailFormat } from '../access/accountRules.ts';
 import { type ListQuery, refuse } from '../crudService.ts';
 import { WITH_COMPANY } from '../crudServiceFactory.ts';
@@ -48,11 +49,12 @@ export class CatalogRecordService {
 
   async getAllForDropdown(companyId: number): Promise<object[]> {
     const { model, choiceFields } = this.kind;
-    return model.findAll({
+    const choices = await model.findAll({
       where: { company_id: existing(companyId) },
       columns: choiceFields,
       order: { name: 'asc', [model.key]: 'asc' },
     });
+    return (choices as CatalogRecord[]).sort(byName);
   }
 
   getById(companyId: number, id: unknown): Promise<CatalogRecord> {

@@ -4,6 +4,7 @@ import { above, like } from '../../lib/model/conditions.ts';
 import { Inventory } from '../../model/catalog/inventory.ts';
 import { Product } from '../../model/catalog/product.ts';
 import { readKey } from '../../utils/input.ts';
+import { byName } from '../../utils/names.ts';
 import { leadingInteger } from '../../utils/pagination.ts';
 import { type ListQuery, refuse } from '../crudService.ts';
 import { createProductCrudService } from '../crudServiceFactory.ts';
@@ -47,6 +48,7 @@ export async function getAllForDropdown(companyId: number, query: ListQuery) {
     include: GROUPED,
     order: { name: 'asc', product_id: 'asc' },
   });
+  choices.sort(byName);
   const locationId = leadingInteger(query.location_id);
   if (locationId === undefined) return choices;
 

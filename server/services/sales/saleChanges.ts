@@ -84,7 +84,7 @@ export function updateSale(saleId: number, changes: SaleChanges, editor: Editor)
     const payments = await findNewPayments({ sale, next, received, changes });
     await sale.save(payments ? { ...next, payment_method_id: payments[0]?.payment_method_id ?? null } : next);
     if (newLines) await replaceLines(saleId, newLines);
-    if (payments) await replacePayments(saleId, received, payments);
+    if (payments) await replacePayments(sale, received, payments);
     return getSaleById(saleId, companyId);
   });
 }
