@@ -67,6 +67,7 @@ export function PosTerminalModal({ id, onClose }: { id?: number | undefined; onC
       isBusy={saving.isPending}
       onSubmit={form.handleSubmit(values => saving.mutate(values))}
       onClose={onClose}
+      isFirm
     >
       <FormHead title={t('terminalForm.place')} note={t('terminalForm.placeNote')}>
         <Button icon={Plus} onClick={() => setAddingLocation(true)}>
@@ -77,7 +78,8 @@ export function PosTerminalModal({ id, onClose }: { id?: number | undefined; onC
         label={t('posTerminals.location')}
         error={errors.location_id?.message}
         {...form.register('location_id', {
-          required: t('terminalForm.locationRequired'),
+          // `required` would ask the list, which does not show yet what was created a moment ago.
+          validate: choice => choice !== '' || t('terminalForm.locationRequired'),
           onChange: ({ target }) => choosePlace(target.value, target.selectedOptions[0]?.text),
         })}
         value={form.watch('location_id')}

@@ -1,5 +1,6 @@
 import { Plus } from 'lucide-react';
 import { useState } from 'react';
+import { useController } from 'react-hook-form';
 import type { PaymentMethod } from '../shell/records/records.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button } from '../shell/ui/Button.tsx';
@@ -18,15 +19,22 @@ export function RegisterMethods(props: Omit<RegisterFieldsProps, 'isAdvanced' | 
   const { t } = useTexts();
   const [isAdding, setAdding] = useState(false);
   const field = `registers.${index}.payment_method_ids` as const;
-  form.register(field, {
-    validate: (ids, { registers }) => {
-      if (ids.length === 0) return t('terminalForm.methodRequired');
-      const taken = methodsElsewhere(registers, index);
-      return !ids.some(id => taken.includes(id)) || t('terminalForm.methodTwice');
+  const { field: control, fieldState } = useController({
+    control: form.control,
+    name: field,
+    rules: {
+      validate: (ids, { registers }) => {
+        if (ids.length === 0) return t('terminalForm.methodRequired');
+        const taken = methodsElsewhere(registers, index);
+        return !ids.some(id => taken.includes(id)) || t('terminalForm.methodTwice');
+      },
     },
   });
-  const error = form.formState.errors.registers?.[index]?.payment_method_ids?.message;
-  const chosen = form.watch(field);
+  const error = fieldState.error?.message;
+  const chosen = control.value;
+  /** On a phone a missing choice lies below what can be seen, and the button would seem to do nothing. */
+  const showWhenWrong = (place: HTMLFieldSetElement | null) =>
+    control.ref({ focus: () => place?.scrollIntoView({ block: 'nearest' }) });
   const elsewhere = methodsElsewhere(form.watch('registers'), index);
   const change = (ids: number[]) => form.setValue(field, ids, { shouldValidate: true });
 
@@ -38,7 +46,7 @@ export function RegisterMethods(props: Omit<RegisterFieldsProps, 'isAdvanced' | 
   };
 
   return (
-    <fieldset>
+    <fieldset ref={showWhenWrong}>
       <legend>{t('terminalForm.methods')}</legend>
       <p className="note">{t('terminalForm.methodsNote')}</p>
       <div className="method-tiles">

@@ -14,6 +14,7 @@ import { useCart } from './cart/useCart.ts';
 import type { Payment } from './checkout/payments.ts';
 import { ProductPicker } from './picker/ProductPicker.tsx';
 import { usePicking } from './picker/usePicking.ts';
+import { ClosedRegister } from './register/ClosedRegister.tsx';
 import { useCounter } from './register/register.ts';
 import { useRegisterDoor } from './register/useRegisterDoor.ts';
 import { SaleDialogs } from './SaleDialogs.tsx';
@@ -96,6 +97,7 @@ export default function PosSaleScreen() {
           <>
             {showsTabs && <SaleTabBar {...tabs} />}
             {reading.error && !reading.data && <Failure of={reading} />}
+            {counter.isReady && !session && <ClosedRegister onOpen={openRegister} />}
           </>
         }
       >

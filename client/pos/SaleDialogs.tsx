@@ -63,10 +63,8 @@ export function SaleDialogs(props: SaleDialogsProps) {
         <VolumeCalculatorDialog
           line={open.line}
           onClose={onClose}
-          onUse={quantity => {
-            onClose();
-            cart.setQuantity(open.line, quantity);
-          }}
+          // What was refused can be corrected.
+          onUse={quantity => cart.setQuantity(open.line, quantity) && onClose()}
         />
       );
     case 'split':

@@ -46,7 +46,8 @@ export function SaleHeader(props: SaleHeaderProps) {
         icon={X}
         aria-label={t('sale.clear')}
         disabled={!onClear}
-        onClick={onClear}
+        // On a phone it is a bare cross beside the register, and one touch would cost the whole order.
+        onClick={() => window.confirm(t('sale.clearNote')) && onClear?.()}
       >
         <span className="word">{t('sale.clear')}</span>
       </Button>

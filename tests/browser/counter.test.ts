@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { aColleague, type Person } from '../support/server.ts';
-import { anOpenShop } from '../support/shop.ts';
+import { anOpenShop, type OpenShop } from '../support/shop.ts';
 import { signIn, visit } from '../support/visit.ts';
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).last().click();
@@ -108,14 +108,16 @@ test('a sale that may have been stored is never sold again, though the session r
   expect(await salesOf(shop.owner)).toHaveLength(1);
 });
 
-test('who may not lower a quantity cannot do it by any road', { timeout: 60_000 }, async () => {
-  const shop = await anOpenShop({ products: [{ name: 'Arroz' }] });
-  const { terminal_id } = shop;
-  const cashier = await aColleague(shop.owner, 'cashier');
+/** The counter as somebody sees it who may not lower a quantity. */
+async function visitAsCashier({ owner, terminal_id }: OpenShop) {
+  const cashier = await aColleague(owner, 'cashier');
   const grants = [{ user_id: cashier.user.user_id, actions: ['session.open'] }];
-  await shop.owner.put('/api/pos-cash/terminals/access-grants', { terminal_id, grants });
+  await owner.put('/api/pos-cash/terminals/access-grants', { terminal_id, grants });
+  return visit(`/pos-sale/${terminal_id}`, { person: cashier });
+}
 
-  const page = await visit(`/pos-sale/${terminal_id}`, { person: cashier });
+test('who may not lower a quantity cannot do it by any road', { timeout: 60_000 }, async () => {
+  const page = await visitAsCashier(await anOpenShop({ products: [{ name: 'Arroz' }] }));
   await press(page, /Arroz/);
   const quantity = page.getByRole('textbox', { name: 'Cantidad' });
   await quantity.fill('3');
@@ -128,6 +130,21 @@ test('who may not lower a quantity cannot do it by any road', { timeout: 60_000 
   for (const name of ['Disminuir cantidad', 'Eliminar artículo', 'Limpiar carrito']) {
     expect(await page.getByRole('button', { name }).isDisabled()).toBe(true);
   }
+});
+
+test('who may not lower a quantity still pours less than a litre', { timeout: 60_000 }, async () => {
+  const shop = await anOpenShop({ products: [{ name: 'Vino' }] });
+  await shop.owner.put(`/api/products/${shop.products[0]}`, { unit: 'L' });
+  const page = await visitAsCashier(shop);
+  await press(page, /Vino/);
+  const measured = page.getByLabel('Cantidad medida');
+  await measured.fill('750');
+  await measured.press('Enter');
+  // There are not so many litres, and what was typed is still there.
+  await page.getByLabel('Unidad').selectOption('ml');
+  await measured.press('Enter');
+  await measured.waitFor({ state: 'detached' });
+  expect(await page.getByRole('textbox', { name: 'Cantidad' }).inputValue()).toBe('0,75');
 });
 
 test('a register that cannot be asked for is asked for again, and not opened', {

@@ -64,6 +64,7 @@ async function furnish(page: Page) {
   await fill(page, 'Nombre del punto *', 'Mostrador');
   await press(page, 'Crear Ubicación');
   await expect.poll(() => page.getByLabel('Nombre del Terminal *').inputValue()).toBe('POS Mostrador');
+  expect(await page.getByText('La ubicación es obligatoria').count()).toBe(0);
   await page.getByLabel('Efectivo').check();
   await press(page, 'Guardar');
   await page.getByRole('heading', { name: 'POS Mostrador' }).waitFor();
@@ -126,7 +127,9 @@ test('a new shop registers, sells its first rice and counts its drawer', { timeo
 
   await press(counter, 'Cerrar caja');
   await counter.getByRole('row', { name: /Totales \$\s50\.000 \$\s9\.200 \$\s9\.200 \$\s0/ }).waitFor();
-  await fill(counter, 'Caja principal · Efectivo · Valor que tiene', '9.100');
+  // With keys: the count takes the place of the amount that stood there.
+  await counter.getByLabel('Caja principal · Efectivo · Valor que tiene').focus();
+  await counter.keyboard.type('9.100');
   await counter.getByRole('row', { name: /Totales .* -\$\s100/ }).waitFor();
   await counter.getByRole('dialog').getByRole('button', { name: 'Cerrar caja' }).click();
   await counter.getByRole('button', { name: 'Abrir caja' }).first().waitFor();

@@ -38,7 +38,8 @@ export const newMovement = (preset: Partial<MovementPreset>): MovementValues => 
 
 /** A list whose choice the form holds. */
 export const choiceOf = (form: MovementForm, field: keyof MovementPreset, t: Translate) => ({
-  ...form.register(field, { required: t('validation.required') }),
+  // `required` would ask the list, which does not show yet what was created a moment ago.
+  ...form.register(field, { validate: choice => choice !== '' || t('validation.required') }),
   value: form.watch(field),
   error: form.formState.errors[field]?.message,
 });

@@ -10,6 +10,7 @@ import { Button } from '../../shell/ui/Button.tsx';
 import { Switch } from '../../shell/ui/Choices.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
+import { writeAmount } from '../../shell/values/amounts.ts';
 import { PresentationFields } from './PresentationFields.tsx';
 import {
   isBulk,
@@ -69,7 +70,13 @@ export function ProductPresentationsModal({ product, onClose }: { product: Produ
 
   const allowBulk = (isAllowed: boolean) =>
     isAllowed
-      ? rows.append({ ...NEW_PRESENTATION, name: t('presentations.bulk'), allows_decimal_quantity: true })
+      ? rows.append({
+          ...NEW_PRESENTATION,
+          name: t('presentations.bulk'),
+          // One of it is one unit of the product, and nobody sells that for nothing.
+          sale_price: writeAmount(product.selling_price ?? 0),
+          allows_decimal_quantity: true,
+        })
       : rows.replace(form.getValues('presentations').filter(row => !isBulk(row)));
   const makeMain = (main: number) =>
     rows.fields.forEach((_, index) => {
@@ -85,6 +92,7 @@ export function ProductPresentationsModal({ product, onClose }: { product: Produ
       isBusy={saving.isPending}
       onSubmit={form.handleSubmit(values => saving.mutate(values))}
       onClose={onClose}
+      isFirm
     >
       <div className="whole">
         <Switch

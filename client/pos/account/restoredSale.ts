@@ -2,6 +2,7 @@ import { amountsBesideLines } from '../../../server/utils/amounts.ts';
 import type { PosSale, SaleItem } from '../../shell/records/records.ts';
 import { writeAmount } from '../../shell/values/amounts.ts';
 import type { CartLine } from '../cart/cart.ts';
+import { sumOf } from '../checkout/payments.ts';
 import { newId } from './newId.ts';
 import { createPosTab, type PosTab } from './posTab.ts';
 
@@ -16,11 +17,14 @@ export function saleToPosTab(sale: PosSale): PosTab {
     notes: sale.notes ?? '',
     orderLevelDiscount: Math.max(0, beside.discount),
     orderLevelTax: Math.max(0, beside.tax),
-    splitPayments: sale.payments.map(({ payment_method_id, amount }) => ({
-      id: newId(),
-      payment_method_id,
-      amount: writeAmount(amount),
-    })),
+    // One row for each method, though its money may have come on several days.
+    splitPayments: [...Map.groupBy(sale.payments, payment => payment.payment_method_id)].map(
+      ([payment_method_id, payments]) => ({
+        id: newId(),
+        payment_method_id,
+        amount: writeAmount(sumOf(payments)),
+      }),
+    ),
     restoreMovement: { sale_id, invoice_number, payment_status },
   };
 }

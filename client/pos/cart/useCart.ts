@@ -46,9 +46,8 @@ export function useCart({ tabs, locationId, mayDecrease, onMeasure }: CartOption
   const lines = linesOf(tabs.active);
   const readLines = () => linesOf(tabs.readActive());
   /** What was sent stays as it was sent: a press may come late, when its product had to be asked for. */
-  const change = (values: Partial<PosTab>) => {
-    if (!tabs.readActive().attempt) tabs.update(tabs.active.id, values);
-  };
+  const change = (values: Partial<PosTab>) =>
+    !tabs.readActive().attempt && tabs.update(tabs.active.id, values);
   const replace = (next: CartLine) =>
     change({ cartItems: readLines().map(each => (isSame(next)(each) ? next : each)) });
 
@@ -93,9 +92,11 @@ export function useCart({ tabs, locationId, mayDecrease, onMeasure }: CartOption
       if (fallsShort(next)) return refuse(known ? 'onlyLeft' : 'presentationNeeds', next);
       if (known) return replace(next);
       change({ cartItems: [...readLines(), line] });
-      if (isMeasured(line)) onMeasure(line);
+      // Nothing of it has been sold yet: whatever is measured first takes nothing away.
+      if (isMeasured(line)) onMeasure({ ...line, quantity: 0 });
     },
 
+    /** True when the line has the quantity now. */
     setQuantity(line: CartLine, wanted: number) {
       const quantity = normalizeLineQuantity(line, wanted);
       const next = { ...line, quantity };
@@ -106,7 +107,7 @@ export function useCart({ tabs, locationId, mayDecrease, onMeasure }: CartOption
         return toastService.error(t('sale.keepsUnits'), t('sale.keepsMinimum', { count: least }));
       if (quantity <= 0) return remove(line);
       if (fallsShort(next)) return refuse('quantityNeeds', next);
-      replace(next);
+      return replace(next);
     },
 
     clear: () => change(emptyAccount()),

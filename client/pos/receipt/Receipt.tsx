@@ -31,7 +31,8 @@ export function Receipt({ sale, currency, ref }: ReceiptProps) {
   const { format: money } = new Intl.NumberFormat('es-ES', { style: 'currency', currency, ...cents });
   const { location, terminal, client, cashier, payments, saleItems, discount, tax, notes } = sale;
   return (
-    <article ref={ref} className="receipt" lang="es">
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: a long one scrolls, and that must be possible with keys, too
+    <article ref={ref} className="receipt" lang="es" tabIndex={0}>
       <header>
         <h2>RECIBO</h2>
         <Fact label="Factura">{sale.invoice_number}</Fact>

@@ -74,6 +74,7 @@ export function CloseRegisterDialog({ sessionId, onClose }: { sessionId: number;
       isBusy={closing.isPending}
       onSubmit={form.handleSubmit(values => closing.mutate(values))}
       onClose={onClose}
+      isFirm
     >
       <FormHead title={t('register.summary')}>
         <CloseColumnSettings visible={visible} onChange={show} />

@@ -72,9 +72,15 @@ export function TextField({
   );
 }
 
-/** A number, typed as people write it. */
+/** A number, typed as people write it. What is typed takes the place of what stood there: 6 shall not become 61. */
 export const NumberField = (props: TextFieldProps) => (
-  <TextField className="number" inputMode="decimal" autoComplete="off" {...props} />
+  <TextField
+    className="number"
+    inputMode="decimal"
+    autoComplete="off"
+    onFocus={event => event.target.select()}
+    {...props}
+  />
 );
 
 /** Money, typed as people write it: `readAmount` says what it means. */

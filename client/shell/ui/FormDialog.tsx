@@ -36,9 +36,11 @@ export function useFocusOnFields(areThere: boolean) {
   useEffect(() => {
     const hasKeys = matchMedia('(pointer: fine)').matches;
     if (!areThere || !hasKeys || form.current?.contains(document.activeElement)) return;
-    form.current
-      ?.querySelector<HTMLElement>(':is(input:not([type=radio]), select, textarea):enabled')
-      ?.focus();
+    const field = form.current?.querySelector<HTMLElement>(
+      ':is(input:not([type=radio]), select, textarea):enabled',
+    );
+    // A form that was read writes its values right after this, and that would undo what the focus selects.
+    queueMicrotask(() => field?.focus());
   }, [areThere]);
   return form;
 }

@@ -28,6 +28,8 @@ export function SearchBox({ search, label }: SearchBoxProps) {
         placeholder={label}
         value={search.typed}
         onChange={event => search.type(event.target.value)}
+        // The next search takes the place of the last one.
+        onFocus={event => event.target.select()}
       />
       {search.typed && <IconButton icon={X} label={t('common.clear')} onClick={clear} />}
     </label>

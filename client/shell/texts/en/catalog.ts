@@ -20,7 +20,7 @@ export const products: typeof es.products = {
   noCategory: 'No category',
   noProducts: 'No products found.',
   noProductsSearch: 'No products found matching your search.',
-  emptyNote: 'Here you will see what you sell, with its price and stock.',
+  emptyNote: 'Here you will see what you sell, with its price.',
   showingProducts: 'Showing {{from}} to {{to}} of {{total}} products',
   deleteConfirmTitle: 'Delete Product',
   deleteConfirmDesc,

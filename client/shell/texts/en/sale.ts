@@ -14,6 +14,7 @@ export const sale: typeof es.sale = {
   divided: 'Split',
   edited: 'Edited',
   clear: 'Clear cart',
+  clearNote: 'Everything in the account will be removed. Continue?',
   order: 'Order details',
   one: '1 product in the account',
   count: '{{count}} products in the account',
@@ -171,6 +172,7 @@ export const register: typeof es.register = {
   closed: 'Register closed',
   closedNote: 'Accounts and tables stay as they are at the counter.',
   notClosed: 'The register could not be closed',
+  isClosed: 'The register is closed. Open it to charge.',
   openNote: 'Before you sell, enter what lies in each register.',
   closeNote:
     'Base shows the opening. Net sales shows only what this register sold. Enter what you counted, and the difference is taken from those net sales.',

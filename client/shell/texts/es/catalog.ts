@@ -18,7 +18,7 @@ export const products = {
   noCategory: 'Sin categoría',
   noProducts: 'No se encontraron productos.',
   noProductsSearch: 'No se encontraron productos que coincidan con tu búsqueda.',
-  emptyNote: 'Aquí verás lo que vendes, con su precio y sus existencias.',
+  emptyNote: 'Aquí verás lo que vendes, con su precio.',
   showingProducts: 'Mostrando {{from}} a {{to}} de {{total}} productos',
   deleteConfirmTitle: 'Eliminar Producto',
   deleteConfirmDesc,

@@ -12,6 +12,7 @@ export const sale = {
   divided: 'Dividida',
   edited: 'Editada',
   clear: 'Limpiar carrito',
+  clearNote: 'Se quitará todo lo que hay en la cuenta. ¿Deseas continuar?',
   order: 'Detalle del pedido',
   one: '1 producto en la cuenta',
   count: '{{count}} productos en la cuenta',
@@ -171,6 +172,7 @@ export const register = {
   closed: 'Caja cerrada',
   closedNote: 'Las cuentas o mesas se mantienen tal como están en el POS.',
   notClosed: 'No se pudo cerrar la caja',
+  isClosed: 'La caja está cerrada. Ábrela para cobrar.',
   openNote: 'Antes de vender, registra el monto de apertura por caja.',
   closeNote:
     'Base muestra la apertura. Ventas netas muestra solo lo vendido en esta caja. Ingresa el valor contado y la diferencia se calcula contra esas ventas netas.',
