@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { KeyRound, Pencil, ShoppingCart, Trash2 } from 'lucide-react';
+import { readOpenRegister } from '../pos/register/register.ts';
 import type { Terminal } from '../shell/records/records.ts';
-import { request } from '../shell/session/api.ts';
 import { useMoney } from '../shell/session/companySettings.ts';
 import { usePermissions } from '../shell/session/permissions.ts';
 import type { useRights } from '../shell/session/rights.ts';
@@ -62,24 +62,15 @@ function OpenSessionSales({ terminal: { terminal_id } }: { terminal: Terminal })
   const money = useMoney();
   const { data, isError } = useQuery({
     queryKey: ['/pos-cash/sessions', 'sales', terminal_id],
-    queryFn: async () => {
-      const open = await request<{ session_id: number } | null>(
-        `/pos-cash/sessions/open?terminal_id=${terminal_id}`,
-      );
-      if (!open.data) return { amount: undefined };
-      const summary = await request<{ totals: { net_sales_amount: number } }>(
-        `/pos-cash/sessions/${open.data.session_id}`,
-      );
-      return { amount: summary.data.totals.net_sales_amount };
-    },
+    queryFn: () => readOpenRegister(terminal_id),
     staleTime: 15_000,
     refetchInterval: 30_000,
   });
-  const figure = data?.amount === undefined ? t('posTerminals.noSession') : money(data.amount);
+  const figure = data ? money(data.totals.net_sales_amount) : t('posTerminals.noSession');
   return (
     <dl>
       <dt className="note">{t('posTerminals.sales')}</dt>
-      <dd>{isError ? t('posTerminals.unknownSales') : data ? figure : '…'}</dd>
+      <dd>{isError ? t('posTerminals.unknownSales') : data === undefined ? '…' : figure}</dd>
     </dl>
   );
 }

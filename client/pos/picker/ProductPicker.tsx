@@ -1,5 +1,4 @@
 import { Package } from 'lucide-react';
-import { useEffect, useRef } from 'react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { SearchBox } from '../../shell/ui/ListCard.tsx';
 import { Empty, Failure, Skeleton } from '../../shell/ui/Signs.tsx';
@@ -20,7 +19,7 @@ export interface ProductPickerProps extends Omit<PickRowProps, 'product'> {
 /** What can be sold here; a press sells it. */
 export function ProductPicker({ locationId, isCompact = false, isDisabled, onPick }: ProductPickerProps) {
   const { t } = useTexts();
-  const { shelf, list, search, found, drawMore, isNarrowed, ...filter } = useProductFilter(locationId);
+  const { shelf, list, search, found, end, isNarrowed, ...filter } = useProductFilter(locationId);
   const Item = isCompact ? PickRow : Tile;
   return (
     <section className="products" aria-label={t('sale.products')}>
@@ -40,20 +39,8 @@ export function ProductPicker({ locationId, isCompact = false, isDisabled, onPic
         {found?.map(product => (
           <Item key={product.product_id} product={product} isDisabled={isDisabled} onPick={onPick} />
         ))}
-        {drawMore && <EndOfList onSeen={drawMore} />}
+        {end}
       </div>
     </section>
   );
-}
-
-/** Stands below a long list, and tells when somebody comes there. */
-function EndOfList({ onSeen }: { onSeen: () => void }) {
-  const place = useRef<HTMLSpanElement>(null);
-  // Looks again after every growth, which may have been too small to push it out of sight.
-  useEffect(() => {
-    const observer = new IntersectionObserver(([end]) => end?.isIntersecting && onSeen());
-    if (place.current) observer.observe(place.current);
-    return () => observer.disconnect();
-  });
-  return <span ref={place} className="skeleton" />;
 }

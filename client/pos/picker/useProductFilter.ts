@@ -1,9 +1,7 @@
 import { useDeferredValue, useMemo, useRef, useState } from 'react';
+import { useDrawnRows } from '../../shell/ui/useDrawnRows.tsx';
 import { plainText } from '../../shell/values/plainText.ts';
 import { useShelf } from './shelf.ts';
-
-/** Only what somebody looks at is drawn: a large shop has thousands of products. */
-const BATCH = 60;
 
 /** The products of a place as somebody looks through them: by a word, by a category, further and further down. */
 export function useProductFilter(locationId: number | null | undefined) {
@@ -29,16 +27,14 @@ export function useProductFilter(locationId: number | null | undefined) {
     list.current?.scrollTo(0, 0);
     set(value);
   };
-  const filters = `${category}\n${text}`;
-  const [drawn, setDrawn] = useState({ filters, count: BATCH });
-  const count = drawn.filters === filters ? drawn.count : BATCH;
+  const { drawn, end } = useDrawnRows(found, `${category}\n${text}`);
   return {
     shelf,
     list,
     search: { typed, type: fromTheTop(type) },
     isNarrowed: text !== '' || category !== '',
     ...{ categories, category, choose: fromTheTop(choose) },
-    found: found?.slice(0, count),
-    drawMore: found && found.length > count ? () => setDrawn({ filters, count: count + BATCH }) : undefined,
+    found: drawn,
+    end,
   };
 }

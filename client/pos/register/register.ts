@@ -16,9 +16,16 @@ export interface SessionMethod {
 export interface SessionSummary {
   session: { session_id: number } | null;
   methods: SessionMethod[];
+  totals: { net_sales_amount: number };
 }
 
 const SESSIONS = '/pos-cash/sessions';
+
+/** What the open register of a terminal holds; null while none is open. */
+export async function readOpenRegister(terminalId: number | string) {
+  const open = await request<{ session_id: number } | null>(`${SESSIONS}/open?terminal_id=${terminalId}`);
+  return open.data && (await request<SessionSummary>(`${SESSIONS}/${open.data.session_id}`)).data;
+}
 
 export type Counter = ReturnType<typeof useCounter>;
 
@@ -37,11 +44,7 @@ export function useCounter(terminalId: string) {
   });
   const register = useQuery({
     queryKey: [SESSIONS, 'of', terminalId],
-    queryFn: async () => {
-      const open = await request<{ session_id: number } | null>(`${SESSIONS}/open?terminal_id=${terminalId}`);
-      if (!open.data) return null;
-      return (await request<SessionSummary>(`${SESSIONS}/${open.data.session_id}`)).data;
-    },
+    queryFn: () => readOpenRegister(terminalId),
     refetchOnWindowFocus: true,
   });
   const session = register.data ?? undefined;

@@ -95,10 +95,15 @@ function buildPermissionMap(permissions: readonly { name: string }[]): Permissio
   );
 }
 
-export async function hasPermission(roleNames: readonly string[], resource: string, action: string) {
-  if (roleNames.some(isFullAccessRole)) return true;
+/** Reads what the roles may do, and then answers for any number of permissions. */
+export async function readPermissions(roleNames: readonly string[]) {
+  if (roleNames.some(isFullAccessRole)) return () => true;
   const permissions = await getPermissionsForRoles(roleNames);
-  return permissions[resource]?.includes(action) ?? false;
+  return (resource: string, action: string) => permissions[resource]?.includes(action) ?? false;
+}
+
+export async function hasPermission(roleNames: readonly string[], resource: string, action: string) {
+  return (await readPermissions(roleNames))(resource, action);
 }
 
 /** The catalog as the role editor shows it, each permission with the key of its row. */

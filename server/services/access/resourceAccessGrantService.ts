@@ -72,17 +72,24 @@ function readGrants(grants: unknown) {
   });
 }
 
-/** Whether the user may do this there. Who was never configured may do everything. */
-export async function hasScopedAction(
+/** Those of the actions that the user may do there. Who was never configured may do everything. */
+export async function filterScopedActions(
   user: GrantedUser,
   scope: GrantScope,
-  action: string,
-): Promise<boolean> {
-  if (user.roles.some(isFullAccessRole)) return true;
-  const wanted = action.trim();
-  const grants = wanted ? await findUserGrants(user, scope) : undefined;
-  if (!grants) return false;
-  return grants.length === 0 || grants.some(grant => grant.action === wanted && grant.is_allowed);
+  actions: readonly string[],
+): Promise<string[]> {
+  if (user.roles.some(isFullAccessRole)) return [...actions];
+  const grants = await findUserGrants(user, scope);
+  if (!grants) return [];
+  return actions.filter(action => {
+    const wanted = action.trim();
+    const isGranted = grants.some(grant => grant.action === wanted && grant.is_allowed);
+    return wanted !== '' && (isGranted || grants.length === 0);
+  });
+}
+
+export async function hasScopedAction(user: GrantedUser, scope: GrantScope, action: string) {
+  return (await filterScopedActions(user, scope, [action])).length > 0;
 }
 
 /** Whether anything was ever configured for the user there. */

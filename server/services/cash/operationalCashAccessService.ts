@@ -9,7 +9,7 @@ import { findOperationalCycleById, type OperationalCycle } from './operationalCy
 import {
   ensureTerminalAccess,
   getAccessActions,
-  hasRolePermission,
+  getRoleActions,
   scopeOf,
   userCanUseOperationalCashAction,
 } from './terminalAccessService.ts';
@@ -53,9 +53,8 @@ const FUNDS = ['inventory', 'profit'];
 
 /** The funds that the user's roles show. */
 export async function getVisibleFundCodes(user: RequestUser): Promise<string[]> {
-  const visible: string[] = [];
-  for (const fund of FUNDS) if (await hasRolePermission(user, `${fund}.read`)) visible.push(fund);
-  return visible;
+  const actions = await getRoleActions(user);
+  return FUNDS.filter(fund => actions.includes(`${fund}.read`));
 }
 
 /** The funds that the user sees at a terminal; who may book into one also sees it. */

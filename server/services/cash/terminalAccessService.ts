@@ -3,8 +3,9 @@ import { HttpError } from '../../lib/errors.ts';
 import type { RequestUser } from '../../middleware/authenticate.ts';
 import { User } from '../../model/access/user.ts';
 import { readKey } from '../../utils/input.ts';
-import { hasPermission } from '../access/permissionService.ts';
+import { readPermissions } from '../access/permissionService.ts';
 import {
+  filterScopedActions,
   getGrantMap,
   hasScopedAction,
   hasScopedConfiguration,
@@ -68,35 +69,26 @@ export async function getAccessActions(
   companyId: number,
 ) {
   const scope = scopeOf(kind, companyId, terminal);
-  const isPosTerminal = kind === 'posTerminal';
-  const actions = isPosTerminal
-    ? POS_TERMINAL_ACTIONS
-    : Object.keys(OPERATIONAL_CASH_GLOBAL_PERMISSION_BY_ACTION);
-  const byGrants = isPosTerminal || (await hasScopedConfiguration(user, scope));
-  const allowed: string[] = [];
-  for (const action of actions) {
-    const isAllowed = byGrants
-      ? await hasScopedAction(user, scope, action)
-      : await hasRolePermission(user, action);
-    if (isAllowed) allowed.push(action);
-  }
-  return allowed;
+  if (kind === 'posTerminal') return filterScopedActions(user, scope, POS_TERMINAL_ACTIONS);
+  if (!(await hasScopedConfiguration(user, scope))) return getRoleActions(user);
+  return filterScopedActions(user, scope, Object.keys(OPERATIONAL_CASH_GLOBAL_PERMISSION_BY_ACTION));
 }
 
-export async function hasRolePermission({ roles }: RequestUser, action: string): Promise<boolean> {
-  const [resource, permission] = OPERATIONAL_CASH_GLOBAL_PERMISSION_BY_ACTION[action] ?? [];
-  return Boolean(resource && permission && (await hasPermission(roles, resource, permission)));
+/** What the user's roles allow with the operational cash of every terminal. */
+export async function getRoleActions({ roles }: RequestUser): Promise<string[]> {
+  const isAllowed = await readPermissions(roles);
+  return Object.entries(OPERATIONAL_CASH_GLOBAL_PERMISSION_BY_ACTION).flatMap(([action, permission]) =>
+    isAllowed(...permission) ? action : [],
+  );
 }
 
 export async function userCanUseOperationalCashAction(
-  { user }: Request,
+  request: Request,
   companyId: number,
   terminal: unknown,
   action: string,
 ): Promise<boolean> {
-  const scope = scopeOf('operationalCashTerminal', companyId, terminal);
-  if (await hasScopedConfiguration(user, scope)) return hasScopedAction(user, scope, action);
-  return hasRolePermission(user, action);
+  return (await getAccessActions(request, 'operationalCashTerminal', terminal, companyId)).includes(action);
 }
 
 /** What each user of the company may do at the terminal. */
