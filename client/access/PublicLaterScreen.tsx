@@ -1,5 +1,5 @@
 import { Link } from 'react-router';
-import { LaterScreen } from '../shell/frame/LaterScreen.tsx';
+import { LaterScreen } from '../shell/LaterScreen.tsx';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Door } from './Door.tsx';
 

@@ -4,9 +4,8 @@ import { ArrowLeftRight, KeyRound } from 'lucide-react';
 import { lazy, type ReactNode, Suspense, useState } from 'react';
 import { useForm } from 'react-hook-form';
 import { useNavigate } from 'react-router';
-import { getFirstAccessiblePath } from '../shell/menu.ts';
 import { toastService } from '../shell/notifications.ts';
-import { signIn } from '../shell/session/session.ts';
+import { landingPathOf, signIn } from '../shell/session/session.ts';
 import type { TextKey } from '../shell/texts/translator.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button } from '../shell/ui/Button.tsx';
@@ -37,7 +36,7 @@ export function SignInForm({ company, status, onChange }: SignInFormProps) {
   const login = useMutation({
     mutationFn: authApi.login,
     onSuccess: ({ data: { user, token } }) => {
-      const path = getFirstAccessiblePath(user);
+      const path = landingPathOf(user);
       if (!path) return toastService.error(t('auth.login.noRouteTitle'), t('auth.login.noRouteDesc'));
       signIn(user, token);
       navigate(path);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { getFirstAccessiblePath, menuOf } from '../../client/shell/menu.ts';
+import { getFirstAccessiblePath, menuOf } from '../../client/app/menu.ts';
 import { checkUserPermission } from '../../client/shell/session/permissions.ts';
 import type { SignedInUser } from '../../client/shell/session/session.ts';
 

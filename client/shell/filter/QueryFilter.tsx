@@ -32,7 +32,7 @@ export function QueryFilterChips<Row>({ filter }: { filter: QueryFilter<Row> }) 
   const { t } = useTexts();
   if (filter.active.length === 0) return null;
   return (
-    <ul className="chips">
+    <ul className="active-rules">
       {filter.active.map((rule, index) => (
         <li key={rule.id} className="badge brand">
           <strong>{t(`queryFilter.${index === 0 ? 'where' : rule.connector}`)}</strong>{' '}

@@ -1,7 +1,6 @@
 import { useEffect } from 'react';
-import { getFirstAccessiblePath } from '../menu.ts';
 import { request } from './api.ts';
-import { currentSession, forgetSession, type SignedInUser, updateUser } from './session.ts';
+import { currentSession, forgetSession, landingPathOf, type SignedInUser, updateUser } from './session.ts';
 
 /** Takes over what has changed of the user: a new role counts without a new sign-in. */
 async function refreshProfile() {
@@ -11,7 +10,7 @@ async function refreshProfile() {
     const { data: user } = await request<SignedInUser>('/auth/profile');
     // Whoever signed out or in meanwhile is not signed back.
     if (currentSession()?.token !== before.token) return;
-    if (!user.permissions || !getFirstAccessiblePath(user)) return forgetSession();
+    if (!user.permissions || !landingPathOf(user)) return forgetSession();
     if (JSON.stringify(user) !== JSON.stringify(before.user)) updateUser(user);
   } catch (error) {
     console.warn('Failed to refresh stored user profile:', error);

@@ -67,13 +67,21 @@ export function followOtherWindows() {
   });
 }
 
-/** The session of the last visit, unless the user has nowhere to go. */
-export function restoreSession(hasPlace: (user: SignedInUser) => boolean) {
+type LandingPath = (user: SignedInUser) => string | undefined;
+
+let findLandingPath: LandingPath = () => undefined;
+
+/** Where the user begins; nothing for somebody who has nowhere to go. */
+export const landingPathOf: LandingPath = user => findLandingPath(user);
+
+/** The session of the last visit, unless the user has nowhere to go. Whoever knows the screens says where that is. */
+export function restoreSession(landingPath: LandingPath) {
+  findLandingPath = landingPath;
   const [token, text] = [readStored('token'), readStored('user')];
   if (!token || !text) return;
   try {
     const user: SignedInUser = JSON.parse(text);
-    if (user.permissions && hasPlace(user)) return session.set({ user, token });
+    if (user.permissions && landingPathOf(user)) return session.set({ user, token });
   } catch (error) {
     console.error('Failed to parse stored user data:', error);
   }

@@ -30,14 +30,14 @@ import {
 import { useEffect, useState } from 'react';
 import { NavLink } from 'react-router';
 import icon from '../../../public/icon.svg';
+import { useSettings } from '../../shell/session/companySettings.ts';
+import { logout, useSession } from '../../shell/session/session.ts';
+import { getClientVersion } from '../../shell/start/appVersion.ts';
+import { pictureAddress } from '../../shell/start/device.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { IconButton } from '../../shell/ui/Button.tsx';
+import { classes } from '../../shell/ui/classes.ts';
 import { menuOf } from '../menu.ts';
-import { useSettings } from '../session/companySettings.ts';
-import { logout, useSession } from '../session/session.ts';
-import { getClientVersion } from '../start/appVersion.ts';
-import { pictureAddress } from '../start/device.ts';
-import { useTexts } from '../texts/useTexts.ts';
-import { IconButton } from '../ui/Button.tsx';
-import { classes } from '../ui/classes.ts';
 
 const ICONS: Record<string, LucideIcon> = {
   '/dashboard': LayoutDashboard,

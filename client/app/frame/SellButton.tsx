@@ -3,11 +3,11 @@ import { ChevronDown, ShoppingCart } from 'lucide-react';
 import { DropdownMenu as Menu } from 'radix-ui';
 import { useNavigate } from 'react-router';
 import { nameOfTerminal, saleScreenAddress } from '../../operations/openSaleScreen.ts';
-import type { Terminal } from '../records/records.ts';
-import { request } from '../session/api.ts';
-import { desktop } from '../start/desktop.ts';
-import { useTexts } from '../texts/useTexts.ts';
-import { Button } from '../ui/Button.tsx';
+import type { Terminal } from '../../shell/records/records.ts';
+import { request } from '../../shell/session/api.ts';
+import { desktop } from '../../shell/start/desktop.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Button } from '../../shell/ui/Button.tsx';
 
 const ACTIVE = '/pos-terminals?limit=100&status=ACTIVE&sortBy=terminal_id&sortOrder=DESC';
 

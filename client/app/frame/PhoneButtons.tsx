@@ -1,11 +1,15 @@
 import { useQuery } from '@tanstack/react-query';
 import { RefreshCw, Server } from 'lucide-react';
 import { useState } from 'react';
-import { desktop } from '../start/desktop.ts';
-import { isLocalServerMode } from '../start/device.ts';
-import { applyServerPowerMode, ensureEmbeddedServerStarted, getServerPowerStatus } from '../start/phone.ts';
-import { useTexts } from '../texts/useTexts.ts';
-import { Button } from '../ui/Button.tsx';
+import { desktop } from '../../shell/start/desktop.ts';
+import { isLocalServerMode } from '../../shell/start/device.ts';
+import {
+  applyServerPowerMode,
+  ensureEmbeddedServerStarted,
+  getServerPowerStatus,
+} from '../../shell/start/phone.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Button } from '../../shell/ui/Button.tsx';
 
 /** What an Android phone has no other place for: its own server, and a way to load the page anew. */
 export function PhoneButtons() {

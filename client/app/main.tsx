@@ -1,21 +1,21 @@
 import { createRoot } from 'react-dom/client';
 import '@fontsource-variable/inter/opsz.css';
+import { followOtherWindows, restoreSession } from '../shell/session/session.ts';
+import { isLocalServerMode } from '../shell/start/device.ts';
+import { applyServerPowerMode, ensureEmbeddedServerStarted } from '../shell/start/phone.ts';
+import { storedLanguage } from '../shell/texts/language.ts';
+import { setLanguage } from '../shell/texts/useTexts.ts';
 import { App } from './App.tsx';
 import { getFirstAccessiblePath } from './menu.ts';
-import { followOtherWindows, restoreSession } from './session/session.ts';
-import { isLocalServerMode } from './start/device.ts';
-import { applyServerPowerMode, ensureEmbeddedServerStarted } from './start/phone.ts';
-import { storedLanguage } from './texts/language.ts';
-import { setLanguage } from './texts/useTexts.ts';
-import './ui/tokens.css';
-import './ui/ground.css';
-import './ui/controls.css';
+import '../shell/ui/tokens.css';
+import '../shell/ui/ground.css';
+import '../shell/ui/controls.css';
 
 const isOwnServer = isLocalServerMode();
 applyServerPowerMode(isOwnServer);
 if (isOwnServer) ensureEmbeddedServerStarted();
 
-restoreSession(user => getFirstAccessiblePath(user) !== undefined);
+restoreSession(getFirstAccessiblePath);
 followOtherWindows();
 // Without its dictionary the client speaks Spanish.
 await setLanguage(storedLanguage()).catch(console.error);

@@ -1,12 +1,12 @@
 import { lazy, useEffect } from 'react';
 import { Navigate, Outlet, Route, Routes } from 'react-router';
+import { LaterScreen } from '../../shell/LaterScreen.tsx';
+import { ScreenPlace } from '../../shell/ScreenPlace.tsx';
+import { usePermissions } from '../../shell/session/permissions.ts';
+import { logout, useSession } from '../../shell/session/session.ts';
 import { getFirstAccessiblePath, MENU } from '../menu.ts';
-import { ScreenPlace } from '../ScreenPlace.tsx';
 import { SCREENS } from '../screens.ts';
-import { usePermissions } from '../session/permissions.ts';
-import { logout, useSession } from '../session/session.ts';
 import { AppLayout } from './AppLayout.tsx';
-import { LaterScreen } from './LaterScreen.tsx';
 
 const PosSaleScreen = lazy(() => import('../../pos/PosSaleScreen.tsx'));
 const EditPosSaleScreen = lazy(() => import('../../pos/account/EditPosSaleScreen.tsx'));

@@ -1,7 +1,7 @@
+import { checkUserPermission, isCashier } from '../shell/session/permissions.ts';
+import type { SignedInUser } from '../shell/session/session.ts';
+import type { TextKey } from '../shell/texts/translator.ts';
 import { SCREENS } from './screens.ts';
-import { checkUserPermission, isCashier } from './session/permissions.ts';
-import type { SignedInUser } from './session/session.ts';
-import type { TextKey } from './texts/translator.ts';
 
 /** A screen of the menu, in the order in which people look for a place to begin. */
 interface MenuEntry {

@@ -1,11 +1,11 @@
 import { LogOut, Menu } from 'lucide-react';
 import { useState } from 'react';
 import { Outlet } from 'react-router';
-import { LanguageSwitcher } from '../LanguageSwitcher.tsx';
-import { usePermissions } from '../session/permissions.ts';
-import { logout, useSession } from '../session/session.ts';
-import { useTexts } from '../texts/useTexts.ts';
-import { Button, IconButton } from '../ui/Button.tsx';
+import { LanguageSwitcher } from '../../shell/LanguageSwitcher.tsx';
+import { usePermissions } from '../../shell/session/permissions.ts';
+import { logout, useSession } from '../../shell/session/session.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Button, IconButton } from '../../shell/ui/Button.tsx';
 import { PhoneButtons } from './PhoneButtons.tsx';
 import { SellButton } from './SellButton.tsx';
 import { Sidebar } from './Sidebar.tsx';

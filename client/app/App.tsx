@@ -1,17 +1,17 @@
 import { QueryClientProvider } from '@tanstack/react-query';
 import { lazy, useEffect } from 'react';
 import { BrowserRouter, Route, Routes, useLocation } from 'react-router';
-import { ToastViewport } from './Notifications.tsx';
+import { ToastViewport } from '../shell/Notifications.tsx';
+import { queryClient } from '../shell/queryClient.ts';
+import { ScreenPlace } from '../shell/ScreenPlace.tsx';
+import { useProfileRefresh } from '../shell/session/profileRefresh.ts';
+import { useSession } from '../shell/session/session.ts';
+import { AppUpdate } from '../shell/start/AppUpdate.tsx';
+import { DesktopTerminalSwitchListener } from '../shell/start/DesktopTerminalSwitchListener.ts';
+import { StartUpScreen } from '../shell/start/StartUpScreen.tsx';
+import { useServerReadiness } from '../shell/start/serverReadiness.ts';
+import { openShopTexts } from '../shell/texts/useTexts.ts';
 import { usePageTitle } from './pageTitle.ts';
-import { queryClient } from './queryClient.ts';
-import { ScreenPlace } from './ScreenPlace.tsx';
-import { useProfileRefresh } from './session/profileRefresh.ts';
-import { useSession } from './session/session.ts';
-import { AppUpdate } from './start/AppUpdate.tsx';
-import { DesktopTerminalSwitchListener } from './start/DesktopTerminalSwitchListener.ts';
-import { StartUpScreen } from './start/StartUpScreen.tsx';
-import { useServerReadiness } from './start/serverReadiness.ts';
-import { openShopTexts } from './texts/useTexts.ts';
 
 const LandingScreen = lazy(() => import('../access/LandingScreen.tsx'));
 const LoginScreen = lazy(() => import('../access/LoginScreen.tsx'));

@@ -1,7 +1,7 @@
 import { Construction } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { useTexts } from '../texts/useTexts.ts';
-import { Empty } from '../ui/Signs.tsx';
+import { useTexts } from './texts/useTexts.ts';
+import { Empty } from './ui/Signs.tsx';
 
 /** Holds the place of a screen that is not there yet. */
 export function LaterScreen({ action }: { action?: ReactNode }) {
