@@ -1,10 +1,10 @@
 import { Shapes } from 'lucide-react';
 import { useList } from '../shell/records/lists.ts';
 import { RecordsScreen, recordTexts } from '../shell/records/RecordsScreen.tsx';
-import type { Category } from '../shell/records/records.ts';
 import { useRights } from '../shell/session/rights.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { CategoryModal } from './CategoryModal.tsx';
+import type { Category } from './records.ts';
 
 export default function CategoriesScreen() {
   const { t } = useTexts();

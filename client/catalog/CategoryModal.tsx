@@ -1,8 +1,8 @@
 import { useRecordForm } from '../shell/records/recordForm.ts';
-import type { Category } from '../shell/records/records.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { TextArea, TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
+import type { Category } from './records.ts';
 
 export function CategoryModal({ id, onClose }: { id?: number | undefined; onClose: () => void }) {
   const { t } = useTexts();

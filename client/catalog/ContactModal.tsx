@@ -1,8 +1,8 @@
 import { useRecordForm } from '../shell/records/recordForm.ts';
-import type { Contact } from '../shell/records/records.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { TextArea, TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
+import type { Contact } from './records.ts';
 
 /** Who buys from the shop, and who sells to it: both are people with a name and ways to reach them. */
 export type ContactKind = 'client' | 'supplier';

@@ -1,10 +1,10 @@
 import { Truck, Users } from 'lucide-react';
 import { useList } from '../shell/records/lists.ts';
 import { RecordsScreen, recordTexts } from '../shell/records/RecordsScreen.tsx';
-import type { Contact } from '../shell/records/records.ts';
 import { useRights } from '../shell/session/rights.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { type ContactKind, ContactModal } from './ContactModal.tsx';
+import type { Contact } from './records.ts';
 import { useTimes } from './useTimes.ts';
 
 export const ClientsScreen = () => <ContactsScreen key="client" kind="client" />;

@@ -1,10 +1,10 @@
 import { useRecordForm } from '../shell/records/recordForm.ts';
-import type { PaymentMethod } from '../shell/records/records.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Switch } from '../shell/ui/Choices.tsx';
 import { SelectField, TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
 import { PAYMENT_METHOD_TYPES, paymentMethodTypeLabel } from './paymentMethodTypes.ts';
+import type { PaymentMethod } from './records.ts';
 
 interface PaymentMethodModalProps {
   /** The method to change; none for a new one. */

@@ -1,12 +1,12 @@
 import { CreditCard } from 'lucide-react';
 import { useList } from '../shell/records/lists.ts';
 import { RecordsScreen, recordTexts } from '../shell/records/RecordsScreen.tsx';
-import type { PaymentMethod } from '../shell/records/records.ts';
 import { useRights } from '../shell/session/rights.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Badge } from '../shell/ui/Signs.tsx';
 import { PaymentMethodModal } from './PaymentMethodModal.tsx';
 import { paymentMethodTypeLabel } from './paymentMethodTypes.ts';
+import type { PaymentMethod } from './records.ts';
 
 export default function PaymentMethodsScreen() {
   const { t } = useTexts();

@@ -2,12 +2,12 @@ import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { getUsers, type User } from '../access/userService.ts';
 import { useChange } from '../shell/records/changes.ts';
-import type { Terminal } from '../shell/records/records.ts';
 import { request } from '../shell/session/api.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Check } from '../shell/ui/Choices.tsx';
 import { type FieldColumn, FieldTable, namesOf } from '../shell/ui/FieldTable.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
+import type { Terminal } from './records.ts';
 
 const PATH = '/pos-cash/terminals/access-grants';
 

@@ -3,7 +3,6 @@ import { useState } from 'react';
 import { useList } from '../shell/records/lists.ts';
 import { RecordRemoval } from '../shell/records/RecordRemoval.tsx';
 import { recordTexts } from '../shell/records/RecordsScreen.tsx';
-import type { Terminal } from '../shell/records/records.ts';
 import { useRights } from '../shell/session/rights.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button } from '../shell/ui/Button.tsx';
@@ -11,6 +10,7 @@ import { ListCard, SearchBox } from '../shell/ui/ListCard.tsx';
 import { Empty, Failure, Skeleton } from '../shell/ui/Signs.tsx';
 import { PosTerminalAccessDialog } from './PosTerminalAccessDialog.tsx';
 import { PosTerminalModal } from './PosTerminalModal.tsx';
+import type { Terminal } from './records.ts';
 import { TerminalCard } from './TerminalCard.tsx';
 import './terminals.css';
 

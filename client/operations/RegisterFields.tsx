@@ -1,11 +1,11 @@
 import { Trash2 } from 'lucide-react';
 import type { UseFormReturn } from 'react-hook-form';
-import type { PaymentMethod, Register } from '../shell/records/records.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { IconButton } from '../shell/ui/Button.tsx';
 import { SelectField, TextField } from '../shell/ui/Field.tsx';
 import { FormHead } from '../shell/ui/FormHead.tsx';
 import { RegisterMethods } from './RegisterMethods.tsx';
+import type { PaymentMethod, Register } from './records.ts';
 import { isNamedBefore, type TerminalFormValues } from './terminalForm.ts';
 
 export interface RegisterFieldsProps {

@@ -1,7 +1,6 @@
 import { Plus } from 'lucide-react';
 import { useState } from 'react';
 import { useController } from 'react-hook-form';
-import type { PaymentMethod } from '../shell/records/records.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button } from '../shell/ui/Button.tsx';
 import { Check } from '../shell/ui/Choices.tsx';
@@ -9,6 +8,7 @@ import { Notice } from '../shell/ui/Signs.tsx';
 import { PaymentMethodModal } from './PaymentMethodModal.tsx';
 import { paymentMethodTypeLabel } from './paymentMethodTypes.ts';
 import type { RegisterFieldsProps } from './RegisterFields.tsx';
+import type { PaymentMethod } from './records.ts';
 import { methodsElsewhere } from './terminalForm.ts';
 
 type Method = Pick<PaymentMethod, 'payment_method_id' | 'name' | 'type'>;

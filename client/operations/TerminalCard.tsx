@@ -1,7 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { KeyRound, Pencil, ShoppingCart, Trash2 } from 'lucide-react';
 import { readOpenRegister } from '../pos/register/register.ts';
-import type { Terminal } from '../shell/records/records.ts';
 import { useMoney } from '../shell/session/companySettings.ts';
 import { usePermissions } from '../shell/session/permissions.ts';
 import type { useRights } from '../shell/session/rights.ts';
@@ -9,6 +8,7 @@ import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../shell/ui/Button.tsx';
 import { Badge } from '../shell/ui/Signs.tsx';
 import { openSaleScreen } from './openSaleScreen.ts';
+import type { Terminal } from './records.ts';
 
 interface TerminalCardProps {
   terminal: Terminal;

@@ -1,5 +1,5 @@
-import type { Terminal } from '../shell/records/records.ts';
 import { desktop } from '../shell/start/desktop.ts';
+import type { Terminal } from './records.ts';
 
 type Named = Pick<Terminal, 'terminal_id' | 'terminal_name'>;
 

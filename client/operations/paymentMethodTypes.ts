@@ -1,5 +1,5 @@
-import type { PaymentMethodType } from '../shell/records/records.ts';
 import type { Translate } from '../shell/texts/translator.ts';
+import type { PaymentMethodType } from './records.ts';
 
 export const PAYMENT_METHOD_TYPES: readonly PaymentMethodType[] = ['CASH', 'CARD', 'UPI', 'GPAY', 'OTHER'];
 

@@ -1,7 +1,10 @@
-import type { Register, Terminal } from '../shell/records/records.ts';
+import type { Register, Terminal } from './records.ts';
 
 /** A register as the form has it. */
-export type RegisterRow = Omit<Register, 'payment_methods'>;
+export type RegisterRow = Pick<Register, 'name' | 'code' | 'status' | 'payment_method_ids'> & {
+  /** None until it is stored. */
+  register_id?: number;
+};
 
 export interface TerminalFormValues {
   location_id: string;

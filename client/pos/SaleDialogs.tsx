@@ -1,4 +1,4 @@
-import type { Product } from '../shell/records/records.ts';
+import type { ProductChoice } from '../catalog/records.ts';
 import type { SaleTabs } from './account/useSaleTabs.ts';
 import { newLine } from './cart/cart.ts';
 import type { Cart } from './cart/useCart.ts';
@@ -22,7 +22,7 @@ interface SaleDialogsProps {
   cart: Cart;
   /** Where the products lie that can be picked. */
   shelf: { locationId: number | null | undefined; isDisabled: boolean };
-  onPick: (product: Product) => void;
+  onPick: (product: ProductChoice) => void;
   /** Without payments the sale is on credit. */
   onCharge: (payments: Payment[]) => void;
   onClose: () => void;

@@ -1,12 +1,12 @@
 import { useState } from 'react';
-import type { Presentation, Product } from '../shell/records/records.ts';
+import type { Presentation, ProductChoice } from '../catalog/records.ts';
 import type { PosTab } from './account/posTab.ts';
 import type { CartLine } from './cart/cart.ts';
 
 /** What can open over the counter. */
 export type OpenDialog =
   | { dialog: 'opening' | 'closing' | 'checkout' | 'products' }
-  | { dialog: 'presentations'; product: Product; presentations: Presentation[] }
+  | { dialog: 'presentations'; product: ProductChoice; presentations: Presentation[] }
   | { dialog: 'volume' | 'split'; line: CartLine }
   | { dialog: 'receipt'; saleId: number };
 

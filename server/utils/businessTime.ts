@@ -58,7 +58,12 @@ function normalize(value: Time | null | undefined, timeOfDate: string): string {
   return /^\d{4}-\d\d-\d\d$/.test(String(given)) ? `${given} ${timeOfDate}` : readTime(given);
 }
 
-export const formatBusinessDateTimeForApi = (value?: Time | null) => (value ? readTime(value) : value);
+/** The same for an answer, which may have none. */
+export function formatBusinessDateTimeForApi(value: Time): string;
+export function formatBusinessDateTimeForApi(value?: Time | null): string | null | undefined;
+export function formatBusinessDateTimeForApi(value?: Time | null) {
+  return value ? readTime(value) : value;
+}
 
 const WALL_CLOCK = /^(\d{4}-\d\d-\d\d)[ T](\d\d:\d\d)(:\d\d)?(?:\.\d+)?$/;
 const WITH_ZONE = /^\d{4}-\d\d-\d\d[ T]\d\d:\d\d.*(?:Z|[+-]\d\d:?\d\d)$/;

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { MeasurementUnit, Presentation, ProductChoice } from '../../client/catalog/records.ts';
 import { createPosTab, type PosTab } from '../../client/pos/account/posTab.ts';
 import { applyPosSaleRestore } from '../../client/pos/account/posTabsStorage.ts';
 import { saleToPosTab } from '../../client/pos/account/restoredSale.ts';
@@ -13,10 +14,10 @@ import {
   orderTotal,
   readLineQuantity,
 } from '../../client/pos/cart/cart.ts';
-import type { MeasurementUnit, PosSale, Presentation, Product } from '../../client/shell/records/records.ts';
+import type { PosSale } from '../../client/pos/records.ts';
 
 const litre = { family: 'volume', name: 'Litro', symbol: 'L', precision: 2 } as MeasurementUnit;
-const rice = { product_id: 1, name: 'Arroz', item_type: 'product', selling_price: 1000 } as Product;
+const rice = { product_id: 1, name: 'Arroz', item_type: 'product', selling_price: 1000 } as ProductChoice;
 const wine = { ...rice, name: 'Vino', inventoryUnit: litre };
 const pack = { presentation_id: 3, name: 'Paca', equivalence_units: 12, sale_price: 11_000 } as Presentation;
 const bulk = { ...pack, equivalence_units: 1, allows_decimal_quantity: true };
@@ -45,7 +46,7 @@ test.each([
   expect(isMeasured(line)).toBe(unit !== undefined);
 });
 
-const saved: PosSale = {
+const saved = {
   sale_id: 7,
   invoice_number: 'F-7',
   sale_date: '2026-03-10 10:00:00',
@@ -79,7 +80,7 @@ const saved: PosSale = {
     },
   ],
   payments: [{ payment_method_id: 1, amount: 2750, paymentMethod: null }],
-};
+} as unknown as PosSale;
 const counter = { location_id: 4, terminal_id: 2 };
 const cash = [{ payment_method_id: 1, amount: 2750 }];
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { ProductChoice } from '../../client/catalog/records.ts';
 import { createPosTab, type PosTab } from '../../client/pos/account/posTab.ts';
 import { newLine } from '../../client/pos/cart/cart.ts';
 import {
@@ -19,7 +20,6 @@ import {
   type SplitGuest,
   splitLineAmongGuests,
 } from '../../client/pos/split/splitGuests.ts';
-import type { Product } from '../../client/shell/records/records.ts';
 
 const [CARD, CASH, LOST] = [1, 2, 9];
 const methods = [
@@ -32,7 +32,7 @@ const typed = (payment_method_id: number | undefined, amount = '') => ({
   amount,
 });
 
-const pizza = newLine({ product_id: 1, name: 'Pizza', selling_price: 9200 } as Product);
+const pizza = newLine({ product_id: 1, name: 'Pizza', selling_price: 9200 } as ProductChoice);
 const aBill = (more: Partial<PosTab> = {}): PosTab => ({
   ...createPosTab('Mesa 1'),
   cartItems: [pizza],

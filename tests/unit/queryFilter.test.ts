@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { worthOf } from '../../client/catalog/products/catalogWorth.ts';
 import { productFields } from '../../client/catalog/products/productRules.ts';
+import type { Product } from '../../client/catalog/records.ts';
 import {
   activeQueryRules,
   askAnew,
@@ -12,7 +13,6 @@ import {
   type QueryFields,
   type QueryRule,
 } from '../../client/shell/filter/queryFilter.ts';
-import type { Product } from '../../client/shell/records/records.ts';
 import * as spanish from '../../client/shell/texts/es/shop.ts';
 import { translator } from '../../client/shell/texts/translator.ts';
 

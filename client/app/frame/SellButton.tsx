@@ -3,7 +3,7 @@ import { ChevronDown, ShoppingCart } from 'lucide-react';
 import { DropdownMenu as Menu } from 'radix-ui';
 import { useNavigate } from 'react-router';
 import { nameOfTerminal, saleScreenAddress } from '../../operations/openSaleScreen.ts';
-import type { Terminal } from '../../shell/records/records.ts';
+import type { Terminal } from '../../operations/records.ts';
 import { request } from '../../shell/session/api.ts';
 import { desktop } from '../../shell/start/desktop.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';

@@ -1,13 +1,13 @@
 import { Plus } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { useChoices } from '../../shell/records/choices.ts';
-import type { Location, Product } from '../../shell/records/records.ts';
 import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
 import { SelectField } from '../../shell/ui/Field.tsx';
 import { LocationModal } from '../LocationModal.tsx';
 import { ProductModal } from '../products/ProductModal.tsx';
+import type { Location, Product } from '../records.ts';
 import { choiceOf, type MovementForm } from './movementForm.ts';
 
 interface MovementPlaceProps {

@@ -2,7 +2,6 @@ import { useQuery } from '@tanstack/react-query';
 import { FlaskConical } from 'lucide-react';
 import { useState } from 'react';
 import { useChoices } from '../../shell/records/choices.ts';
-import type { Product } from '../../shell/records/records.ts';
 import { request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
@@ -10,6 +9,7 @@ import { NumberField } from '../../shell/ui/Field.tsx';
 import { readQuantity, writeQuantity } from '../../shell/values/amounts.ts';
 import { volumeUnitOf } from '../../shell/values/volumes.ts';
 import { VolumeCalculator } from '../calculators/VolumeCalculator.tsx';
+import type { Product } from '../records.ts';
 import type { MovementForm } from './movementForm.ts';
 
 /** How much moves: no more than is there, and measured in whatever is at hand. */

@@ -1,6 +1,5 @@
 import { Star, Trash2 } from 'lucide-react';
 import { type UseFormReturn, useWatch } from 'react-hook-form';
-import type { MeasurementUnit } from '../../shell/records/records.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../../shell/ui/Button.tsx';
 import { Switch } from '../../shell/ui/Choices.tsx';
@@ -8,6 +7,7 @@ import { AmountField, NumberField, SelectField, TextField } from '../../shell/ui
 import { FormHead } from '../../shell/ui/FormHead.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { readAmount, readQuantity, writeQuantity } from '../../shell/values/amounts.ts';
+import type { MeasurementUnit } from '../records.ts';
 import { isBulk, type PresentationValues } from './presentationForm.ts';
 
 interface PresentationFieldsProps {

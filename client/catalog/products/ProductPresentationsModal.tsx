@@ -3,7 +3,6 @@ import { Plus } from 'lucide-react';
 import { useFieldArray, useForm, useWatch } from 'react-hook-form';
 import { useChange } from '../../shell/records/changes.ts';
 import { useChoices, withStored } from '../../shell/records/choices.ts';
-import type { MeasurementUnit, Presentation, Product } from '../../shell/records/records.ts';
 import { request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
@@ -11,6 +10,7 @@ import { Switch } from '../../shell/ui/Choices.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import { writeAmount } from '../../shell/values/amounts.ts';
+import type { MeasurementUnit, Presentation, Product } from '../records.ts';
 import { PresentationFields } from './PresentationFields.tsx';
 import {
   isBulk,

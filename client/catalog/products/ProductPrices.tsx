@@ -1,7 +1,6 @@
 import { FlaskConical, Percent } from 'lucide-react';
 import { useState } from 'react';
 import type { UseFormReturn } from 'react-hook-form';
-import type { MeasurementUnit } from '../../shell/records/records.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
 import { Choice } from '../../shell/ui/Choices.tsx';
@@ -11,6 +10,7 @@ import { isUnreadable, writeAmount } from '../../shell/values/amounts.ts';
 import { volumeUnitOf } from '../../shell/values/volumes.ts';
 import { CostCalculator } from '../calculators/CostCalculator.tsx';
 import { MarginCalculator } from '../calculators/MarginCalculator.tsx';
+import type { MeasurementUnit } from '../records.ts';
 import type { ProductValues } from './productForm.ts';
 
 interface ProductPricesProps {

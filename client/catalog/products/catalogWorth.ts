@@ -1,4 +1,4 @@
-import type { Product } from '../../shell/records/records.ts';
+import type { Product } from '../records.ts';
 
 /** What is left of a product at a location. */
 export interface Stock {

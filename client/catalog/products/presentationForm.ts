@@ -1,5 +1,5 @@
-import type { Presentation } from '../../shell/records/records.ts';
 import { readAmount, readQuantity, writeAmount, writeQuantity } from '../../shell/values/amounts.ts';
+import type { Presentation } from '../records.ts';
 
 /** What the form of a presentation holds, as it is typed and chosen. */
 export interface PresentationValues {

@@ -1,5 +1,5 @@
-import type { Product } from '../../shell/records/records.ts';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
+import type { Product } from '../records.ts';
 
 /** What the form of a product holds, as it is typed and chosen. */
 export interface ProductValues {

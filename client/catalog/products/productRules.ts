@@ -1,6 +1,6 @@
 import type { QueryField, QueryFields } from '../../shell/filter/queryFilter.ts';
-import type { Product } from '../../shell/records/records.ts';
 import type { Dictionary, Translate } from '../../shell/texts/translator.ts';
+import type { Product } from '../records.ts';
 
 export const isService = ({ item_type }: Product) => item_type === 'service';
 

@@ -4,10 +4,10 @@ import { useNavigate, useParams } from 'react-router';
 import { saleScreenAddress } from '../../operations/openSaleScreen.ts';
 import { toastService } from '../../shell/notifications.ts';
 import { useRecord } from '../../shell/records/lists.ts';
-import type { PosSale } from '../../shell/records/records.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Empty } from '../../shell/ui/Signs.tsx';
+import type { PosSale } from '../records.ts';
 import { queuePosSaleRestore } from './posTabsStorage.ts';
 
 const SALES = '/pos-orders';

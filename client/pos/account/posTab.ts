@@ -1,6 +1,6 @@
-import type { PosSale } from '../../shell/records/records.ts';
 import type { CartLine } from '../cart/cart.ts';
 import type { SplitPayment } from '../checkout/payments.ts';
+import type { PosSale } from '../records.ts';
 import type { SplitGuest } from '../split/splitGuests.ts';
 import { newId } from './newId.ts';
 

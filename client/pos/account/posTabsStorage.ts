@@ -1,5 +1,5 @@
-import type { PosSale } from '../../shell/records/records.ts';
 import { readStored, store } from '../../shell/storage.ts';
+import type { PosSale } from '../records.ts';
 import { createPosTab, emptyAccount, type PosTab } from './posTab.ts';
 import { saleToPosTab } from './restoredSale.ts';
 

@@ -1,8 +1,8 @@
 import { amountsBesideLines } from '../../../server/utils/amounts.ts';
-import type { PosSale, SaleItem } from '../../shell/records/records.ts';
 import { writeAmount } from '../../shell/values/amounts.ts';
 import type { CartLine } from '../cart/cart.ts';
 import { sumOf } from '../checkout/payments.ts';
+import type { PosSale, SaleItem } from '../records.ts';
 import { newId } from './newId.ts';
 import { createPosTab, type PosTab } from './posTab.ts';
 
@@ -33,15 +33,7 @@ function restoredCartItem(item: SaleItem): CartLine {
   const { product_id, quantity, unit_price, cost_price, discount, tax, presentation } = item;
   return {
     product_id,
-    ...(presentation && {
-      presentation: {
-        ...presentation,
-        presentation_unit_id: null,
-        barcode: null,
-        allows_decimal_quantity: null,
-        quantity_step: null,
-      },
-    }),
+    ...(presentation && { presentation }),
     quantity,
     unit_price,
     cost_price,

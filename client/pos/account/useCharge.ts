@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { toastService } from '../../shell/notifications.ts';
 import { refresh } from '../../shell/records/changes.ts';
-import type { PosSale } from '../../shell/records/records.ts';
 import { RequestError, request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
+import type { PosSale } from '../records.ts';
 import type { Attempt, PosTab } from './posTab.ts';
 import type { SaleTabs } from './useSaleTabs.ts';
 

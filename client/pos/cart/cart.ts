@@ -1,13 +1,16 @@
 import { roundMoney, roundTo } from '../../../server/utils/amounts.ts';
-import type { Presentation, Product } from '../../shell/records/records.ts';
+import type { Presentation, ProductChoice } from '../../catalog/records.ts';
 import { readQuantity } from '../../shell/values/amounts.ts';
 import { type VolumeUnit, volumeUnitOf } from '../../shell/values/volumes.ts';
+
+type LinePresentation = Pick<Presentation, 'presentation_id' | 'name' | 'equivalence_units' | 'sale_price'> &
+  Partial<Pick<Presentation, 'presentationUnit' | 'allows_decimal_quantity'>>;
 
 /** What is sold, as the tab keeps it on the device. */
 export interface CartLine {
   product_id: number;
   /** None when the product is sold as it is counted on the shelf. */
-  presentation?: Presentation | undefined;
+  presentation?: LinePresentation | undefined;
   quantity: number;
   unit_price: number;
   /** None lets the catalog say it. */
@@ -21,10 +24,11 @@ export interface CartLine {
   available_quantity?: number | undefined;
   /** What the saved sale has sold already, which nobody takes out again. */
   restored_quantity?: number | undefined;
-  product: Pick<Product, 'name' | 'item_type' | 'image' | 'selling_price' | 'inventoryUnit' | 'unit'>;
+  product: Pick<ProductChoice, 'name' | 'item_type' | 'image' | 'selling_price' | 'unit'> &
+    Partial<Pick<ProductChoice, 'inventoryUnit'>>;
 }
 
-export function newLine(product: Product, presentation?: Presentation): CartLine {
+export function newLine(product: ProductChoice, presentation?: Presentation): CartLine {
   const { product_id, name, item_type, image, inventoryUnit, unit, available_quantity } = product;
   const unit_price = presentation?.sale_price ?? product.selling_price ?? 0;
   return {

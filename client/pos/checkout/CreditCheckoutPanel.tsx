@@ -1,8 +1,8 @@
 import { ArrowLeft, Plus } from 'lucide-react';
 import { useState } from 'react';
 import { ContactModal } from '../../catalog/ContactModal.tsx';
+import type { Contact } from '../../catalog/records.ts';
 import { useChoices } from '../../shell/records/choices.ts';
-import type { Contact } from '../../shell/records/records.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../../shell/ui/Button.tsx';
 import { Field } from '../../shell/ui/Field.tsx';

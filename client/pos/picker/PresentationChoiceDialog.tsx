@@ -1,12 +1,12 @@
 import { Plus } from 'lucide-react';
 import { ProductPicture } from '../../catalog/products/ProductPicture.tsx';
-import type { Presentation, Product } from '../../shell/records/records.ts';
+import type { Presentation, ProductChoice } from '../../catalog/records.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Dialog } from '../../shell/ui/Dialog.tsx';
 
 interface PresentationChoiceDialogProps {
-  product: Product;
+  product: ProductChoice;
   presentations: readonly Presentation[];
   onChoose: (presentation: Presentation) => void;
   onClose: () => void;

@@ -1,15 +1,15 @@
 import { Plus } from 'lucide-react';
 import { memo } from 'react';
 import { ProductPicture } from '../../catalog/products/ProductPicture.tsx';
-import type { Product } from '../../shell/records/records.ts';
+import type { ProductChoice } from '../../catalog/records.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
 
 export interface PickRowProps {
-  product: Product;
+  product: ProductChoice;
   isDisabled: boolean;
-  onPick: (product: Product) => void;
+  onPick: (product: ProductChoice) => void;
 }
 
 // Both are drawn again only when they change themselves: there are many, and every press must be felt at once.

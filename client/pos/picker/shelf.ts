@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
+import type { Presentation, ProductChoice } from '../../catalog/records.ts';
 import { queryClient } from '../../shell/queryClient.ts';
-import type { Presentation, Product } from '../../shell/records/records.ts';
 import { request } from '../../shell/session/api.ts';
 import { plainText } from '../../shell/values/plainText.ts';
 
@@ -13,7 +13,7 @@ export const useShelf = (locationId: number | null | undefined) =>
     queryKey: ['/products', 'at', locationId],
     queryFn: async () => {
       const path = `/products/dropdown/all?location_id=${locationId}`;
-      return (await request<Product[]>(path)).data.map(product => ({
+      return (await request<ProductChoice[]>(path)).data.map(product => ({
         ...product,
         words: plainText(`${product.name} ${product.sku ?? ''}`),
       }));

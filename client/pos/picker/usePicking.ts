@@ -1,6 +1,6 @@
 import { useCallback, useRef } from 'react';
+import type { Presentation, ProductChoice } from '../../catalog/records.ts';
 import { toastService } from '../../shell/notifications.ts';
-import type { Presentation, Product } from '../../shell/records/records.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { newLine } from '../cart/cart.ts';
 import type { Cart } from '../cart/useCart.ts';
@@ -10,9 +10,12 @@ import { readPresentations } from './shelf.ts';
  * Puts a product into the cart that is in front when it is pressed. Where it is sold in several forms, somebody
  * chooses one first.
  */
-export function usePicking(cart: Cart, onChoose: (product: Product, presentations: Presentation[]) => void) {
+export function usePicking(
+  cart: Cart,
+  onChoose: (product: ProductChoice, presentations: Presentation[]) => void,
+) {
   const { t } = useTexts();
-  const pick = async (product: Product) => {
+  const pick = async (product: ProductChoice) => {
     if (product.item_type === 'service') return cart.add(newLine(product));
     try {
       const presentations = await readPresentations(product.product_id);
@@ -25,5 +28,5 @@ export function usePicking(cart: Cart, onChoose: (product: Product, presentation
   // The tiles keep one function for good, which does what the screen would do now.
   const latest = useRef(pick);
   latest.current = pick;
-  return useCallback((product: Product) => latest.current(product), []);
+  return useCallback((product: ProductChoice) => latest.current(product), []);
 }

@@ -1,5 +1,5 @@
 import type { ReactNode, Ref } from 'react';
-import type { PosSale, SaleItem } from '../../shell/records/records.ts';
+import type { PosSale, SaleItem } from '../records.ts';
 import './receipt.css';
 
 /** The time of a sale is what the clock of the shop showed; no device shifts it. */

@@ -1,11 +1,11 @@
 import { Printer } from 'lucide-react';
 import { useRecord } from '../../shell/records/lists.ts';
-import type { PosSale } from '../../shell/records/records.ts';
 import { useSettings } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Dialog } from '../../shell/ui/Dialog.tsx';
 import { Failure, Skeleton } from '../../shell/ui/Signs.tsx';
+import type { PosSale } from '../records.ts';
 import { Receipt } from './Receipt.tsx';
 import { usePrintedReceipt } from './usePrintedReceipt.ts';
 

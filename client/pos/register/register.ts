@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
+import type { PaymentMethod, Terminal } from '../../operations/records.ts';
 import { together } from '../../shell/records/lists.ts';
-import type { PaymentMethod, Terminal } from '../../shell/records/records.ts';
 import { request } from '../../shell/session/api.ts';
 
 export interface SessionMethod {

@@ -1,4 +1,3 @@
-import type { MeasurementUnit } from '../records/records.ts';
 import { plainText } from './plainText.ts';
 
 /** A measure of liquids that the calculators know. */
@@ -43,12 +42,18 @@ export function resolveVolumeUnit(text: string | null | undefined): VolumeUnit |
   return volumeUnits.find(({ words }) => words.includes(word));
 }
 
+interface MeasurementUnit {
+  family: string;
+  symbol: string;
+  name: string;
+}
+
 /** The measure in which a product is counted, by its unit or by what somebody typed instead of one. */
 export function volumeUnitOf(
   unit: MeasurementUnit | null | undefined,
   typed?: string | null,
 ): VolumeUnit | undefined {
-  const names = unit?.family === 'volume' ? [unit.code, unit.symbol, unit.name] : [typed];
+  const names = unit?.family === 'volume' ? [unit.symbol, unit.name] : [typed];
   return names.map(resolveVolumeUnit).find(Boolean);
 }
 

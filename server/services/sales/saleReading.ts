@@ -100,7 +100,7 @@ function presentationOf(line: JoinedSale['saleItems'][number]) {
 }
 
 /** Early sales have no payment of their own: they were paid whole by the method that they name. */
-function impliedPayments(sale: JoinedSale) {
+function impliedPayments(sale: JoinedSale): ServedPayment[] {
   if (!sale.payment_method_id) return [];
   const date = formatBusinessDateTimeForApi(sale.sale_date);
   return [
@@ -119,22 +119,26 @@ function impliedPayments(sale: JoinedSale) {
   ];
 }
 
-interface PaymentRow {
-  sale_payment_id: number;
+interface Payment {
+  sale_payment_id: number | null;
   sale_id: number;
   payment_method_id: number;
   amount: number;
   notes: string | null;
   received_at: string;
   created_at: string;
-  updated_at: string;
-  name: string | null;
-  type: string | null;
+  updated_at: string | null;
+}
+
+interface ServedPayment extends Payment {
+  reference?: null;
+  /** Its name is gone when somebody has deleted the method. */
+  paymentMethod: { payment_method_id: number; name: string | null; type: string | null } | null;
 }
 
 /** The payments of each sale that has some, in the order in which they came. */
 async function fetchPaymentsForSaleIds(saleIds: readonly number[]) {
-  const rows = await db.select<PaymentRow>(
+  const rows = await db.select<Payment & { name: string | null; type: string | null }>(
     `SELECT payments.sale_payment_id, payments.sale_id, payments.payment_method_id, payments.amount, payments.notes,
        payments.received_at, payments.created_at, payments.updated_at, methods.name, methods.type
      FROM pos_sale_payments AS payments
@@ -142,12 +146,14 @@ async function fetchPaymentsForSaleIds(saleIds: readonly number[]) {
      WHERE payments.sale_id IN (:saleIds) ORDER BY payments.sale_payment_id`,
     { saleIds },
   );
-  const served = rows.map(({ name, type, ...payment }) => ({
-    ...payment,
-    received_at: formatBusinessDateTimeForApi(payment.received_at),
-    created_at: formatBusinessDateTimeForApi(payment.created_at),
-    updated_at: formatBusinessDateTimeForApi(payment.updated_at),
-    paymentMethod: { payment_method_id: payment.payment_method_id, name, type },
-  }));
+  const served = rows.map(
+    ({ name, type, ...payment }): ServedPayment => ({
+      ...payment,
+      received_at: formatBusinessDateTimeForApi(payment.received_at),
+      created_at: formatBusinessDateTimeForApi(payment.created_at),
+      updated_at: formatBusinessDateTimeForApi(payment.updated_at) ?? null,
+      paymentMethod: { payment_method_id: payment.payment_method_id, name, type },
+    }),
+  );
   return Map.groupBy(served, payment => payment.sale_id);
 }

@@ -1,4 +1,5 @@
 import { HttpError } from '../../lib/errors.ts';
+import type { RecordOf } from '../../lib/model/types.ts';
 import { CashRegister } from '../../model/cashTables.ts';
 import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
 import { readKey, readText } from '../../utils/input.ts';
@@ -15,7 +16,7 @@ interface RegisterGroup {
   created_at: string;
   updated_at: string;
   payment_method_ids: number[];
-  payment_methods: { payment_method_id: number; name: string; type: string }[];
+  payment_methods: Pick<RecordOf<typeof PaymentMethod>, 'payment_method_id' | 'name' | 'type'>[];
 }
 
 /** The registers of each terminal, read with one query for all of them. */

@@ -1,0 +1,23 @@
+import type { Category as CategoryModel } from '../../server/model/catalog/category.ts';
+import type { Client } from '../../server/model/catalog/client.ts';
+import type { Location as LocationModel } from '../../server/model/catalog/location.ts';
+import type { getByProduct } from '../../server/services/catalog/productPresentationService.ts';
+import type { getAllForDropdown, getProduct } from '../../server/services/catalog/productService.ts';
+import type { Answer, Row } from '../shell/records/served.ts';
+
+/** What the server tells of a single record besides its own fields. */
+type OfCompany = { company?: { name: string } | null };
+
+export type Category = Row<typeof CategoryModel> & OfCompany;
+export type Location = Row<typeof LocationModel> & OfCompany;
+/** A client or a supplier: they differ in nothing but their keys. */
+export type Contact = Omit<Row<typeof Client>, 'client_id'> &
+  OfCompany & { client_id?: number; supplier_id?: number };
+
+export type Product = Answer<typeof getProduct>;
+/** What a product is counted in. */
+export type MeasurementUnit = NonNullable<Product['inventoryUnit']>;
+/** A product as it is offered where one is chosen, with what lies at the place that was asked for. */
+export type ProductChoice = Answer<typeof getAllForDropdown>[number] & { available_quantity?: number };
+/** One way in which a product is sold: a box, a dozen, or an exact measure. */
+export type Presentation = Answer<typeof getByProduct>[number];
