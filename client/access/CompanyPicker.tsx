@@ -1,12 +1,13 @@
 import { ArrowRight, Building2, Power, RotateCcw } from 'lucide-react';
-import { lazy, type ReactNode, Suspense, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { isWebDeployment, pictureAddress, resetToFrontOnlyMode } from '../shell/start/device.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../shell/ui/Button.tsx';
+import { LazyDialog } from '../shell/ui/LazyDialog.tsx';
 import { Skeleton } from '../shell/ui/Signs.tsx';
 import type { LoginCompany, useLoginCompanies } from './loginCompanies.ts';
 
-const CompanyStateDialog = lazy(() => import('./CompanyStateDialog.tsx'));
+const loadStateDialog = () => import('./CompanyStateDialog.tsx');
 
 interface CompanyPickerProps {
   list: ReturnType<typeof useLoginCompanies>;
@@ -18,13 +19,15 @@ export function CompanyPicker({ list, status, onChoose }: CompanyPickerProps) {
   const { t } = useTexts();
   const { companies, isConfirmed, reload } = list;
   const isEmpty = isConfirmed && companies.length === 0;
+  // Only a device of its own can join a network.
+  const firstStep = isWebDeployment() ? 'auth.login.companyFirstDesc' : 'auth.login.companySetupDesc';
   return (
     <section className="card">
       <div>
         <h1 className="title">
           {t(isEmpty ? 'auth.login.companySetupTitle' : 'auth.login.companySelectTitle')}
         </h1>
-        <p className="note">{t(isEmpty ? 'auth.login.companySetupDesc' : 'auth.login.companySelectDesc')}</p>
+        <p className="note">{t(isEmpty ? firstStep : 'auth.login.companySelectDesc')}</p>
       </div>
       {status}
       {isEmpty && <FirstStep />}
@@ -48,8 +51,12 @@ function FirstStep() {
   };
   return (
     <>
-      <p>{t('auth.login.companySelectorSetupCta')}</p>
-      {!isWebDeployment() && <Button onClick={joinNetwork}>{t('auth.public.joinNetwork')}</Button>}
+      {!isWebDeployment() && (
+        <>
+          <p>{t('auth.login.companySelectorSetupCta')}</p>
+          <Button onClick={joinNetwork}>{t('auth.public.joinNetwork')}</Button>
+        </>
+      )}
       <Button kind="primary" onClick={() => location.assign('/register')}>
         {t('auth.public.createCompany')}
       </Button>
@@ -102,13 +109,12 @@ function Companies({ companies, reload, onChoose }: CompaniesProps) {
         ))}
       </ul>
       {changing && (
-        <Suspense fallback={<div className="backdrop" />}>
-          <CompanyStateDialog
-            company={changing}
-            onChanged={endChange}
-            onClose={() => setChanging(undefined)}
-          />
-        </Suspense>
+        <LazyDialog
+          load={loadStateDialog}
+          company={changing}
+          onChanged={endChange}
+          onClose={() => setChanging(undefined)}
+        />
       )}
     </>
   );

@@ -15,7 +15,7 @@ export default function LandingScreen() {
     location.assign('/work-network?scan=1');
   };
   const signIn = () => {
-    if (hasServer) navigate('/login');
+    if (hasServer) navigate('/login', { replace: true });
     else toastService.success(t('auth.login.chooseServerTitle'), t('auth.login.chooseServerDesc'));
   };
 

@@ -15,7 +15,9 @@ export default function LoginScreen() {
   const active = companies.filter(company => company.is_active);
   // Where there is but one company, nobody has to choose.
   const only = active.length === 1 && companies.length === 1 ? active[0] : undefined;
-  const company = only ?? companies.find(({ company_id }) => company_id === chosenId);
+  const company = companies.find(({ company_id }) => company_id === chosenId);
+  // From then on it stays: other companies may appear while somebody types.
+  if (only && !company) choose(only.company_id);
 
   if (!needsServerReadinessCheck()) return <Navigate to="/" replace />;
   const status = !isConfirmed && <CompaniesStatus {...list} />;

@@ -20,7 +20,11 @@ export default function PasswordRecoveryDialog(props: PasswordRecoveryDialogProp
   const [typed, type] = useState(props.email);
   const email = typed.trim();
   const recovery = useChange({
-    change: () => authApi.recoverPassword(company.company_id, email),
+    change: async () => {
+      const answer = await authApi.recoverPassword(company.company_id, email);
+      if (answer.data.deliveredBy === 'admin_portal_email') return answer;
+      throw new Error(t('auth.recovery.notSent'));
+    },
     refreshes: [],
     done: t('auth.recovery.sent'),
     doneNote: t('auth.recovery.sentDesc'),

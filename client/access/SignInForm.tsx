@@ -1,7 +1,7 @@
 import { zodResolver } from '@hookform/resolvers/zod';
 import { useMutation } from '@tanstack/react-query';
 import { ArrowLeftRight, KeyRound } from 'lucide-react';
-import { lazy, type ReactNode, Suspense, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { useForm } from 'react-hook-form';
 import { useNavigate } from 'react-router';
 import { toastService } from '../shell/notifications.ts';
@@ -10,11 +10,12 @@ import type { TextKey } from '../shell/texts/translator.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button } from '../shell/ui/Button.tsx';
 import { TextField } from '../shell/ui/Field.tsx';
+import { LazyDialog } from '../shell/ui/LazyDialog.tsx';
 import { authApi } from './authApi.ts';
 import { loginSchema } from './forms.ts';
 import type { LoginCompany } from './loginCompanies.ts';
 
-const PasswordRecoveryDialog = lazy(() => import('./PasswordRecoveryDialog.tsx'));
+const loadRecovery = () => import('./PasswordRecoveryDialog.tsx');
 
 interface SignInFormProps {
   company: LoginCompany;
@@ -39,7 +40,8 @@ export function SignInForm({ company, status, onChange }: SignInFormProps) {
       const path = landingPathOf(user);
       if (!path) return toastService.error(t('auth.login.noRouteTitle'), t('auth.login.noRouteDesc'));
       signIn(user, token);
-      navigate(path);
+      // Whoever goes back leaves: behind the door there is no sign-in any more.
+      navigate(path, { replace: true });
       toastService.success(t('auth.login.loginSuccess'), t('auth.login.loginSuccessDesc'));
     },
     onError: error => {
@@ -91,14 +93,13 @@ export function SignInForm({ company, status, onChange }: SignInFormProps) {
         {t('auth.recovery.title')}
       </Button>
       {isRecovering && (
-        <Suspense fallback={<div className="backdrop" />}>
-          <PasswordRecoveryDialog
-            company={company}
-            email={form.getValues('email')}
-            onSent={email => form.reset({ email, password: '' })}
-            onClose={() => setRecovering(false)}
-          />
-        </Suspense>
+        <LazyDialog
+          load={loadRecovery}
+          company={company}
+          email={form.getValues('email')}
+          onSent={email => form.reset({ email, password: '' })}
+          onClose={() => setRecovering(false)}
+        />
       )}
     </form>
   );

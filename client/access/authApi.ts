@@ -39,5 +39,8 @@ export const authApi = {
     requestPublicly(`/auth/login-companies/${companyId}/${action}`, { method: 'POST', body: credentials }),
 
   recoverPassword: (company_id: number, email: string) =>
-    requestPublicly('/auth/recover-password', { method: 'POST', body: { company_id, email } }),
+    requestPublicly<{ deliveredBy: 'admin_portal_email' | 'admin_portal_link' }>('/auth/recover-password', {
+      method: 'POST',
+      body: { company_id, email },
+    }),
 };

@@ -32,7 +32,6 @@ export function App() {
         <View />
       </BrowserRouter>
       <ToastViewport />
-      <AppUpdate />
       <DesktopTerminalSwitchListener />
     </QueryClientProvider>
   );
@@ -51,12 +50,19 @@ function View() {
     if (session && readiness.state === 'failed') readiness.retry();
   }, [session]);
 
+  const isReady = readiness.state === 'ready';
   const isPublicVisit = !session && PUBLIC_PATHS.includes(pathname);
-  if (readiness.state !== 'ready' && !isPublicVisit) return <StartUpScreen {...readiness} />;
   return (
-    <ScreenPlace key={session ? 'shop' : 'door'}>
-      {session ? <AuthenticatedRoutes /> : <PublicRoutes />}
-    </ScreenPlace>
+    <>
+      {isReady || isPublicVisit ? (
+        <ScreenPlace key={session ? 'shop' : 'door'}>
+          {session ? <AuthenticatedRoutes /> : <PublicRoutes />}
+        </ScreenPlace>
+      ) : (
+        <StartUpScreen {...readiness} />
+      )}
+      <AppUpdate isServerReady={isReady} />
+    </>
   );
 }
 

@@ -3,7 +3,7 @@ import { createServer } from 'vite';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { aColleague, address, anOwner, type Person } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
-import { visit } from '../support/visit.ts';
+import { signIn as keepSession, visit } from '../support/visit.ts';
 
 vi.setConfig({ testTimeout: 60_000 });
 
@@ -235,4 +235,38 @@ test('without a network a list says so, and comes back with it', async () => {
   await page.context().setOffline(false);
   await press(page, 'Intentar de nuevo');
   await page.getByRole('heading', { name: 'Gestión de Ubicaciones' }).waitFor();
+});
+
+test('whoever signs in and goes back leaves, and a dialog that does not arrive takes nothing along', async () => {
+  const owner = await anOwner({ company_name: 'Tienda Puerta' });
+  const page = await visit('/');
+  await press(page, 'Iniciar sesión');
+  await page.getByRole('button', { name: /Tienda Puerta/ }).click();
+  await fill(page, 'Correo Electrónico', owner.email);
+  await page.route('**/PasswordRecoveryDialog*', route => route.abort());
+  await press(page, 'Recuperar clave');
+  await page.getByText('Ocurrió un error inesperado').waitFor();
+  expect(await page.getByLabel('Correo Electrónico').inputValue()).toBe(owner.email);
+
+  await signIn(page, owner);
+  await page.waitForURL('**/pos-terminals');
+  await page.goBack();
+  expect(page.url()).toBe('about:blank');
+});
+
+test('the way to the counter is found again after a failed question, and a slow server counts as there', async () => {
+  const { owner } = await anOpenShop();
+  const page = await visit('/login');
+  const terminals = '**/api/pos-terminals?limit=100*';
+  await page.route(terminals, route => route.abort());
+  await page.route('**/health', async route => {
+    await new Promise(resolve => setTimeout(resolve, 2000));
+    await route.continue();
+  });
+  await keepSession(page, owner);
+  await page.goto('/clients');
+  await page.getByRole('heading', { name: 'Gestión de Clientes' }).waitFor();
+  await page.unroute(terminals);
+  await press(page, 'Vender');
+  await page.getByRole('button', { name: /Arroz/ }).waitFor();
 });

@@ -32,3 +32,7 @@ test.each([
 ])('"%s" as %s shows as %s, and with its time as %s', (value, format, date, dateTime) => {
   expect([formatDisplayDate(value, format), formatDisplayDateTime(value, format)]).toEqual([date, dateTime]);
 });
+
+test('a time zone that the device does not know breaks nothing', () => {
+  expect(formatDisplayDateTime('2026-01-05T03:00:00Z', undefined, 'Bogota')).toBe('04/01/2026 at 10:00 PM');
+});

@@ -36,6 +36,18 @@ test.each([
   expect(currentSession()?.user).toBe(user);
 });
 
+test.each([
+  ['JSON', { name: 'Rosa' }, 20_000],
+  ['a picture', new FormData(), 60_000],
+])('a server that never answers %s is not waited for without end', async (_, body, patience) => {
+  signIn(user, 'token');
+  const limit = vi.spyOn(AbortSignal, 'timeout').mockReturnValue(AbortSignal.abort());
+  vi.stubGlobal('fetch', (_address: string, { signal }: RequestInit) => Promise.reject(signal?.reason));
+  await expect(request('/clients', { method: 'POST', body })).rejects.toThrow(LOST);
+  expect(limit).toHaveBeenCalledWith(patience);
+  limit.mockRestore();
+});
+
 test('a session that is over ends, but not the one that has followed it', async () => {
   signIn(user, 'first');
   theServerAnswers(401, 'Token has expired');

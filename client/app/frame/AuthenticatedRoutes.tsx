@@ -63,5 +63,5 @@ function FallbackRedirect() {
   useEffect(() => {
     if (user && !path) logout();
   }, [user, path]);
-  return path ? <Navigate to={path} /> : null;
+  return path ? <Navigate to={path} replace /> : null;
 }

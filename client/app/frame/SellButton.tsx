@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { ChevronDown, ShoppingCart } from 'lucide-react';
 import { DropdownMenu as Menu } from 'radix-ui';
+import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import { nameOfTerminal, saleScreenAddress } from '../../operations/openSaleScreen.ts';
 import type { Terminal } from '../../operations/records.ts';
@@ -15,27 +16,34 @@ const ACTIVE = '/pos-terminals?limit=100&status=ACTIVE&sortBy=terminal_id&sortOr
 export function SellButton() {
   const { t } = useTexts();
   const navigate = useNavigate();
-  const { data: terminals = [] } = useQuery({
+  const [isOpen, setOpen] = useState(false);
+  const { data: terminals = [], refetch } = useQuery({
     queryKey: ['/pos-terminals', 'active'],
     queryFn: async () => (await request<Terminal[]>(ACTIVE)).data,
   });
-  const [first, second] = terminals;
   const open = (terminal: Terminal) => {
     const address = saleScreenAddress(terminal);
     if (desktop()) window.open(address, '_blank');
     else navigate(address);
   };
+  const choose = ([first, second]: readonly Terminal[]) => {
+    if (second) setOpen(true);
+    else if (first) open(first);
+    else navigate('/pos-terminals');
+  };
   const button = { kind: 'soft', icon: ShoppingCart, title: t('layout.goToSale') } as const;
   const word = <span className="word">{t('layout.sell')}</span>;
-  if (!second) {
+  if (terminals.length < 2) {
+    // Somebody may have made the first terminal since, or the last question may have failed.
+    const ask = async () => choose(terminals.length > 0 ? terminals : ((await refetch()).data ?? []));
     return (
-      <Button {...button} onClick={() => (first ? open(first) : navigate('/pos-terminals'))}>
+      <Button {...button} onClick={ask}>
         {word}
       </Button>
     );
   }
   return (
-    <Menu.Root modal={false}>
+    <Menu.Root modal={false} open={isOpen} onOpenChange={setOpen}>
       <Menu.Trigger asChild>
         <Button {...button}>
           {word}

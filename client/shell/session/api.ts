@@ -45,6 +45,11 @@ export async function request<Data>(path: string, options: Options = {}): Promis
 export const requestPublicly = <Data>(path: string, options: Options = {}): Promise<Envelope<Data>> =>
   send(path, options);
 
+/** How long an answer may take, in milliseconds. Whoever waits longer has gone to look what is wrong. */
+const PATIENCE = 20_000;
+/** A picture may have a slow way to go. */
+const PATIENCE_WITH_PICTURE = 60_000;
+
 async function send<Data>(
   path: string,
   { method = 'GET', body }: Options,
@@ -55,6 +60,7 @@ async function send<Data>(
     method,
     headers: { ...(body && !isForm && { 'content-type': 'application/json' }), ...headers },
     body: isForm ? body : JSON.stringify(body),
+    signal: AbortSignal.timeout(isForm ? PATIENCE_WITH_PICTURE : PATIENCE),
   }).catch(failWithoutAnswer);
   return readAnswer(response);
 }

@@ -4,16 +4,18 @@ import { type AppVersionStatus, fetchAppVersionStatus } from './appVersion.ts';
 // Nothing stands around this dialog: if its code did not arrive, all that is shown would go with it.
 const AppUpdateDialog = lazy(() => import('./AppUpdateDialog.tsx').catch(() => ({ default: () => <></> })));
 
-/** Looks once for a newer version. Nobody is told when that cannot be found out. */
-export function AppUpdate() {
+/** Looks for a newer version, at the start and once the server answers. Nobody is told when it cannot be found out. */
+export function AppUpdate({ isServerReady }: { isServerReady: boolean }) {
   const [status, setStatus] = useState<AppVersionStatus>();
+  const [isDismissed, setDismissed] = useState(false);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a server that answers now may know more
   useEffect(() => {
-    fetchAppVersionStatus().then(setStatus);
-  }, []);
-  if (!status?.updateRequired && !status?.updateAvailable) return null;
+    if (!status) fetchAppVersionStatus().then(found => found && setStatus(found));
+  }, [isServerReady]);
+  if (isDismissed || !(status?.updateRequired || status?.updateAvailable)) return null;
   return (
     <Suspense>
-      <AppUpdateDialog status={status} onDismiss={() => setStatus(undefined)} />
+      <AppUpdateDialog status={status} onDismiss={() => setDismissed(true)} />
     </Suspense>
   );
 }

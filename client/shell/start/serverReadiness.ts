@@ -2,7 +2,9 @@ import { useEffect, useState } from 'react';
 import type { TextKey } from '../texts/translator.ts';
 import { apiConfig, type ConnectionMode, getConnectionMode, needsServerReadinessCheck } from './device.ts';
 
-const PROBE_LIMIT = 900;
+const PROBE_LIMIT = 20_000;
+/** How long one try waits. A slow server counts as there all the same, once it has answered any of them. */
+const TRY = 900;
 const PAUSE = 550;
 const TRIES_OF_REMOTE_SERVER = 22;
 /** The own server is waited for without end; the bar is full near this try. */
@@ -41,6 +43,8 @@ function getBootStatusText(mode: ConnectionMode, attempt: number): TextKey {
   return attempt % 12 === 0 ? 'startUp.stillStarting' : 'startUp.local.fifth';
 }
 
+const pause = (time: number) => new Promise(resolve => setTimeout(resolve, time));
+
 const READY = { state: 'ready', progress: 100, status: 'startUp.ready' } as const;
 
 function firstState(): ServerReadiness {
@@ -57,6 +61,7 @@ export function useServerReadiness() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: each new round starts the check again
   useEffect(() => {
     let isCancelled = false;
+    let isThere = false;
     const { state, mode } = firstState();
     const isOwn = mode === 'local_server';
     const scale = isOwn ? SCALE_OF_OWN_SERVER : TRIES_OF_REMOTE_SERVER;
@@ -65,10 +70,13 @@ export function useServerReadiness() {
       for (let attempt = 1; !isCancelled && (isOwn || attempt <= scale); attempt += 1) {
         const progress = Math.min(96, Math.max(8, Math.round((attempt / scale) * 100)));
         setReadiness({ state: 'checking', progress, status: getBootStatusText(mode, attempt), mode });
-        const isReady = await probeServerHealth();
+        const answer = probeServerHealth().then(isHealthy => {
+          isThere ||= isHealthy;
+        });
+        await Promise.race([answer, pause(TRY)]);
         if (isCancelled) return;
-        if (isReady) return setReadiness({ ...READY, mode });
-        await new Promise(resolve => setTimeout(resolve, PAUSE));
+        if (isThere) return setReadiness({ ...READY, mode });
+        await pause(PAUSE);
       }
       const status = mode === 'network_worker' ? 'startUp.noNetworkDesc' : 'startUp.noServerDesc';
       if (!isCancelled) setReadiness({ state: 'failed', progress: 100, status, mode });

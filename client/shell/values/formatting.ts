@@ -76,10 +76,35 @@ function inFormat({ year, month, day }: Moment, format: string): string {
   }
 }
 
+const SHOP_ZONE = 'America/Bogota';
+
 type DateValue = string | number | Date | null | undefined;
 
 /** What the clock of the shop showed. It belongs to no time zone and is never shifted. */
 const PLAIN = /^(\d{4})-(\d\d)-(\d\d)(?:[ T](\d\d):(\d\d)(?::\d\d)?)?$/;
+
+const CLOCK = {
+  year: 'numeric',
+  month: 'numeric',
+  day: 'numeric',
+  hour: 'numeric',
+  minute: 'numeric',
+  hourCycle: 'h23',
+} as const;
+const clocks = new Map<string, Intl.DateTimeFormat>();
+
+/** What a clock shows in a time zone. Where this device does not know the zone, it shows the shop's usual one. */
+function clockIn(timeZone: string): Intl.DateTimeFormat {
+  const known = clocks.get(timeZone);
+  if (known) return known;
+  try {
+    const clock = new Intl.DateTimeFormat('en-US', { ...CLOCK, timeZone });
+    clocks.set(timeZone, clock);
+    return clock;
+  } catch {
+    return clockIn(SHOP_ZONE);
+  }
+}
 
 function readMoment(value: NonNullable<DateValue>, timeZone: string): Moment | undefined {
   const plain = PLAIN.exec(String(value).trim());
@@ -89,27 +114,18 @@ function readMoment(value: NonNullable<DateValue>, timeZone: string): Moment | u
   }
   const instant = new Date(value);
   if (Number.isNaN(instant.getTime())) return undefined;
-  const fields = {
-    year: 'numeric',
-    month: 'numeric',
-    day: 'numeric',
-    hour: 'numeric',
-    minute: 'numeric',
-  } as const;
-  const parts = new Intl.DateTimeFormat('en-US', { ...fields, hourCycle: 'h23', timeZone }).formatToParts(
-    instant,
-  );
+  const parts = clockIn(timeZone).formatToParts(instant);
   return Object.fromEntries(parts.map(({ type, value }) => [type, Number(value)])) as unknown as Moment;
 }
 
-export function formatDisplayDate(value: DateValue, format = 'DD/MM/YYYY', timeZone = 'America/Bogota') {
+export function formatDisplayDate(value: DateValue, format = 'DD/MM/YYYY', timeZone = SHOP_ZONE) {
   if (!value) return 'N/A';
   const moment = readMoment(value, timeZone);
   return moment ? inFormat(moment, format) : 'Invalid Date';
 }
 
 /** A date without a time shows none. */
-export function formatDisplayDateTime(value: DateValue, format = 'DD/MM/YYYY', timeZone = 'America/Bogota') {
+export function formatDisplayDateTime(value: DateValue, format = 'DD/MM/YYYY', timeZone = SHOP_ZONE) {
   if (!value) return 'N/A';
   const moment = readMoment(value, timeZone);
   if (!moment) return 'Invalid Date';
