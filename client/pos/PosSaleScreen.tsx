@@ -1,5 +1,6 @@
-import { useState } from 'react';
+import { useCallback, useState } from 'react';
 import { useParams } from 'react-router';
+import type { ProductChoice } from '../catalog/records.ts';
 import { roleNamesOf } from '../shell/session/permissions.ts';
 import { useSession } from '../shell/session/session.ts';
 import { Failure } from '../shell/ui/Signs.tsx';
@@ -11,10 +12,12 @@ import { CartLineRow } from './cart/CartLineRow.tsx';
 import { fallsShort, lineKey } from './cart/cart.ts';
 import { OrderCard } from './cart/OrderCard.tsx';
 import { useCart } from './cart/useCart.ts';
+import { ChangeDue } from './checkout/ChangeDue.tsx';
 import type { Payment } from './checkout/payments.ts';
 import { ProductPicker } from './picker/ProductPicker.tsx';
 import { usePicking } from './picker/usePicking.ts';
 import { ClosedRegister } from './register/ClosedRegister.tsx';
+import { GoneTerminal } from './register/GoneTerminal.tsx';
 import { useCounter } from './register/register.ts';
 import { useRegisterDoor } from './register/useRegisterDoor.ts';
 import { SaleDialogs } from './SaleDialogs.tsx';
@@ -45,10 +48,22 @@ export default function PosSaleScreen() {
     mayDecrease,
     onMeasure: line => show({ dialog: 'volume', line }),
   });
-  const pick = usePicking(cart, (product, presentations) =>
+  const putIn = usePicking(cart, (product, presentations) =>
     show({ dialog: 'presentations', product, presentations }),
   );
-  const { isSending, send } = useCharge(tabs, ({ sale_id }) => show({ dialog: 'receipt', saleId: sale_id }));
+  // The customer may still wait for it when the receipt is closed; the next one begins a new order.
+  const [changeDue, setChangeDue] = useState(0);
+  const pick = useCallback(
+    (product: ProductChoice) => {
+      setChangeDue(0);
+      putIn(product);
+    },
+    [putIn],
+  );
+  const { isSending, send } = useCharge(tabs, ({ sale_id }, { changeDue: change = 0 }) => {
+    setChangeDue(change);
+    show({ dialog: 'receipt', saleId: sale_id, changeDue: change });
+  });
   const terminalSwitch = useTerminalSwitch(tabs.tabs, counter);
   const guardPresses = useDoublePress();
 
@@ -63,8 +78,10 @@ export default function PosSaleScreen() {
   const isOnCredit = active.restoreMovement?.payment_status === 'PENDING';
   const shelf = { locationId, isDisabled: isLocked };
 
-  const charge = (payments: Payment[]) => {
+  const charge = (payments: Payment[], change = 0) => {
     close();
+    // Kept with the account: the answer may be lost, and the customer still waits.
+    if (!tabs.update(active.id, { changeDue: change })) return;
     const tab = tabs.readActive();
     const place = { location_id: locationId, terminal_id: Number(terminalId) };
     return send(tab, requestsFor(tab, place, payments));
@@ -89,14 +106,17 @@ export default function PosSaleScreen() {
         tab={active}
         isSending={isSending}
         mayCharge={mayCharge}
-        onCharge={() =>
-          active.attempt ? send(active, active.attempt.requests) : show({ dialog: 'checkout' })
-        }
+        onCharge={() => {
+          setChangeDue(0);
+          return active.attempt ? send(active, active.attempt.requests) : show({ dialog: 'checkout' });
+        }}
         onAddProducts={() => show({ dialog: 'products' })}
         above={
           <>
             {showsTabs && <SaleTabBar {...tabs} />}
-            {reading.error && !reading.data && <Failure of={reading} />}
+            <ChangeDue amount={changeDue} />
+            {counter.isGone && <GoneTerminal />}
+            {reading.error && !reading.data && !counter.isGone && <Failure of={reading} />}
             {counter.isReady && !session && <ClosedRegister onOpen={openRegister} />}
           </>
         }

@@ -24,7 +24,7 @@ interface SaleDialogsProps {
   shelf: { locationId: number | null | undefined; isDisabled: boolean };
   onPick: (product: ProductChoice) => void;
   /** Without payments the sale is on credit. */
-  onCharge: (payments: Payment[]) => void;
+  onCharge: (payments: Payment[], changeDue?: number) => void;
   onClose: () => void;
 }
 
@@ -40,7 +40,7 @@ export function SaleDialogs(props: SaleDialogsProps) {
   };
   switch (open.dialog) {
     case 'opening':
-      return <OpenRegisterDialog terminalId={terminalId} onClose={onClose} />;
+      return <OpenRegisterDialog terminalId={terminalId} opened={session} onClose={onClose} />;
     case 'closing':
       return (
         session?.session && <CloseRegisterDialog sessionId={session.session.session_id} onClose={onClose} />
@@ -72,6 +72,6 @@ export function SaleDialogs(props: SaleDialogsProps) {
     case 'checkout':
       return <CheckoutDialog {...bill} maySellOnCredit={may('sale.credit.create')} onCharge={onCharge} />;
     case 'receipt':
-      return <ReceiptPrintDialog saleId={open.saleId} onClose={onClose} />;
+      return <ReceiptPrintDialog {...open} onClose={onClose} />;
   }
 }

@@ -8,7 +8,7 @@ export type OpenDialog =
   | { dialog: 'opening' | 'closing' | 'checkout' | 'products' }
   | { dialog: 'presentations'; product: ProductChoice; presentations: Presentation[] }
   | { dialog: 'volume' | 'split'; line: CartLine }
-  | { dialog: 'receipt'; saleId: number };
+  | { dialog: 'receipt'; saleId: number; changeDue: number };
 
 /**
  * The dialog over the counter, one at a time. It goes when another window has ended what it is about: it would
@@ -17,8 +17,8 @@ export type OpenDialog =
 export function useOpenDialog(account: PosTab, isRegisterOpen: boolean) {
   const [opened, setOpened] = useState<{ open: OpenDialog; accountId: string }>();
   const isOver = ({ open, accountId }: NonNullable<typeof opened>) => {
-    if (open.dialog === 'receipt') return false;
-    if (open.dialog === 'opening') return isRegisterOpen;
+    // Whoever counts the first money is told that somebody was quicker.
+    if (open.dialog === 'receipt' || open.dialog === 'opening') return false;
     if (open.dialog === 'closing') return !isRegisterOpen;
     return accountId !== account.id || account.attempt !== undefined;
   };

@@ -35,6 +35,8 @@ test('however many ask at once, a terminal opens its register once, for whoever 
   const replies = await Promise.all([...Array(6)].map(() => shop.owner.post(`${SESSIONS}/open`, form)));
   expect(replies.map(reply => reply.status)).toEqual(Array(6).fill(201));
   expect(await RegisterSession.count({ terminal_id: shop.terminal_id })).toBe(1);
+  // All but one of them learn that somebody was quicker.
+  expect(replies.filter(({ body }) => !body.data.already_open)).toHaveLength(1);
 
   const again = await shop.owner.post(`${SESSIONS}/open`, { ...form, description: 'Otro', methods: [] });
   expect(again.body.data.session).toMatchObject({
@@ -113,6 +115,48 @@ test('a closed register keeps what was counted, whatever happens to its terminal
   expect(later.Efectivo).toEqual(summary.Efectivo);
   expect(later['']).toMatchObject({ payment_method_id: shop.card, register_name: 'Cajón' });
   expect(Object.keys(later)).toHaveLength(2);
+});
+
+test('a register closes only on the sums that were shown to the person who counted', async () => {
+  const shop = await anOpenShop();
+  const [product = 0] = shop.products;
+  const close = (methods: object[]) => shop.owner.post(`${SESSIONS}/${shop.session_id}/close`, { methods });
+  const read = async () => methodsOf(await shop.owner.get(`${SESSIONS}/${shop.session_id}`));
+  const countOf = ({
+    Efectivo: { session_method_id, net_sales_amount },
+  }: Awaited<ReturnType<typeof read>>) => ({
+    ...{ session_method_id, net_sales_amount, real_amount: 1000 },
+  });
+  await shop.sell(product, 1);
+  const shown = await read();
+  await shop.sell(product, 2);
+  const refused = await close([countOf(shown)]);
+  expect([refused.status, refused.body.message]).toEqual([
+    409,
+    'La caja registró otras ventas mientras la contabas. Revisa los valores.',
+  ]);
+  const now = await read();
+  expect(now.Efectivo).toMatchObject({ net_sales_amount: 3000, real_amount: null });
+  const closed = await close([countOf(now)]);
+  expect(closed.body.data).toMatchObject({
+    session: { status: 'CLOSED' },
+    totals: { difference_amount: -2000 },
+  });
+});
+
+test('the registers of a terminal keep the order in which they were made', async () => {
+  const { owner, terminal_id } = await aClosedShop(({ cash, card }) => [
+    { name: 'Mostrador', code: 'Z', payment_method_ids: [card] },
+    { name: 'Bodega', code: 'A', payment_method_ids: [cash] },
+  ]);
+  const order = ['Mostrador', 'Bodega'];
+  const terminal = await owner.get(`/api/pos-terminals/${terminal_id}`);
+  expect(terminal.body.data.registers.map(({ name }: { name: string }) => name)).toEqual(order);
+  const registers = await owner.get(`/api/pos-cash/registers?terminal_id=${terminal_id}`);
+  const opened = await owner.post(`${SESSIONS}/open`, { terminal_id });
+  for (const rows of [registers.body.data, opened.body.data.methods]) {
+    expect(rows.map((row: { register_name: string }) => row.register_name)).toEqual(order);
+  }
 });
 
 test('a sale made without the register counts in the session that was open at its time', async () => {

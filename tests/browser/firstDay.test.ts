@@ -122,7 +122,7 @@ test('a new shop registers, sells its first rice and counts its drawer', { timeo
   const receipt = counter.getByRole('article');
   await receipt.waitFor();
   await expectRoomForAll(counter);
-  expect(await receipt.textContent()).toMatch(/Cajero: María Rojas.*Arroz blanco 1 kg2.*TOTAL:9200/);
+  expect(await receipt.textContent()).toMatch(/Cajero: María Rojas.*Arroz blanco 1 kg2.*TOTAL:9\.200/);
   await press(counter, 'Cerrar');
 
   await press(counter, 'Cerrar caja');
@@ -130,7 +130,7 @@ test('a new shop registers, sells its first rice and counts its drawer', { timeo
   // With keys: the count takes the place of the amount that stood there.
   await counter.getByLabel('Caja principal · Efectivo · Valor que tiene').focus();
   await counter.keyboard.type('9.100');
-  await counter.getByRole('row', { name: /Totales .* -\$\s100/ }).waitFor();
+  await counter.getByRole('row', { name: /Totales .* falta \$\s100/ }).waitFor();
   await counter.getByRole('dialog').getByRole('button', { name: 'Cerrar caja' }).click();
   await counter.getByRole('button', { name: 'Abrir caja' }).first().waitFor();
   for (const entry of [

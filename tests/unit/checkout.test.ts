@@ -151,10 +151,10 @@ test('a person without a share is pending until somebody settles the bill', () =
 const ten = newGuest('Eva', 10);
 const paid = addGuestPayment(ana, CASH);
 test.each([
-  { others: [ana, luis], amounts: ['5005', '4205'] },
-  { others: [ana, newGuest('Sol'), newGuest('Paz')], amounts: ['5003,33', '3,33', '3,34'] },
-  { others: [paid, luis], amounts: ['5000', '4210'] },
-  { others: [{ ...ana, amount: 'x' }, luis], amounts: ['x', '4210'] },
+  { others: [ana, luis], amounts: ['5.005', '4.205'] },
+  { others: [ana, newGuest('Sol'), newGuest('Paz')], amounts: ['5.003,33', '3,33', '3,34'] },
+  { others: [paid, luis], amounts: ['5.000', '4.210'] },
+  { others: [{ ...ana, amount: 'x' }, luis], amounts: ['x', '4.210'] },
   { others: [], amounts: [] },
   { others: [paid], amounts: undefined },
 ])('who leaves with 10 to pay leaves the others $amounts', ({ others, amounts }) => {

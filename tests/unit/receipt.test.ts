@@ -40,9 +40,9 @@ test('a receipt says who sold what, how it was paid and what it came to', () => 
   for (const line of [
     'Factura: POS-1 10 de mar de 2026, 22:30',
     'Ubicación: Mostrador Terminal: Caja 1 Cliente: Rosa Cajero: maria',
-    'Pagos: - Efectivo: 5000,00 COP - Método 8: 4200,00 COP Estado: COMPLETED | PAID',
-    'Arroz &lt;b&gt;1 kg&lt;/b&gt; - Paca 2 und @ 4600,00 COP 9200,00 COP',
-    'Subtotal: 9200,00 COP Descuento: -100,00 COP Impuesto: +50,50 COP TOTAL: 9150,50 COP',
+    'Pagos: - Efectivo: 5.000,00 COP - Método 8: 4.200,00 COP Estado: COMPLETED | PAID',
+    'Arroz &lt;b&gt;1 kg&lt;/b&gt; - Paca 2 und @ 4.600,00 COP 9.200,00 COP',
+    'Subtotal: 9.200,00 COP Descuento: -100,00 COP Impuesto: +50,50 COP TOTAL: 9.150,50 COP',
     'Notas: Sin bolsa ¡Gracias por su compra!',
   ]) {
     expect(text).toContain(line);
@@ -53,6 +53,6 @@ test('a receipt leaves out what a sale does not have', () => {
   const nothing = { location: null, terminal: null, client: null, cashier: null, notes: null };
   const text = print({ ...nothing, payments: [], saleItems: [], discount: 0, tax: 0 }, 'USD');
   expect(text).toMatch(
-    /22:30 Cliente: Cliente ocasional Estado: COMPLETED \| PAID Subtotal: 9200,00 \S+ TOTAL: 9150,50 \S+ ¡Gracias/,
+    /22:30 Cliente: Cliente ocasional Estado: COMPLETED \| PAID Subtotal: 9\.200,00 \S+ TOTAL: 9\.150,50 \S+ ¡Gracias/,
   );
 });

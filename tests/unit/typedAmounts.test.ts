@@ -28,9 +28,9 @@ test.each([
 });
 
 test('an amount that the program writes reads back the same', () => {
-  const amounts = [0, 0.5, 12.5, 999.99, 50_000, 1234.56, 1_234_567.8];
+  const amounts = [0, 0.5, 12.5, 999.99, 5600, 50_000, 1234.56, 1_234_567.8];
   expect(amounts.map(amount => readAmount(writeAmount(amount)))).toEqual(amounts);
-  expect([writeAmount(1.005), writeAmount(50_000)]).toEqual(['1,01', '50000']);
+  expect([writeAmount(1.005), writeAmount(50_000)]).toEqual(['1,01', '50.000']);
 });
 
 test('a pager offers the pages nearby, the first and the last', () => {

@@ -1,4 +1,5 @@
 import { Pencil, X } from 'lucide-react';
+import { useEffect, useRef } from 'react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { hasData, type PosTab } from './posTab.ts';
@@ -37,10 +38,15 @@ function SaleTabChip({ tab, isActive, onShow, onRename, onClose }: SaleTabChipPr
     const name = window.prompt(t('sale.tabName'), tab.name)?.trim();
     if (name) onRename(name);
   };
+  // A new account stands at the end, where a long row is cut off.
+  const chip = useRef<HTMLLIElement>(null);
+  useEffect(() => {
+    if (isActive) chip.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  }, [isActive]);
   return (
-    <li>
+    <li ref={chip}>
       <button type="button" aria-current={isActive || undefined} onClick={onShow}>
-        {tab.name}
+        <span className="name">{tab.name}</span>
         {tab.splitGuests.length > 0 && <Badge>{t('sale.divided')}</Badge>}
         {tab.restoreMovement && <Badge>{t('sale.edited')}</Badge>}
       </button>

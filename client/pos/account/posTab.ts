@@ -31,6 +31,8 @@ export interface PosTab {
     payment_status: PosSale['payment_status'];
   };
   attempt?: Attempt | undefined;
+  /** What the customer gets back once the sale is stored. */
+  changeDue?: number;
 }
 
 export const createPosTab = (name: string): PosTab => ({ id: newId(), name, ...emptyAccount() });

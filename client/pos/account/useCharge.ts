@@ -19,7 +19,7 @@ function isRefusal(error: unknown, isRepeated: boolean): boolean {
 }
 
 /** Sends sales to the server, each of them once. */
-export function useCharge(tabs: SaleTabs, onSold: (sale: StoredSale) => void) {
+export function useCharge(tabs: SaleTabs, onSold: (sale: StoredSale, tab: PosTab) => void) {
   const { t } = useTexts();
   const [isSending, setSending] = useState(false);
 
@@ -32,7 +32,8 @@ export function useCharge(tabs: SaleTabs, onSold: (sale: StoredSale) => void) {
   };
 
   /** An account that was sent before is sent again as it was. */
-  const send = async ({ id, attempt }: PosTab, requests: Attempt['requests']) => {
+  const send = async (tab: PosTab, requests: Attempt['requests']) => {
+    const { id, attempt } = tab;
     setSending(true);
     try {
       const sale = await carryOut(id, attempt?.requests ?? requests);
@@ -42,7 +43,7 @@ export function useCharge(tabs: SaleTabs, onSold: (sale: StoredSale) => void) {
         t(sale.payment_status === 'PENDING' ? 'sale.doneOnCredit' : 'sale.done'),
         t('sale.invoice', { invoice: sale.invoice_number }),
       );
-      onSold(sale);
+      onSold(sale, tab);
     } catch (error) {
       const isRefused = isRefusal(error, attempt !== undefined);
       if (isRefused) tabs.update(id, { attempt: undefined });

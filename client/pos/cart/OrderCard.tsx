@@ -44,7 +44,10 @@ export function OrderCard(props: OrderCardProps) {
       <header>
         <ShoppingCart aria-hidden />
         <div>
-          <h2>{t('sale.order')}</h2>
+          <h2>
+            <small className="note">{t('sale.order')}</small>
+            {tab.name}
+          </h2>
           <p className="note not-phone">
             {count === 0 ? t('sale.emptyNote') : t(count === 1 ? 'sale.one' : 'sale.count', { count })}
           </p>

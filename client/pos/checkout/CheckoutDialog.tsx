@@ -1,5 +1,6 @@
 import { Check, HandCoins, Receipt } from 'lucide-react';
 import { type FormEvent, useId, useState } from 'react';
+import { roundMoney } from '../../../server/utils/amounts.ts';
 import { toastService } from '../../shell/notifications.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -15,7 +16,7 @@ import { pendingGuests } from '../split/splitGuests.ts';
 import { CheckoutTally } from './CheckoutTally.tsx';
 import { CreditCheckoutPanel } from './CreditCheckoutPanel.tsx';
 import { PayStep } from './PayStep.tsx';
-import { type Payment, settle } from './payments.ts';
+import { handedOver, type Payment, settle } from './payments.ts';
 import './checkout.css';
 
 interface CheckoutDialogProps {
@@ -24,7 +25,7 @@ interface CheckoutDialogProps {
   maySellOnCredit: boolean;
   onChange: (values: Partial<PosTab>) => void;
   /** Without payments the sale is on credit. */
-  onCharge: (payments: Payment[]) => void;
+  onCharge: (payments: Payment[], changeDue?: number) => void;
   onClose: () => void;
 }
 
@@ -39,11 +40,15 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
   const [guests, showGuests] = useState<'pending' | 'all'>();
   const total = orderTotal(tab);
   const bill = settle(tab, methods);
+  const [received, receive] = useState('');
+  const handed = handedOver(tab, methods, bill.due, received);
+  const change = Math.max(bill.change, roundMoney((handed ?? bill.due) - bill.due));
   const isPaying = step === 'pay';
   const isReady = isPaying ? !bill.problem : tab.selectedClientId !== '';
   const stepProps = { tab, onChange, onBack: () => setStep('choice') };
 
-  const charge = () => (pendingGuests(tab).length > 0 ? showGuests('pending') : onCharge(bill.payments));
+  const take = (payments: Payment[]) => onCharge(payments, change);
+  const charge = () => (pendingGuests(tab).length > 0 ? showGuests('pending') : take(bill.payments));
   /** A sale on credit has no payments, so what persons have paid would be forgotten. */
   const sellOnCredit = () =>
     tab.splitGuests.length > 0
@@ -102,7 +107,9 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
             </Button>
           </div>
         )}
-        {isPaying && <PayStep {...stepProps} methods={methods} bill={bill} />}
+        {isPaying && (
+          <PayStep {...stepProps} {...{ methods, bill, received, handed, change }} onReceive={receive} />
+        )}
         {step === 'credit' && <CreditCheckoutPanel {...stepProps} />}
       </form>
       {guests === 'pending' && (
@@ -110,7 +117,7 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
           tab={tab}
           methods={methods}
           onChange={onChange}
-          onCharge={onCharge}
+          onCharge={take}
           onReview={() => showGuests('all')}
           onClose={() => showGuests(undefined)}
         />

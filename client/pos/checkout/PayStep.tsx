@@ -1,12 +1,10 @@
 import { ArrowLeft } from 'lucide-react';
-import { useState } from 'react';
 import { roundMoney } from '../../../server/utils/amounts.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
 import { Choice } from '../../shell/ui/Choices.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
-import { readAmount } from '../../shell/values/amounts.ts';
 import type { PosTab } from '../account/posTab.ts';
 import { orderTotal } from '../cart/cart.ts';
 import type { SessionMethod } from '../register/register.ts';
@@ -20,29 +18,27 @@ interface PayStepProps {
   tab: PosTab;
   methods: readonly SessionMethod[];
   bill: Settlement;
+  /** The cash that the customer hands over, as it is typed, and as a number if it is one. */
+  received: string;
+  handed: number | undefined;
+  change: number;
+  onReceive: (received: string) => void;
   onChange: (values: Partial<PosTab>) => void;
   onBack: () => void;
 }
 
 /** The money: all of it by one method, or divided among several. */
-export function PayStep({ tab, methods, bill, onChange, onBack }: PayStepProps) {
+export function PayStep(props: PayStepProps) {
+  const { tab, methods, bill, received, handed, change, onReceive, onChange, onBack } = props;
   const { t } = useTexts();
   const money = useMoney();
-  const [received, receive] = useState('');
   const { due, missing, problem } = bill;
   const method = mainMethod(tab.splitPayments, methods);
   const first = newSplitPayment(method?.payment_method_id);
   const isSplit = isDivided(tab);
-  const takesCash = isCash(method) && !isSplit;
-  /** Undefined while it cannot be read. */
-  const handed = takesCash && received.trim() ? readAmount(received) : due;
   return (
     <>
-      <CheckoutTally
-        total={orderTotal(tab)}
-        missing={missing}
-        change={Math.max(bill.change, roundMoney((handed ?? due) - due))}
-      />
+      <CheckoutTally total={orderTotal(tab)} missing={missing} change={change} />
       <div className="line">
         <IconButton icon={ArrowLeft} label={t('checkout.back')} onClick={onBack} />
         {mayDivide(tab) && (
@@ -73,9 +69,9 @@ export function PayStep({ tab, methods, bill, onChange, onBack }: PayStepProps) 
             methods={methods}
             method={method}
             due={due}
-            received={takesCash ? received : ''}
+            received={isCash(method) ? received : ''}
             handed={handed}
-            onReceive={receive}
+            onReceive={onReceive}
             onChoose={id => onChange({ splitPayments: [newSplitPayment(id)] })}
           />
         )

@@ -35,7 +35,8 @@ export const isOpen = (balance: number) => balance > 0.01;
 export const findMethod = (methods: Methods, id: number | undefined) =>
   methods.find(method => method.payment_method_id === id);
 
-export const isCash = (method: SessionMethod | undefined) => method?.payment_method_type === 'CASH';
+export const isCash = (method: { payment_method_type: string | null } | undefined) =>
+  method?.payment_method_type === 'CASH';
 
 /** The first method that was chosen; until then cash, where the register takes it. */
 export function mainMethod(
@@ -121,6 +122,12 @@ export function settle(tab: PosTab, methods: Methods): Settlement {
     payments: payments ?? [],
     problem: problemOf(),
   };
+}
+
+/** What the customer hands over for all that is due; only cash can be more. Undefined while it cannot be read. */
+export function handedOver(tab: PosTab, methods: Methods, due: number, received: string): number | undefined {
+  const takesCash = isCash(mainMethod(tab.splitPayments, methods)) && !isDivided(tab);
+  return takesCash && received.trim() ? readAmount(received) : due;
 }
 
 /** Notes that a customer is likely to hand over. */

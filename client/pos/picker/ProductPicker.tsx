@@ -3,6 +3,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { SearchBox } from '../../shell/ui/ListCard.tsx';
 import { Empty, Failure, Skeleton } from '../../shell/ui/Signs.tsx';
 import { CategoryFilter } from './CategoryFilter.tsx';
+import { EmptyShelf } from './EmptyShelf.tsx';
 import { PickRow, type PickRowProps, Tile } from './pickerItems.tsx';
 import { useProductFilter } from './useProductFilter.ts';
 import './picker.css';
@@ -29,11 +30,8 @@ export function ProductPicker({ locationId, isCompact = false, isDisabled, onPic
       </div>
       {locationId === null && <Empty icon={Package} title={t('productPicker.noLocation')} />}
       {shelf.error && !found && <Failure of={shelf} />}
-      {found?.length === 0 && (
-        <Empty icon={Package} title={t('productPicker.none')}>
-          {!isNarrowed && t('productPicker.noneNote')}
-        </Empty>
-      )}
+      {found?.length === 0 &&
+        (isNarrowed ? <Empty icon={Package} title={t('productPicker.none')} /> : <EmptyShelf />)}
       <div ref={list} className={isCompact ? 'picks' : 'tiles'} aria-busy={shelf.isLoading}>
         {shelf.isPending && locationId !== null && WAITING.map(key => <Skeleton key={key} width="100%" />)}
         {found?.map(product => (

@@ -28,7 +28,13 @@ interface ReceiptProps {
 export function Receipt({ sale, currency, ref }: ReceiptProps) {
   // Paper shows the cents of a peso, which the screens leave out.
   const cents = currency === 'COP' ? { minimumFractionDigits: 2 } : {};
-  const { format: money } = new Intl.NumberFormat('es-ES', { style: 'currency', currency, ...cents });
+  const grouped = { useGrouping: 'always' } as const;
+  const { format: money } = new Intl.NumberFormat('es-ES', {
+    style: 'currency',
+    currency,
+    ...grouped,
+    ...cents,
+  });
   const { location, terminal, client, cashier, payments, saleItems, discount, tax, notes } = sale;
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: a long one scrolls, and that must be possible with keys, too

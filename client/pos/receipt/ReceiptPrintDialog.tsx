@@ -5,12 +5,20 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Dialog } from '../../shell/ui/Dialog.tsx';
 import { Failure, Skeleton } from '../../shell/ui/Signs.tsx';
+import { ChangeDue } from '../checkout/ChangeDue.tsx';
 import type { PosSale } from '../records.ts';
 import { Receipt } from './Receipt.tsx';
 import { usePrintedReceipt } from './usePrintedReceipt.ts';
 
+interface ReceiptPrintDialogProps {
+  saleId: number;
+  /** What the customer still waits for. It is no part of the paper. */
+  changeDue: number;
+  onClose: () => void;
+}
+
 /** Shows the receipt of a sale. It stays open when it was printed, for another copy. */
-export function ReceiptPrintDialog({ saleId, onClose }: { saleId: number; onClose: () => void }) {
+export function ReceiptPrintDialog({ saleId, changeDue, onClose }: ReceiptPrintDialogProps) {
   const { t } = useTexts();
   const { currency } = useSettings();
   const sale = useRecord<PosSale>('/pos-sales', saleId);
@@ -22,6 +30,7 @@ export function ReceiptPrintDialog({ saleId, onClose }: { saleId: number; onClos
       onClose={onClose}
       footer={
         <>
+          <ChangeDue amount={changeDue} />
           <Button onClick={onClose}>{t('common.close')}</Button>
           <Button kind="primary" icon={Printer} disabled={!data} onClick={() => window.print()}>
             {t('common.print')}

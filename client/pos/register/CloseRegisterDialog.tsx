@@ -33,7 +33,10 @@ export function CloseRegisterDialog({ sessionId, onClose }: { sessionId: number;
     gcTime: 0,
   });
   const { data: methods = [] } = session;
-  const form = useForm<ClosingValues>({ defaultValues: valuesOf([]), values: valuesOf(methods) });
+  // What was counted stays when the register has sold more meanwhile.
+  const [counted, setCounted] = useState<ClosingValues>();
+  if (session.data && !counted) setCounted(valuesOf(session.data));
+  const form = useForm<ClosingValues>({ defaultValues: valuesOf([]), ...(counted && { values: counted }) });
   const typed = form.watch('methods');
   const rows = methods.map((method, index) => ({
     ...method,
@@ -48,8 +51,10 @@ export function CloseRegisterDialog({ sessionId, onClose }: { sessionId: number;
 
   const closing = useChange({
     change: ({ description, methods: typed }: ClosingValues) => {
-      const counted = rows.map(({ session_method_id, counted }, index) => ({
+      const counted = rows.map(({ session_method_id, net_sales_amount, counted }, index) => ({
         session_method_id,
+        // The server closes nothing when these are not the sums any more.
+        net_sales_amount,
         real_amount: counted,
         closing_note: typed[index]?.note,
       }));
@@ -72,7 +77,7 @@ export function CloseRegisterDialog({ sessionId, onClose }: { sessionId: number;
       record={session}
       isReady={methods.length > 0}
       isBusy={closing.isPending}
-      onSubmit={form.handleSubmit(values => closing.mutate(values))}
+      onSubmit={form.handleSubmit(values => closing.mutate(values, { onError: () => session.refetch() }))}
       onClose={onClose}
       isFirm
     >

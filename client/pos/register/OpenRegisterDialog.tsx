@@ -1,25 +1,38 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect } from 'react';
 import { useForm } from 'react-hook-form';
+import { toastService } from '../../shell/notifications.ts';
 import { useChange } from '../../shell/records/changes.ts';
 import { request } from '../../shell/session/api.ts';
+import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { TextField } from '../../shell/ui/Field.tsx';
 import { FieldTable } from '../../shell/ui/FieldTable.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
-import { Notice } from '../../shell/ui/Signs.tsx';
 import { readAmount } from '../../shell/values/amounts.ts';
 import { useWayBack } from '../useWayBack.ts';
 import { groupRegistersForOpening, openingOf, type RegisterMethod } from './cashSession.ts';
+import { NoRegisters } from './NoRegisters.tsx';
+import type { SessionSummary } from './register.ts';
 import { type OpeningValues, useOpenColumns } from './useOpenColumns.tsx';
 import './register.css';
+
+type Opening = SessionSummary & { already_open: boolean };
+
+interface OpenRegisterDialogProps {
+  terminalId: string;
+  /** The session of the terminal, once there is one. */
+  opened: SessionSummary | undefined;
+  onClose: () => void;
+}
 
 /**
  * Begins a turn at the counter with what lies in each register. Nothing can be sold before, so whoever does not open
  * them leaves the counter.
  */
-export function OpenRegisterDialog({ terminalId, onClose }: { terminalId: string; onClose: () => void }) {
+export function OpenRegisterDialog({ terminalId, opened, onClose }: OpenRegisterDialogProps) {
   const { t } = useTexts();
+  const money = useMoney();
   const goBack = useWayBack();
   const registers = useQuery({
     queryKey: ['/pos-cash/registers', terminalId],
@@ -32,11 +45,10 @@ export function OpenRegisterDialog({ terminalId, onClose }: { terminalId: string
   const { data: rows = [] } = registers;
   const hasRows = rows.length > 0;
   const form = useForm<OpeningValues>({ defaultValues: { description: t('register.opening') } });
-  const columns = useOpenColumns(form);
-  const { setFocus } = form;
-  useEffect(() => {
-    if (hasRows) setFocus('registers.0.base');
-  }, [hasRows, setFocus]);
+  const columns = useOpenColumns(form, rows);
+  /** The money that was counted here is not that of the session. */
+  const wasOpen = ({ totals }: SessionSummary) =>
+    t('register.wasOpen', { base: money(totals.opening_amount) });
 
   const opening = useChange({
     change: ({ description, registers: typed }: OpeningValues) => {
@@ -45,14 +57,22 @@ export function OpenRegisterDialog({ terminalId, onClose }: { terminalId: string
         return openingOf(row, readAmount(base) ?? 0, note);
       });
       const body = { terminal_id: Number(terminalId), opening_description: description, methods };
-      return request('/pos-cash/sessions/open', { method: 'POST', body });
+      return request<Opening>('/pos-cash/sessions/open', { method: 'POST', body });
     },
     refreshes: ['/pos-cash/sessions'],
     done: t('register.opened'),
-    doneNote: t('register.openedNote'),
+    doneNote: saved => (saved.already_open ? wasOpen(saved) : t('register.openedNote')),
     failed: t('register.notOpened'),
     onDone: onClose,
   });
+  // Another window may open it while somebody still counts here.
+  const isLate = opened !== undefined && !opening.isPending;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it is told once
+  useEffect(() => {
+    if (!isLate) return;
+    toastService.success(t('register.opened'), wasOpen(opened));
+    onClose();
+  }, [isLate]);
 
   return (
     <FormDialog
@@ -68,18 +88,18 @@ export function OpenRegisterDialog({ terminalId, onClose }: { terminalId: string
       wayOut={t('sale.back')}
     >
       {hasRows ? (
-        <FieldTable columns={columns} rows={rows} keyOf={({ key }) => key} />
+        <>
+          <FieldTable columns={columns} rows={rows} keyOf={({ key }) => key} />
+          <TextField
+            isWhole
+            label={t('register.description')}
+            placeholder={t('register.opening')}
+            {...form.register('description')}
+          />
+        </>
       ) : (
-        <div className="whole">
-          <Notice tone="warn">{t('register.none')}</Notice>
-        </div>
+        <NoRegisters />
       )}
-      <TextField
-        isWhole
-        label={t('register.description')}
-        placeholder={t('register.opening')}
-        {...form.register('description')}
-      />
     </FormDialog>
   );
 }

@@ -1,5 +1,6 @@
 import { roundMoney } from '../../../server/utils/amounts.ts';
 import { readStored, store } from '../../shell/storage.ts';
+import { isCash } from '../checkout/payments.ts';
 import type { SessionMethod } from './register.ts';
 
 /** The server keeps a row for each payment method of a register. */
@@ -32,7 +33,7 @@ export function groupRegistersForOpening(rows: readonly RegisterMethod[]): CashS
 
 /** What lies in a drawer is stored once: with its first method that takes cash, else with its first. */
 export function openingOf({ methods }: CashSessionRow, base: number, opening_note: string) {
-  const holder = methods.find(method => method.payment_method_type === 'CASH') ?? methods[0];
+  const holder = methods.find(isCash) ?? methods[0];
   return methods.map(method => ({
     register_id: method.register_id,
     payment_method_id: method.payment_method_id,

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import type { PaymentMethod, Terminal } from '../../operations/records.ts';
 import { together } from '../../shell/records/lists.ts';
-import { request } from '../../shell/session/api.ts';
+import { RequestError, request } from '../../shell/session/api.ts';
 
 export interface SessionMethod {
   session_method_id: number;
@@ -16,7 +16,7 @@ export interface SessionMethod {
 export interface SessionSummary {
   session: { session_id: number } | null;
   methods: SessionMethod[];
-  totals: { net_sales_amount: number };
+  totals: { opening_amount: number; net_sales_amount: number };
 }
 
 const SESSIONS = '/pos-cash/sessions';
@@ -48,9 +48,13 @@ export function useCounter(terminalId: string) {
     refetchOnWindowFocus: true,
   });
   const session = register.data ?? undefined;
+  const { error } = terminal;
+  const isGone = error instanceof RequestError && [403, 404].includes(error.status ?? 0);
   return {
+    /** Deleted since, or closed to the user: nobody will sell here. */
+    isGone,
     /** Null when nobody will know where the counter stands. */
-    locationId: terminal.data?.location_id ?? (terminal.isError ? null : undefined),
+    locationId: terminal.data?.location_id ?? (isGone ? null : undefined),
     /** None while no register is open. */
     session,
     methods: session?.methods ?? [],

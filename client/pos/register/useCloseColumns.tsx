@@ -5,6 +5,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { AmountField, TextField } from '../../shell/ui/Field.tsx';
 import { type FieldColumn, namesOf } from '../../shell/ui/FieldTable.tsx';
 import { readAmount } from '../../shell/values/amounts.ts';
+import { isCash } from '../checkout/payments.ts';
 import { type CloseColumn, type CountedMethod, closingTotals, differenceOf } from './cashSession.ts';
 
 export interface ClosingValues {
@@ -29,6 +30,12 @@ export function useCloseColumns(
     cell: (row: CountedMethod): ReactNode => money(amountOf(row)),
     total: money(amountOf(totals)),
   });
+  const cash = rows.find(isCash);
+  const difference = (row: typeof totals) => {
+    const amount = differenceOf(row);
+    const text = money(Math.abs(amount));
+    return amount ? t(amount < 0 ? 'register.short' : 'register.over', { amount: text }) : text;
+  };
   const titleOf = (column: CloseColumn) => t(`register.columns.${column}`);
   const labelsOf = (column: CloseColumn, row: CountedMethod) =>
     namesOf(titleOf(column), `${row.register_name} · ${row.payment_method_name}`);
@@ -42,6 +49,7 @@ export function useCloseColumns(
       ...amounts(row => row.counted),
       cell: (row, index) => (
         <AmountField
+          data-first={row === cash || undefined}
           {...labelsOf('amount', row)}
           placeholder={t('register.countedPlaceholder')}
           error={errors?.[index]?.counted?.message}
@@ -51,7 +59,7 @@ export function useCloseColumns(
         />
       ),
     },
-    difference: amounts(differenceOf),
+    difference: { isAmount: true, cell: difference, total: difference(totals) },
     note: {
       cell: (row, index) => (
         <TextField

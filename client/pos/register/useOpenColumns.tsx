@@ -3,6 +3,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { AmountField, TextField } from '../../shell/ui/Field.tsx';
 import { type FieldColumn, namesOf } from '../../shell/ui/FieldTable.tsx';
 import { readAmount } from '../../shell/values/amounts.ts';
+import { isCash } from '../checkout/payments.ts';
 import type { CashSessionRow } from './cashSession.ts';
 
 export interface OpeningValues {
@@ -11,8 +12,12 @@ export interface OpeningValues {
 }
 
 /** What is entered for each register of a terminal when its turn begins. */
-export function useOpenColumns(form: UseFormReturn<OpeningValues>): FieldColumn<CashSessionRow>[] {
+export function useOpenColumns(
+  form: UseFormReturn<OpeningValues>,
+  rows: readonly CashSessionRow[],
+): FieldColumn<CashSessionRow>[] {
   const { t } = useTexts();
+  const cash = rows.find(({ methods }) => methods.some(isCash));
   const errors = form.formState.errors.registers;
   const [base, note] = [t('register.columns.baseAmount'), t('register.columns.note')];
   const isAmount = (text: string) =>
@@ -24,9 +29,10 @@ export function useOpenColumns(form: UseFormReturn<OpeningValues>): FieldColumn<
       key: 'base',
       title: base,
       isAmount: true,
-      cell: ({ name }, index) => (
+      cell: (row, index) => (
         <AmountField
-          {...namesOf(base, name)}
+          data-first={row === cash || undefined}
+          {...namesOf(base, row.name)}
           error={errors?.[index]?.base?.message}
           {...form.register(`registers.${index}.base`, { validate: isAmount })}
         />

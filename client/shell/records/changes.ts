@@ -12,7 +12,7 @@ interface ChangeOptions<Values, Saved> {
   /** The addresses whose lists show the record. */
   refreshes: string[];
   done: string;
-  doneNote?: string | undefined;
+  doneNote?: string | ((saved: Saved) => string) | undefined;
   /** What did not happen, when it was refused. */
   failed?: string | undefined;
   /** Says why it was refused; false leaves it to the server's words. */
@@ -26,7 +26,8 @@ export function useChange<Values, Saved = unknown>(options: ChangeOptions<Values
   return useMutation({
     mutationFn: options.change,
     onSuccess: async ({ data }) => {
-      toastService.success(options.done, options.doneNote);
+      const { done, doneNote } = options;
+      toastService.success(done, typeof doneNote === 'function' ? doneNote(data) : doneNote);
       options.onDone?.(data);
       await refresh(...options.refreshes);
     },

@@ -1,5 +1,7 @@
 import { CircleAlert } from 'lucide-react';
 import { type ComponentProps, type ReactNode, useId } from 'react';
+import { useSettings } from '../session/companySettings.ts';
+import { currencySign } from '../values/formatting.ts';
 import { classes } from './classes.ts';
 
 interface Explained {
@@ -83,10 +85,11 @@ export const NumberField = (props: TextFieldProps) => (
   />
 );
 
-/** Money, typed as people write it: `readAmount` says what it means. */
-export const AmountField = (props: TextFieldProps) => (
-  <NumberField before={<span>$</span>} placeholder="0" {...props} />
-);
+/** Money of the company, typed as people write it: `readAmount` says what it means. */
+export function AmountField(props: TextFieldProps) {
+  const { currency } = useSettings();
+  return <NumberField before={<span>{currencySign(currency)}</span>} placeholder="0" {...props} />;
+}
 
 export function TextArea({
   label,

@@ -28,17 +28,18 @@ interface FormDialogProps {
 }
 
 /**
- * Whoever opens a form wants to write, and the close button before it would take the first key. Fingers press the
- * field that they want: a keyboard on the screen would move it away.
+ * Whoever opens a form wants to write, and the close button before it would take the first key. Writing begins in the
+ * field with `data-first`, or else in the first one. Fingers press the field that they want: a keyboard on the screen
+ * would move it away.
  */
 export function useFocusOnFields(areThere: boolean) {
   const form = useRef<HTMLFormElement>(null);
   useEffect(() => {
     const hasKeys = matchMedia('(pointer: fine)').matches;
     if (!areThere || !hasKeys || form.current?.contains(document.activeElement)) return;
-    const field = form.current?.querySelector<HTMLElement>(
-      ':is(input:not([type=radio]), select, textarea):enabled',
-    );
+    const findField = (selector: string) => form.current?.querySelector<HTMLElement>(selector);
+    const field =
+      findField('[data-first]') ?? findField(':is(input:not([type=radio]), select, textarea):enabled');
     // A form that was read writes its values right after this, and that would undo what the focus selects.
     queueMicrotask(() => field?.focus());
   }, [areThere]);

@@ -28,8 +28,11 @@ export function readQuantity(text: string): number | undefined {
 /** A quantity as the program writes it into a field, without marks between thousands. */
 export const writeQuantity = (quantity: number) => String(quantity).replace('.', ',');
 
-/** An amount as the program writes it into a field: with two decimals or none, so that it reads back the same. */
+const whole = new Intl.NumberFormat('es-CO', { maximumFractionDigits: 0 });
+const withCents = new Intl.NumberFormat('es-CO', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
+
+/** An amount as the program writes it into a field: "5.600" or "5.600,50", which `readAmount` reads back the same. */
 export function writeAmount(amount: number): string {
   const rounded = roundMoney(amount);
-  return rounded.toFixed(Number.isInteger(rounded) ? 0 : 2).replace('.', ',');
+  return (Number.isInteger(rounded) ? whole : withCents).format(rounded);
 }

@@ -39,6 +39,16 @@ export function formatMoney(value: number | string | null | undefined, currency 
   }
 }
 
+/** What stands before an amount that is typed: "$", "€", or the code of a currency that has no sign. */
+export function currencySign(currency: string): string {
+  try {
+    const parts = moneyFormat(currency).formatToParts(0);
+    return parts.find(({ type }) => type === 'currency')?.value ?? currency;
+  } catch {
+    return currency;
+  }
+}
+
 const quantityFormat = new Intl.NumberFormat('es-CO', { maximumFractionDigits: 6 });
 
 /** "1.200,5", as the shop writes what it counts and measures. */

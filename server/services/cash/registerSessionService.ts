@@ -19,7 +19,7 @@ export function getOpenSessionForTerminal(terminalId: unknown, companyId: number
   });
 }
 
-/** The registers of a terminal whose payment methods are in use, one row for each method. */
+/** The registers of a terminal whose payment methods are in use, one row for each method, as they were made. */
 export async function getRegistersByTerminal(terminalId: unknown, companyId: number) {
   const rows = await CashRegister.findAll({
     where: {
@@ -28,7 +28,7 @@ export async function getRegistersByTerminal(terminalId: unknown, companyId: num
       'paymentMethod.is_active': true,
     },
     include: { paymentMethod: { columns: ['name', 'type'] } },
-    order: { register_code: 'asc', register_name: 'asc', 'paymentMethod.name': 'asc' },
+    order: { register_id: 'asc' },
   });
   return rows.map(({ paymentMethod, ...register }) => ({
     ...register,
@@ -40,15 +40,15 @@ export async function getRegistersByTerminal(terminalId: unknown, companyId: num
 type Form = Record<string, unknown>;
 const listOf = (value: unknown): Form[] => (Array.isArray(value) ? value.filter(Boolean) : []);
 
-/** Opens the register of a terminal. One that is open already is answered as it is. */
+/** Opens the register of a terminal. One that is open already is answered as it is, and the answer says so. */
 export async function openSession(form: Form, userId: number, companyId: number) {
   if (!readKey(form.terminal_id)) throw new HttpError(400, 'terminal_id es obligatorio para abrir caja');
-  const sessionId = await db.transaction(async () => {
+  const { sessionId, already_open } = await db.transaction(async () => {
     const { terminal_id } = await lockTerminal(form.terminal_id, companyId);
     const registers = await ensureRegistersForTerminal(terminal_id, form.registers, companyId);
     if (registers.length === 0) throw new HttpError(400, 'No hay cajas registradas para esta terminal');
     const open = await getOpenSessionForTerminal(terminal_id, companyId);
-    if (open) return open.session_id;
+    if (open) return { sessionId: open.session_id, already_open: true };
 
     const { session_id } = await RegisterSession.create({
       company_id: companyId,
@@ -59,9 +59,9 @@ export async function openSession(form: Form, userId: number, companyId: number)
     await RegisterSessionMethod.createMany(
       registers.map(register => ({ session_id, ...openingOf(register, listOf(form.methods)) })),
     ).catch(refuse);
-    return session_id;
+    return { sessionId: session_id, already_open: false };
   });
-  return getSessionSummary(sessionId, companyId);
+  return { ...(await getSessionSummary(sessionId, companyId)), already_open };
 }
 
 interface Register {
@@ -109,14 +109,21 @@ export async function requireSession(sessionId: unknown, companyId: number, { lo
   return session;
 }
 
-/** Closes a register with what was counted in it. One that is closed already stays as it is. */
+/**
+ * Closes a register with what was counted in it. One that is closed already stays as it is, and so does one that has
+ * sold since somebody read the sums that the count was compared with.
+ */
 export async function closeSession(sessionId: unknown, form: Form, userId: number, companyId: number) {
   const key = await db.transaction(async () => {
     const session = await requireSession(sessionId, companyId, { lock: true });
     const { session_id } = session;
     if (session.status === 'CLOSED') return session_id;
+    const methods = await getSessionMethods(session);
+    if (methods.some(method => hasSoldSince(method, listOf(form.methods)))) {
+      throw new HttpError(409, 'La caja registró otras ventas mientras la contabas. Revisa los valores.');
+    }
     const updated_at = formatBusinessDateTime();
-    for (const method of await getSessionMethods(session)) {
+    for (const method of methods) {
       const counted = countedOf(method, listOf(form.methods));
       const difference_amount = roundMoney(counted.real_amount - method.sold_amount);
       await RegisterSessionMethod.update(
@@ -138,8 +145,19 @@ export async function closeSession(sessionId: unknown, form: Form, userId: numbe
 
 const KEYS = ['session_method_id', 'payment_method_id', 'register_id'] as const;
 
-function countedOf(method: Record<(typeof KEYS)[number], number>, counted: readonly Form[]) {
-  const item = counted.find(form => KEYS.some(key => readKey(form[key]) === method[key]));
+type MethodKeys = Record<(typeof KEYS)[number], number>;
+
+const itemOf = (method: MethodKeys, counted: readonly Form[]) =>
+  counted.find(form => KEYS.some(key => readKey(form[key]) === method[key]));
+
+/** Older clients do not say which sums they have shown. */
+function hasSoldSince(method: MethodKeys & { net_sales_amount: number }, counted: readonly Form[]) {
+  const shown = readNumber(itemOf(method, counted)?.net_sales_amount);
+  return shown !== undefined && roundMoney(shown) !== method.net_sales_amount;
+}
+
+function countedOf(method: MethodKeys, counted: readonly Form[]) {
+  const item = itemOf(method, counted);
   return {
     real_amount: readNumber(item?.real_amount) ?? 0,
     closing_note: readText(item?.closing_note) || readText(item?.note) || null,

@@ -56,7 +56,7 @@ export async function getSessionMethods(session: Period) {
   });
 }
 
-/** Money stays visible when its payment method or register is gone. */
+/** In the order of the registers. Money stays visible when its payment method or register is gone. */
 function findMethods(sessionId: number): Promise<MethodRow[]> {
   return db.select(
     `SELECT held.session_method_id, held.session_id, held.register_id, held.payment_method_id, held.opening_amount,
@@ -66,7 +66,7 @@ function findMethods(sessionId: number): Promise<MethodRow[]> {
      FROM pos_register_session_methods AS held
      LEFT JOIN pos_registers AS registers ON registers.register_id = held.register_id
      LEFT JOIN payment_methods AS methods ON methods.payment_method_id = held.payment_method_id
-     WHERE held.session_id = ? ORDER BY payment_method_name, held.session_method_id`,
+     WHERE held.session_id = ? ORDER BY held.session_method_id`,
     [sessionId],
   );
 }

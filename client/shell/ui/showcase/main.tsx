@@ -1,6 +1,8 @@
+import { QueryClientProvider } from '@tanstack/react-query';
 import { createRoot } from 'react-dom/client';
 import '@fontsource-variable/inter/opsz.css';
 import { ToastViewport } from '../../Notifications.tsx';
+import { queryClient } from '../../queryClient.ts';
 import { openShopTexts } from '../../texts/useTexts.ts';
 import '../tokens.css';
 import '../ground.css';
@@ -29,4 +31,10 @@ function Showcase() {
 
 await openShopTexts();
 const root = document.querySelector('#root');
-if (root) createRoot(root).render(<Showcase />);
+if (root) {
+  createRoot(root).render(
+    <QueryClientProvider client={queryClient}>
+      <Showcase />
+    </QueryClientProvider>,
+  );
+}
