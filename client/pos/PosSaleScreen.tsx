@@ -1,19 +1,22 @@
 import { useCallback, useState } from 'react';
 import { useParams } from 'react-router';
 import type { ProductChoice } from '../catalog/records.ts';
+import { useMoney } from '../shell/session/companySettings.ts';
 import { roleNamesOf } from '../shell/session/permissions.ts';
 import { useSession } from '../shell/session/session.ts';
 import { Failure } from '../shell/ui/Signs.tsx';
+import { isFixed, isOnCredit } from './account/posTab.ts';
 import { SaleTabBar } from './account/SaleTabBar.tsx';
 import { requestsFor } from './account/saleRequests.ts';
 import { useCharge } from './account/useCharge.ts';
+import { useReopenedSale } from './account/useReopenedSale.ts';
 import { useSaleTabs } from './account/useSaleTabs.ts';
 import { CartLineRow } from './cart/CartLineRow.tsx';
-import { fallsShort, lineKey } from './cart/cart.ts';
+import { fallsShort } from './cart/cart.ts';
 import { OrderCard } from './cart/OrderCard.tsx';
 import { useCart } from './cart/useCart.ts';
 import { ChangeDue } from './checkout/ChangeDue.tsx';
-import type { Payment } from './checkout/payments.ts';
+import { type Payment, savesAtOnce, settle } from './checkout/payments.ts';
 import { ProductPicker } from './picker/ProductPicker.tsx';
 import { usePicking } from './picker/usePicking.ts';
 import { ClosedRegister } from './register/ClosedRegister.tsx';
@@ -33,6 +36,7 @@ import './sale.css';
 export default function PosSaleScreen() {
   const { terminalId = '' } = useParams();
   const user = useSession()?.user;
+  const money = useMoney();
   const [showsTabs, setShowsTabs] = useState(false);
 
   const counter = useCounter(terminalId);
@@ -40,6 +44,8 @@ export default function PosSaleScreen() {
   const mayDecrease = counter.may('cart.quantity.decrease');
   const tabs = useSaleTabs(terminalId);
   const { active } = tabs;
+  const { restoreMovement } = active;
+  const reopened = useReopenedSale(tabs);
   const { open, show, close } = useOpenDialog(active, session !== undefined);
   const openRegister = useRegisterDoor(counter, dialog => show({ dialog }));
   const cart = useCart({
@@ -67,15 +73,16 @@ export default function PosSaleScreen() {
   const terminalSwitch = useTerminalSwitch(tabs.tabs, counter);
   const guardPresses = useDoublePress();
 
-  const isLocked = isSending || active.attempt !== undefined;
+  const isLocked = isSending || isFixed(active);
+  const isSaved = savesAtOnce(active, counter.methods, money);
   const mayCharge =
     cart.lines.length > 0 &&
     typeof locationId === 'number' &&
-    session !== undefined &&
+    (session !== undefined || isSaved) &&
+    (!restoreMovement || restoreMovement.received !== undefined) &&
     !cart.isVerifying &&
     !cart.lines.some(fallsShort);
   const clear = cart.mayClear && mayDecrease && !isLocked ? cart.clear : undefined;
-  const isOnCredit = active.restoreMovement?.payment_status === 'PENDING';
   const shelf = { locationId, isDisabled: isLocked };
 
   const charge = (payments: Payment[], change = 0) => {
@@ -108,8 +115,11 @@ export default function PosSaleScreen() {
         mayCharge={mayCharge}
         onCharge={() => {
           setChangeDue(0);
-          return active.attempt ? send(active, active.attempt.requests) : show({ dialog: 'checkout' });
+          if (active.attempt) send(active, active.attempt.requests);
+          else if (isSaved) charge(settle(active, counter.methods, money).payments);
+          else show({ dialog: 'checkout' });
         }}
+        onDivide={() => show({ dialog: 'checkout' })}
         onAddProducts={() => show({ dialog: 'products' })}
         above={
           <>
@@ -117,13 +127,14 @@ export default function PosSaleScreen() {
             <ChangeDue amount={changeDue} />
             {counter.isGone && <GoneTerminal />}
             {reading.error && !reading.data && !counter.isGone && <Failure of={reading} />}
+            {reopened.error && !reopened.data && <Failure of={reopened} />}
             {counter.isReady && !session && <ClosedRegister onOpen={openRegister} />}
           </>
         }
       >
         {cart.lines.map(line => (
           <CartLineRow
-            key={`${active.id}:${lineKey(line)}`}
+            key={`${active.id}:${line.key}`}
             line={line}
             cart={cart}
             isDisabled={isLocked}
@@ -131,7 +142,10 @@ export default function PosSaleScreen() {
             mayChangePrice={user !== undefined && roleNamesOf(user).includes('admin')}
             isShared={isShared(active, line)}
             onMeasure={() => show({ dialog: 'volume', line })}
-            onShare={isOnCredit ? undefined : () => show({ dialog: 'split', line })}
+            // What a saved sale has sold is paid.
+            onShare={
+              isOnCredit(active) || line.restored_quantity ? undefined : () => show({ dialog: 'split', line })
+            }
           />
         ))}
       </OrderCard>

@@ -189,13 +189,16 @@ test('the last tenth of three can be sold, and three shares of a price make the 
   expect(sale).toMatchObject({ total_amount: 10, saleItems: [{ line_total: 3.33 }, {}, {}] });
 });
 
-test('a line without a presentation takes stock, whatever equivalence the request claims', async () => {
-  const shop = await aShop({ products: [{ stock: 5 }] });
-  const product_id = shop.products[0] as number;
-  const line = { product_id, quantity: 2, unit_price: 1000, presentation_equivalence_units: -3 };
-  await sold(shop, { saleItems: [line] });
-  expect(await shop.stockOf(product_id)).toBe(3);
-});
+test.each([-3, 12])(
+  'a line without a presentation takes its own stock, though a request claims %i for each',
+  async units => {
+    const shop = await aShop({ products: [{ stock: 5 }] });
+    const product_id = shop.products[0] as number;
+    const line = { product_id, quantity: 2, unit_price: 1000, presentation_equivalence_units: units };
+    await sold(shop, { saleItems: [line] });
+    expect(await shop.stockOf(product_id)).toBe(3);
+  },
+);
 
 test('the sales of a day are numbered together for all companies, also after the 9999th', async () => {
   const shop = await aShop({ products: [{ stock: 100 }] });

@@ -166,7 +166,7 @@ test.each<Change>([
     stock: [10, 6],
   },
   {
-    what: 'a sale on credit has no payments',
+    what: 'money that no register has taken is owed again on credit',
     change: () => ({ payment_status: 'PENDING', status: 'PENDING' }),
     becomes: () => ({ payment_status: 'PENDING', payment_method_id: null, payments: [] }),
   },
@@ -210,6 +210,8 @@ test('a refused change tells why and changes nothing', async () => {
     [{ client_id: stranger.client_id }, 400, 'Client not found'],
     [{ payment_method_id: stranger.cash }, 404, `Payment method not found: ${stranger.cash}`],
     [{ payments: paidWith(shop.cash, 5) }, 400, 'Payments total must match sale total'],
+    [{ total_amount: 1500 }, 400, 'Sale total must match its lines, discount and tax'],
+    [{ discount: 500 }, 400, 'Sale total must match its lines, discount and tax'],
     [{ payment_status: 'LATER' }, 400, 'Invalid payment status. Must be PAID or PENDING'],
     [{ sale_date: 'yesterday' }, 500, 'Validation failed: sale_date must be a dateTime'],
   ];
@@ -271,43 +273,6 @@ test.each([
   });
   expect((await put({ notes: 'Paga el viernes' })).body.data.payments).toMatchObject(payments);
   expect((await shop.owner.post(`/api/pos-sales/${sale_id}/cancel`)).status).toBe(200);
-});
-
-test('money that is split anew stays in the session and at the time in which it came', async () => {
-  const shop = await anOpenShop();
-  const { owner, cash, card, session_id } = shop;
-  const { sale_id } = (await shop.sell(shop.products[0] as number, 2)).body.data.sale;
-  const received_at = '2026-03-10 10:00:00';
-  await db.run('UPDATE pos_sale_payments SET received_at = ? WHERE sale_id = ?', [received_at, sale_id]);
-  await owner.post(`/api/pos-cash/sessions/${session_id}/close`);
-  const payments = [...paidWith(card, 800), ...paidWith(cash, 1200)];
-  const { body } = await owner.put(`/api/pos-sales/${sale_id}`, { payments });
-  expect(body.data.payments).toMatchObject(payments.map(payment => ({ ...payment, received_at })));
-  const session = await owner.get(`/api/pos-cash/sessions/${session_id}`);
-  expect(session.body.data.methods).toMatchObject([
-    { payment_method_name: 'Efectivo', expected_amount: 51_200, sold_amount: 1200 },
-    { payment_method_name: 'Tarjeta', expected_amount: 800, sold_amount: 800 },
-  ]);
-});
-
-test('what a sale of yesterday costs more today lies in the register of today', async () => {
-  const shop = await anOpenShop();
-  const { owner, cash, terminal_id, session_id } = shop;
-  const product_id = shop.products[0] as number;
-  const { sale_id } = (await shop.sell(product_id, 2)).body.data.sale;
-  const sessions = [session_id];
-  for (const quantity of [3, 5]) {
-    await owner.post(`/api/pos-cash/sessions/${sessions.at(-1)}/close`);
-    const methods = [{ payment_method_id: cash, opening_amount: 0 }];
-    const opened = await owner.post('/api/pos-cash/sessions/open', { terminal_id, methods });
-    sessions.push(opened.body.data.session.session_id);
-    const saleItems = [{ product_id, quantity, unit_price: 1000 }];
-    const payments = paidWith(cash, quantity * 1000);
-    expect((await owner.put(`/api/pos-sales/${sale_id}`, { saleItems, payments })).status).toBe(200);
-  }
-  const soldIn = async (session: number) =>
-    (await owner.get(`/api/pos-cash/sessions/${session}`)).body.data.totals.net_sales_amount;
-  expect(await Promise.all(sessions.map(soldIn))).toEqual([2000, 1000, 2000]);
 });
 
 test('who may give no credit at a terminal cannot turn a paid sale into one on credit', async () => {

@@ -16,6 +16,10 @@ function dice(seed: number): Choose {
   };
 }
 
+interface Paid {
+  amount: number;
+}
+
 /** What people do at a counter. */
 function deedsAt(shop: OpenShop, pick: Choose): (() => Promise<unknown>)[] {
   const { owner, products, terminal_id, cash, card } = shop;
@@ -31,6 +35,20 @@ function deedsAt(shop: OpenShop, pick: Choose): (() => Promise<unknown>)[] {
   const change = (changes: object) => owner.put(`/api/pos-sales/${aSale()}`, changes);
   const changeGoods = (quantity: number, more: object) =>
     change({ saleItems: [{ product_id: pick(...products), quantity, unit_price: 100 }], ...more });
+  /** Opens a saved sale as the counter does, sells one more on it, and takes or lends what that costs. */
+  const reopen = async (isLent: boolean) => {
+    const path = `/api/pos-sales/${aSale()}`;
+    const { saleItems, payments, total_amount } = (await owner.get(path)).body.data;
+    const lines = saleItems.map((line: { item_id: number; quantity: number }, index: number) => ({
+      ...line,
+      sold_item_id: line.item_id,
+      quantity: line.quantity + (index === 0 ? 1 : 0),
+    }));
+    const due = total_amount + 100 - payments.reduce((sum: number, each: Paid) => sum + each.amount, 0);
+    const how = isLent ? credit : { payment_status: 'PAID', status: 'COMPLETED' };
+    const more = isLent ? [] : paid(due).payments;
+    await owner.put(path, { ...how, saleItems: lines, payments: [...payments, ...more] });
+  };
   /** Ends what is open at the terminal, if anything is, and begins anew. */
   const renew = async (what: 'sessions' | 'operational-cycles', key: string) => {
     const { body } = await owner.get(`${CASH}/${what}/open?terminal_id=${terminal_id}`);
@@ -45,6 +63,8 @@ function deedsAt(shop: OpenShop, pick: Choose): (() => Promise<unknown>)[] {
     () => owner.post(`${CASH}/sales/${aSale()}/settle`, { terminal_id, ...paid(pick(33.33, 200)) }),
     () => changeGoods(3, { payment_status: 'PAID', status: 'COMPLETED', ...paid(300) }),
     () => changeGoods(0.1, credit),
+    () => reopen(false),
+    () => reopen(true),
     () => change({ payment_method_id: card }),
     () => change({ status: 'COMPLETED' }),
     () => change({ status: 'CANCELLED' }),
@@ -63,12 +83,25 @@ const FAULTS = {
     WHERE ROUND(expected_amount - opening_amount, 2) <> (
       SELECT COALESCE(ROUND(SUM(amount), 2), 0) FROM pos_sale_payments AS payments
       WHERE payments.session_method_id = methods.session_method_id)`,
+  payments: `SELECT sale_id, total_amount FROM pos_sales AS sales
+    WHERE payment_status = 'PAID' AND status <> 'CANCELLED' AND ABS(total_amount - (
+      SELECT COALESCE(SUM(amount), 0) FROM pos_sale_payments AS payments
+      WHERE payments.sale_id = sales.sale_id)) > 0.011`,
   funds: `SELECT sale_id, status FROM pos_sales AS sales WHERE (
       SELECT COALESCE(ROUND(SUM(amount), 2), 0) FROM pos_sale_payments AS payments
       WHERE payments.sale_id = sales.sale_id AND sales.status <> 'CANCELLED') <> (
       SELECT COALESCE(ROUND(SUM(CASE movement_type WHEN 'IN' THEN amount ELSE -amount END), 2), 0)
       FROM pos_cash_fund_movements WHERE source_sale_id = sales.sale_id)`,
 };
+
+/** What closed registers have counted of all sales that stand. */
+const findCounted = () =>
+  db.select<{ sale_id: number }>(
+    `SELECT payments.* FROM pos_sale_payments AS payments
+     JOIN pos_register_sessions AS sessions ON sessions.session_id = payments.session_id
+     JOIN pos_sales AS sales ON sales.sale_id = payments.sale_id
+     WHERE sessions.status = 'CLOSED' AND sales.status <> 'CANCELLED'`,
+  );
 
 test.each([1, 2, 3])(
   'whatever people do in whatever order, everything adds up (day %i)',
@@ -88,7 +121,13 @@ test.each([1, 2, 3])(
     await deeds[0]?.();
     for (let minute = 0; minute < 150; minute += 1) {
       vi.setSystemTime(Date.now() + 60_000);
+      const counted = await findCounted();
       await pick(...deeds)();
+      const cancelled = await db.select<{ sale_id: number }>(
+        "SELECT sale_id FROM pos_sales WHERE status = 'CANCELLED'",
+      );
+      const standing = counted.filter(money => cancelled.every(({ sale_id }) => sale_id !== money.sale_id));
+      expect(await findCounted()).toEqual(expect.arrayContaining(standing));
       for (const [what, sql] of Object.entries(FAULTS)) {
         expect({ what, wrong: await db.select(sql) }).toEqual({ what, wrong: [] });
       }

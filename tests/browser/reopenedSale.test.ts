@@ -1,6 +1,9 @@
+import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { anOpenShop } from '../support/shop.ts';
 import { visit } from '../support/visit.ts';
+
+const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).last().click();
 
 test('a credit that is opened again and paid lands in the open register, once', {
   timeout: 60_000,
@@ -11,23 +14,23 @@ test('a credit that is opened again and paid lands in the open register, once', 
   const { sale_id, invoice_number } = (await shop.sell(rice, 2, onCredit)).body.data.sale;
 
   const page = await visit(`/pos-orders/edit/${sale_id}`, { person: shop.owner });
-  const press = (name: string | RegExp) => page.getByRole('button', { name }).last().click();
   await page.getByText(`Venta restaurada desde ${invoice_number}`).waitFor();
   expect(await page.getByRole('button', { name: 'Disminuir cantidad' }).isDisabled()).toBe(true);
-  await press('Aumentar cantidad');
+  await press(page, 'Aumentar cantidad');
 
   // The money is taken, and nobody hears of it.
   let isLost = false;
-  await page.route('**/settle', async route => {
+  await page.route(`**/pos-sales/${sale_id}`, async route => {
+    if (route.request().method() !== 'PUT') return route.continue();
     const response = await route.fetch();
     if (isLost) return route.fulfill({ response });
     isLost = true;
     await route.abort();
   });
-  await press(/^Cobrar pedido/);
-  await press(/^Cobrar \$/);
-  await press('Cobrar');
-  await press(/^Enviar de nuevo/);
+  await press(page, /^Cobrar pedido/);
+  await press(page, /^Cobrar \$/);
+  await press(page, 'Cobrar');
+  await press(page, /^Enviar de nuevo/);
   await page.getByRole('article').waitFor();
 
   const sale = (await shop.owner.get(`/api/pos-sales/${sale_id}`)).body.data;
@@ -35,9 +38,67 @@ test('a credit that is opened again and paid lands in the open register, once', 
     payment_status: 'PAID',
     status: 'COMPLETED',
     saleItems: [{ quantity: 3 }],
-    payments: [{ amount: 3000, notes: `Abono factura ${invoice_number}` }],
+    payments: [{ amount: 3000 }],
   });
   const summary = (await shop.owner.get(`/api/pos-cash/sessions/${shop.session_id}`)).body.data;
   expect(summary.totals.net_sales_amount).toBe(3000);
   expect(await shop.stockOf(rice)).toBe(7);
+});
+
+test('a sale of yesterday that is opened again asks for the difference, lends only the rest, and takes it later', {
+  timeout: 60_000,
+}, async () => {
+  const shop = await anOpenShop({ products: [{ name: 'Arroz', stock: 10, price: 10_000 }] });
+  const { owner, card, cash, terminal_id } = shop;
+  const byCard = { payments: [{ payment_method_id: card, amount: 10_000 }], client_id: shop.client_id };
+  const { sale_id } = (await shop.sell(shop.products[0] ?? 0, 1, byCard)).body.data.sale;
+  await owner.post(`/api/pos-cash/sessions/${shop.session_id}/close`);
+  const register = await owner.post('/api/pos-cash/sessions/open', { terminal_id });
+  const { session_id } = register.body.data.session;
+  const paymentsOf = async () => {
+    const { payments } = (await owner.get(`/api/pos-sales/${sale_id}`)).body.data;
+    return payments.map((payment: Record<string, number>) => [payment.payment_method_id, payment.amount]);
+  };
+
+  const page = await visit(`/pos-orders/edit/${sale_id}`, { person: owner });
+  const finish = async () => {
+    await page.getByRole('article').waitFor();
+    await page.keyboard.press('Escape');
+    await page.goto(`/pos-orders/edit/${sale_id}`);
+  };
+  await press(page, 'Guardar cambios');
+  await finish();
+  expect(await paymentsOf()).toEqual([[card, 10_000]]);
+
+  await press(page, 'Aumentar cantidad');
+  await press(page, /^Cobrar pedido \$\s10\.000/);
+  await press(page, /^Cobrar \$\s10\.000/);
+  await press(page, 'Cobrar');
+  await finish();
+  expect(await paymentsOf()).toEqual([
+    [card, 10_000],
+    [cash, 10_000],
+  ]);
+
+  await press(page, 'Cambiar el pago');
+  await page.getByText('Pago dividido').click();
+  await page.getByRole('button', { name: 'Cancelar' }).click();
+  await press(page, 'Aumentar cantidad');
+  await press(page, /^Cobrar pedido/);
+  await press(page, /^Fiar \$\s10\.000/);
+  await press(page, /^Fiar \$\s10\.000/);
+  await finish();
+
+  await page.getByText('Esta cuenta fiada ya tiene abonos').waitFor();
+  expect(await page.getByRole('button', { name: 'Aumentar cantidad' }).isDisabled()).toBe(true);
+  await press(page, /^Cobrar pedido \$\s10\.000/);
+  await press(page, 'Cobrar');
+  await page.getByRole('article').waitFor();
+  expect(await paymentsOf()).toEqual([
+    [card, 10_000],
+    [cash, 10_000],
+    [cash, 10_000],
+  ]);
+  const today = (await owner.get(`/api/pos-cash/sessions/${session_id}`)).body.data;
+  expect(today.totals.net_sales_amount).toBe(20_000);
 });

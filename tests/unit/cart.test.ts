@@ -1,13 +1,14 @@
 import { expect, test } from 'vitest';
 import type { MeasurementUnit, Presentation, ProductChoice } from '../../client/catalog/records.ts';
 import { createPosTab, type PosTab } from '../../client/pos/account/posTab.ts';
-import { applyPosSaleRestore } from '../../client/pos/account/posTabsStorage.ts';
+import { applyPosSaleRestore, readPosTabs } from '../../client/pos/account/posTabsStorage.ts';
 import { saleToPosTab } from '../../client/pos/account/restoredSale.ts';
 import { requestsFor } from '../../client/pos/account/saleRequests.ts';
 import {
   amountsOf,
   type CartLine,
   fallsShort,
+  isAlike,
   isMeasured,
   lineVolumeUnit,
   newLine,
@@ -103,22 +104,79 @@ test('a sale that is opened twice has one account, unless its charge is still un
   expect(applyPosSaleRestore({ ...second, tabs: waiting }, saved).tabs).toBe(waiting);
 });
 
+const received = [{ payment_method_id: 1, amount: 1000, paymentMethod: null }];
 test.each([
-  { is: 'a new sale', restored: undefined, payments: cash, asked: ['POST /pos-cash/sales PAID'] },
-  { is: 'a new sale on credit', restored: undefined, payments: [], asked: ['POST /pos-cash/sales PENDING'] },
-  { is: 'a changed sale', restored: 'PAID', payments: cash, asked: ['PUT /pos-sales/7 PAID'] },
-  { is: 'a changed credit', restored: 'PENDING', payments: [], asked: ['PUT /pos-sales/7 PENDING'] },
+  { is: 'a new sale', opened: undefined, payments: cash, asked: 'POST /pos-cash/sales PAID 2750' },
+  { is: 'a new sale on credit', opened: undefined, payments: [], asked: 'POST /pos-cash/sales PENDING 0' },
+  { is: 'a changed sale', opened: {}, payments: cash, asked: 'PUT /pos-sales/7 PAID 2750' },
+  { is: 'a sale that is lent', opened: {}, payments: [], asked: 'PUT /pos-sales/7 PENDING 2750' },
+  {
+    is: 'a changed credit',
+    opened: { payment_status: 'PENDING', payments: [] },
+    payments: [],
+    asked: 'PUT /pos-sales/7 PENDING 0',
+  },
   {
     is: 'a credit that is paid now',
-    restored: 'PENDING',
+    opened: { payment_status: 'PENDING', payments: [] },
     payments: cash,
-    asked: ['PUT /pos-sales/7 PENDING', 'POST /pos-cash/sales/7/settle Abono factura F-7'],
+    asked: 'PUT /pos-sales/7 PAID 2750',
   },
-] as const)('$is asks the server for $asked', ({ restored, payments, asked }) => {
-  const tab = restored ? saleToPosTab({ ...saved, payment_status: restored }) : accountOf(newLine(rice));
+  {
+    is: 'the rest of a credit',
+    opened: { payment_status: 'PENDING', payments: received },
+    payments: [{ payment_method_id: 1, amount: 1750 }],
+    asked: 'POST /pos-cash/sales/7/settle Abono factura F-7 1750',
+  },
+  {
+    is: 'a cancelled sale',
+    opened: { status: 'CANCELLED' },
+    payments: cash,
+    asked: 'POST /pos-cash/sales PAID 2750',
+  },
+])('$is asks the server for $asked', ({ opened, payments, asked }) => {
+  const tab = opened ? saleToPosTab({ ...saved, ...opened } as PosSale) : accountOf(newLine(rice));
   const requests = requestsFor(tab, counter, [...payments]).map(({ method, path, body }) => {
-    const { payment_status, payments } = body as { payment_status?: string; payments: { notes?: string }[] };
-    return `${method} ${path} ${payment_status ?? payments[0]?.notes}`;
+    const { payment_status, payments } = body as { payment_status?: string; payments: Paid[] };
+    const sum = payments.reduce((total, { amount }) => total + amount, 0);
+    return `${method} ${path} ${payment_status ?? payments[0]?.notes} ${sum}`;
   });
-  expect(requests).toEqual(asked);
+  expect(requests).toEqual([asked]);
+});
+
+interface Paid {
+  amount: number;
+  notes?: string;
+}
+
+test('a line that is opened again is measured as its presentation is, and stays apart from other prices', () => {
+  const [item] = saved.saleItems;
+  const bottle = { ...pack, equivalence_units: 1, presentationUnit: { family: 'count', name: 'Botella' } };
+  const product = { name: 'Vino', inventoryUnit: litre };
+  const sale = { ...saved, saleItems: [{ ...item, product, presentation: bottle }] } as unknown as PosSale;
+  const [line] = saleToPosTab(sale).cartItems as [CartLine];
+  expect(readLineQuantity(line, '1,5')).toBe(undefined);
+
+  const [sold] = saleToPosTab(saved).cartItems as [CartLine];
+  expect([1000, 1200].map(selling_price => isAlike(sold, newLine({ ...rice, selling_price })))).toEqual([
+    true,
+    false,
+  ]);
+});
+
+test('accounts that an earlier version left on the device still open', () => {
+  const { key: _, ...line } = newLine(rice);
+  const tab = {
+    id: 'old',
+    name: 'Factura F-7',
+    cartItems: [line, { ...line, unit_price: 900 }],
+    splitPayments: [{ id: 'row', payment_method_id: 1, amount: '2750' }],
+    splitGuests: [],
+    splitSourceKey: '1:base',
+    restoreMovement: { sale_id: 7, invoice_number: 'F-7', payment_status: 'PAID' },
+  };
+  const { tabs } = readPosTabs(JSON.stringify({ tabs: [tab], activeTabId: 'old' }));
+  expect(tabs).toMatchObject([
+    { id: 'old', cartItems: [{ key: '1:base' }, { key: '1:base:1', unit_price: 900 }], splitPayments: [] },
+  ]);
 });

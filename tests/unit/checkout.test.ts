@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
 import type { ProductChoice } from '../../client/catalog/records.ts';
-import { createPosTab, type PosTab } from '../../client/pos/account/posTab.ts';
+import { createPosTab, type PosTab, type Received } from '../../client/pos/account/posTab.ts';
 import { newLine } from '../../client/pos/cart/cart.ts';
 import {
   mainMethod,
   newSplitPayment,
   quickAmounts,
-  settle,
+  settle as settleIn,
   withoutChange,
 } from '../../client/pos/checkout/payments.ts';
 import type { SessionMethod } from '../../client/pos/register/register.ts';
@@ -20,6 +20,7 @@ import {
   type SplitGuest,
   splitLineAmongGuests,
 } from '../../client/pos/split/splitGuests.ts';
+import { formatMoney } from '../../client/shell/values/formatting.ts';
 
 const [CARD, CASH, LOST] = [1, 2, 9];
 const methods = [
@@ -31,6 +32,9 @@ const typed = (payment_method_id: number | undefined, amount = '') => ({
   ...newSplitPayment(payment_method_id),
   amount,
 });
+
+const settle = (tab: PosTab, offered = methods, currency = 'USD') =>
+  settleIn(tab, offered, amount => formatMoney(amount, currency));
 
 const pizza = newLine({ product_id: 1, name: 'Pizza', selling_price: 9200 } as ProductChoice);
 const aBill = (more: Partial<PosTab> = {}): PosTab => ({
@@ -62,7 +66,7 @@ test.each([
   },
   { by: 'all but a cent', rows: [typed(CARD, '9199,99'), typed(CASH)], payments: [pay(CARD, 9199.99)] },
 ])('a bill of 9200 that is paid by $by sends $payments', ({ rows, payments }) => {
-  expect(settle(aBill({ splitPayments: rows }), methods)).toMatchObject({ payments, problem: undefined });
+  expect(settle(aBill({ splitPayments: rows }))).toMatchObject({ payments, problem: undefined });
 });
 
 test.each([
@@ -72,7 +76,7 @@ test.each([
   { by: 'no method', second: typed(undefined, '200'), problem: 'unfinished' },
   { by: 'a lost method', second: typed(LOST, '200'), problem: 'unfinished' },
 ])('a bill of 9200 is not charged while 9000 by card stand beside $by', ({ second, problem }) => {
-  expect(settle(aBill({ splitPayments: [typed(CARD, '9.000'), second] }), methods).problem).toBe(problem);
+  expect(settle(aBill({ splitPayments: [typed(CARD, '9.000'), second] })).problem).toBe(problem);
 });
 
 test.each([
@@ -94,7 +98,7 @@ test.each([
   },
 ])('when $case, persons and the rest by card send $payments', ({ guests, payments }) => {
   const bill = aBill({ splitGuests: guests, splitPayments: [typed(CARD), typed(CASH, '1')] });
-  expect(settle(bill, methods)).toMatchObject({ payments, problem: undefined });
+  expect(settle(bill)).toMatchObject({ payments, problem: undefined });
 });
 
 test('what a saved sale left open is paid at once, and a bill of nothing is never charged', () => {
@@ -104,11 +108,49 @@ test('what a saved sale left open is paid at once, and a bill of nothing is neve
     payment_status: 'PENDING',
   } as const;
   const rows = [typed(CARD, '10'), typed(CASH, '10')];
-  expect(settle(aBill({ restoreMovement, splitPayments: rows }), methods).payments).toEqual([
-    pay(CARD, 9200),
-  ]);
-  expect(settle(aBill({ cartItems: [] }), methods).problem).toBe('nothingDue');
+  expect(settle(aBill({ restoreMovement, splitPayments: rows })).payments).toEqual([pay(CARD, 9200)]);
+  expect(settle(aBill({ cartItems: [] })).problem).toBe('nothingDue');
   expect(settle(aBill(), []).problem).toBe('noMethods');
+});
+
+test.each([
+  { currency: 'COP', total: 9200.4, payments: [pay(CASH, 200), pay(CARD, 9000.4)], problem: undefined },
+  { currency: 'COP', total: 9199.6, payments: [pay(CASH, 200), pay(CARD, 8999.6)], problem: undefined },
+  { currency: 'COP', total: 9200.5, payments: [pay(CASH, 200), pay(CARD, 9000)], problem: 'short' },
+  { currency: 'USD', total: 9200.4, payments: [pay(CASH, 200), pay(CARD, 9000)], problem: 'short' },
+])('a bill of $total $currency that reads as paid with 9200 sends $payments', bill => {
+  const { currency, total, ...outcome } = bill;
+  const rows = [typed(CASH, '200'), typed(CARD, '9.000')];
+  const account = aBill({ cartItems: [{ ...pizza, unit_price: total }], splitPayments: rows });
+  expect(settle(account, methods, currency)).toMatchObject(outcome);
+});
+
+const counted = { ...pay(CARD, 5000), name: 'Tarjeta', is_counted: true };
+const atHand = { ...pay(CARD, 4000), name: 'Tarjeta', is_counted: false };
+test.each<{
+  received: Received[];
+  rows?: PosTab['splitPayments'];
+  due: number;
+  payments?: object[];
+  problem?: string;
+}>([
+  { received: [counted], due: 4200, payments: [pay(CARD, 5000), pay(CASH, 4200)] },
+  { received: [counted, atHand], due: 200, payments: [pay(CARD, 5000), pay(CARD, 4000), pay(CASH, 200)] },
+  {
+    received: [counted, atHand],
+    rows: [typed(CASH, '4.000'), typed(CARD, '200')],
+    due: 200,
+    payments: [pay(CARD, 5000), pay(CASH, 4000), pay(CARD, 200)],
+  },
+  { received: [{ ...counted, amount: 9200 }], due: 0, payments: [pay(CARD, 9200)] },
+  { received: [{ ...atHand, ...pay(CASH, 9500) }], due: 0, payments: [pay(CASH, 9200)] },
+  { received: [{ ...atHand, amount: 9500 }], due: 0, problem: 'tooMuch' },
+  { received: [{ ...counted, amount: 9500 }], due: 0, problem: 'counted' },
+])('a saved sale of now 9200 that has received $received asks for $due', sale => {
+  const { received, rows = [], due, payments, problem } = sale;
+  const restoreMovement = { sale_id: 7, invoice_number: 'F-7', payment_status: 'PAID', received } as const;
+  const bill = settle(aBill({ restoreMovement, splitPayments: rows }));
+  expect(bill).toMatchObject({ due, problem, ...(payments && { payments }) });
 });
 
 test('cash is the first offer where the register takes it', () => {

@@ -1,5 +1,5 @@
 import type { CartLine } from '../cart/cart.ts';
-import type { SplitPayment } from '../checkout/payments.ts';
+import type { Payment, SplitPayment } from '../checkout/payments.ts';
 import type { PosSale } from '../records.ts';
 import type { SplitGuest } from '../split/splitGuests.ts';
 import { newId } from './newId.ts';
@@ -7,6 +7,13 @@ import { newId } from './newId.ts';
 /** What is still to be sent for a sale. After a lost answer it can only be sent again as it is. */
 export interface Attempt {
   requests: { path: string; method: 'POST' | 'PUT'; body: object }[];
+}
+
+/** Money that a saved sale has received. */
+export interface Received extends Payment {
+  name: string | null;
+  /** A closed register has counted it, so that it stays as it is. */
+  is_counted: boolean;
 }
 
 /** A customer's account at the counter. It lives on the device until it is paid. */
@@ -29,6 +36,8 @@ export interface PosTab {
     sale_id: number;
     invoice_number: string;
     payment_status: PosSale['payment_status'];
+    /** None until the server has said it. */
+    received?: Received[];
   };
   attempt?: Attempt | undefined;
   /** What the customer gets back once the sale is stored. */
@@ -48,6 +57,13 @@ export const emptyAccount = () => ({
   splitGuests: [],
   splitSourceKey: undefined,
 });
+
+export const isOnCredit = ({ restoreMovement }: PosTab) => restoreMovement?.payment_status === 'PENDING';
+
+/** What was sent stays as it was sent, and a sale on credit that has received money only takes the rest. */
+export const isFixed = (tab: PosTab) => tab.attempt !== undefined || isPartPaid(tab);
+
+export const isPartPaid = (tab: PosTab) => isOnCredit(tab) && Boolean(tab.restoreMovement?.received?.length);
 
 export function nextTableName(tabs: readonly PosTab[]): string {
   const taken = new Set(tabs.map(tab => tab.name.trim().toLowerCase()));

@@ -1,4 +1,5 @@
 import { readStored, store } from '../../shell/storage.ts';
+import type { CartLine } from '../cart/cart.ts';
 import type { PosSale } from '../records.ts';
 import { createPosTab, emptyAccount, type PosTab } from './posTab.ts';
 import { saleToPosTab } from './restoredSale.ts';
@@ -18,13 +19,30 @@ export function completeTabs(tabs: PosTab[], activeTabId: string): PosTabsState 
   return { tabs: open, activeTabId: active?.id ?? '' };
 }
 
+/** Lines that an earlier version left here have no key, and persons who share one know it by its product. */
+function withKeys(lines: readonly CartLine[]): CartLine[] {
+  const keys = lines.map(
+    ({ key, product_id, presentation }) => key ?? `${product_id}:${presentation?.presentation_id ?? 'base'}`,
+  );
+  return lines.map((line, index) => {
+    const key = keys[index] as string;
+    return { ...line, key: keys.indexOf(key) === index ? key : `${key}:${index}` };
+  });
+}
+
 /** The accounts of a terminal as a text of the device's storage tells them. What cannot be read begins anew. */
 export function readPosTabs(text: string | null): PosTabsState {
   try {
     const { tabs, activeTabId } = JSON.parse(text ?? '{}');
     const known: PosTab[] = Array.isArray(tabs) ? tabs.filter(tab => tab?.id) : [];
     return completeTabs(
-      known.map(tab => ({ ...emptyAccount(), ...tab })),
+      known.map(tab => ({
+        ...emptyAccount(),
+        ...tab,
+        cartItems: withKeys(tab.cartItems ?? []),
+        // An earlier version asked for the whole sum of a saved sale again, and filled it in here.
+        ...(tab.restoreMovement && !tab.restoreMovement.received && { splitPayments: [] }),
+      })),
       activeTabId,
     );
   } catch {
@@ -60,7 +78,7 @@ export function applyPosSaleRestore({ tabs }: PosTabsState, sale: PosSale): PosT
   const known = tabs.find(tab => tab.restoreMovement?.sale_id === sale.sale_id);
   // Nobody knows yet what became of a charge whose answer was lost.
   if (known?.attempt) return { tabs, activeTabId: known.id };
-  const opened = saleToPosTab(sale);
+  const opened = saleToPosTab(sale, tabs);
   if (!known) return { tabs: [...tabs, opened], activeTabId: opened.id };
   const next = { ...opened, id: known.id };
   return { tabs: tabs.map(tab => (tab === known ? next : tab)), activeTabId: known.id };

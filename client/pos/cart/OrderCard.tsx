@@ -4,7 +4,8 @@ import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Empty, Notice } from '../../shell/ui/Signs.tsx';
-import type { PosTab } from '../account/posTab.ts';
+import { isFixed, isPartPaid, type PosTab } from '../account/posTab.ts';
+import { balanceOf, hasFreeMoney, readsAsNothing } from '../checkout/received.ts';
 import { useLostFocus } from '../useLostFocus.ts';
 import { orderTotal } from './cart.ts';
 import './cart.css';
@@ -15,6 +16,8 @@ interface OrderCardProps {
   /** Whether there is something to charge, and a place for the money. */
   mayCharge: boolean;
   onCharge: () => void;
+  /** Divides anew what an open register holds of a saved sale. */
+  onDivide: () => void;
   /** Shows the products, where they do not stand beside the order. */
   onAddProducts: () => void;
   /** What stands over the order: accounts, and whatever keeps from selling. */
@@ -25,14 +28,22 @@ interface OrderCardProps {
 
 /** What is being bought, with the button that ends it always in sight. */
 export function OrderCard(props: OrderCardProps) {
-  const { tab, isSending, mayCharge, onCharge, onAddProducts, above, children } = props;
+  const { tab, isSending, mayCharge, onCharge, onDivide, onAddProducts, above, children } = props;
   const { t } = useTexts();
   const money = useMoney();
   const place = useLostFocus();
   const { attempt, restoreMovement, cartItems } = tab;
   const count = cartItems.length;
-  const isLocked = isSending || attempt !== undefined;
+  const isLocked = isSending || isFixed(tab);
   const total = money(orderTotal(tab));
+  const balance = balanceOf(tab);
+  const isPaid = restoreMovement !== undefined && readsAsNothing(balance, money);
+  const chargeText = () => {
+    if (isSending) return t('sale.sending');
+    if (attempt) return t('sale.sendAgain');
+    if (isPaid) return t('sale.save');
+    return t(balance < 0 ? 'sale.giveBack' : 'sale.charge');
+  };
   const addButton = (text: string) => (
     <Button className="phone-only" icon={Plus} disabled={isLocked} onClick={onAddProducts}>
       {text}
@@ -59,7 +70,12 @@ export function OrderCard(props: OrderCardProps) {
         {restoreMovement && (
           <Notice tone="brand" icon={History}>
             <strong>{t('sale.restored', { invoice: restoreMovement.invoice_number })}</strong>
-            <p>{t('sale.restoredNote')}</p>
+            <p>{t(isPartPaid(tab) ? 'sale.partPaidNote' : 'sale.restoredNote')}</p>
+            {hasFreeMoney(tab) && (
+              <Button disabled={isLocked || !mayCharge} onClick={onDivide}>
+                {t('sale.changePayment')}
+              </Button>
+            )}
           </Notice>
         )}
         {attempt && !isSending && <Notice tone="warn">{t('sale.unknownNote')}</Notice>}
@@ -79,8 +95,8 @@ export function OrderCard(props: OrderCardProps) {
           onClick={onCharge}
         >
           <Check aria-hidden />
-          {t(isSending ? 'sale.sending' : attempt ? 'sale.sendAgain' : 'sale.charge')}
-          <span className="money">{total}</span>
+          {chargeText()}
+          {!isPaid && <span className="money">{money(Math.abs(balance))}</span>}
         </button>
       </footer>
     </main>

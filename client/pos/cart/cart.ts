@@ -2,12 +2,15 @@ import { roundMoney, roundTo } from '../../../server/utils/amounts.ts';
 import type { Presentation, ProductChoice } from '../../catalog/records.ts';
 import { readQuantity } from '../../shell/values/amounts.ts';
 import { type VolumeUnit, volumeUnitOf } from '../../shell/values/volumes.ts';
+import { newId } from '../account/newId.ts';
 
 type LinePresentation = Pick<Presentation, 'presentation_id' | 'name' | 'equivalence_units' | 'sale_price'> &
   Partial<Pick<Presentation, 'presentationUnit' | 'allows_decimal_quantity'>>;
 
 /** What is sold, as the tab keeps it on the device. */
 export interface CartLine {
+  /** Nobody else in the account has it: a product may be sold in several ways, and at several prices. */
+  key: string;
   product_id: number;
   /** None when the product is sold as it is counted on the shelf. */
   presentation?: LinePresentation | undefined;
@@ -22,6 +25,8 @@ export interface CartLine {
   tax_rate: number;
   /** On the shelf when the product was picked, in units of the stock; none for a service. */
   available_quantity?: number | undefined;
+  /** The line of the saved sale that this one changes. */
+  sold_item_id?: number | undefined;
   /** What the saved sale has sold already, which nobody takes out again. */
   restored_quantity?: number | undefined;
   product: Pick<ProductChoice, 'name' | 'item_type' | 'image' | 'selling_price' | 'unit'> &
@@ -32,6 +37,7 @@ export function newLine(product: ProductChoice, presentation?: Presentation): Ca
   const { product_id, name, item_type, image, inventoryUnit, unit, available_quantity } = product;
   const unit_price = presentation?.sale_price ?? product.selling_price ?? 0;
   return {
+    key: newId(),
     product_id,
     ...(presentation && { presentation }),
     quantity: 1,
@@ -52,9 +58,12 @@ export function newLine(product: ProductChoice, presentation?: Presentation): Ca
   };
 }
 
-/** A product has one line for each way in which it is sold. */
-export const lineKey = ({ product_id, presentation }: CartLine) =>
-  `${product_id}:${presentation?.presentation_id ?? 'base'}`;
+/** Whether both are the same goods at the same price, before somebody changed it. */
+export const isAlike = (line: CartLine, other: CartLine) =>
+  line.product_id === other.product_id &&
+  line.presentation?.presentation_id === other.presentation?.presentation_id &&
+  equivalenceOf(line) === equivalenceOf(other) &&
+  line.product.selling_price === other.product.selling_price;
 
 export const isServiceLine = ({ product }: CartLine) => product.item_type === 'service';
 

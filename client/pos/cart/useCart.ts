@@ -2,17 +2,17 @@ import { useMemo } from 'react';
 import { roundMoney } from '../../../server/utils/amounts.ts';
 import { toastService } from '../../shell/notifications.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { emptyAccount, type PosTab } from '../account/posTab.ts';
+import { emptyAccount, isFixed, type PosTab } from '../account/posTab.ts';
 import type { SaleTabs } from '../account/useSaleTabs.ts';
 import { useShelf } from '../picker/shelf.ts';
 import { hasGuestPayments, isShared, resetSplit } from '../split/splitGuests.ts';
 import {
   type CartLine,
   fallsShort,
+  isAlike,
   isMeasured,
   isServiceLine,
   lineInventoryUnits,
-  lineKey,
   lineStockLimit,
   normalizeLineQuantity,
 } from './cart.ts';
@@ -27,7 +27,7 @@ interface CartOptions {
 
 export type Cart = ReturnType<typeof useCart>;
 
-const isSame = (line: CartLine) => (each: CartLine) => lineKey(each) === lineKey(line);
+const isSame = (line: CartLine) => (each: CartLine) => each.key === line.key;
 
 /** What is being bought, and the rules by which it changes. A refusal says why and changes nothing. */
 export function useCart({ tabs, locationId, mayDecrease, onMeasure }: CartOptions) {
@@ -45,9 +45,9 @@ export function useCart({ tabs, locationId, mayDecrease, onMeasure }: CartOption
     }));
   const lines = linesOf(tabs.active);
   const readLines = () => linesOf(tabs.readActive());
-  /** What was sent stays as it was sent: a press may come late, when its product had to be asked for. */
+  /** A press may come late, when its product had to be asked for. */
   const change = (values: Partial<PosTab>) =>
-    !tabs.readActive().attempt && tabs.update(tabs.active.id, values);
+    !isFixed(tabs.readActive()) && tabs.update(tabs.active.id, values);
   const replace = (next: CartLine) =>
     change({ cartItems: readLines().map(each => (isSame(next)(each) ? next : each)) });
 
@@ -83,7 +83,7 @@ export function useCart({ tabs, locationId, mayDecrease, onMeasure }: CartOption
     add(line: CartLine) {
       if (line.available_quantity !== undefined && line.available_quantity <= 0)
         return toastService.error(t('sale.outOfStock'), t('sale.outOfStockNote'));
-      const known = readLines().find(isSame(line));
+      const known = readLines().find(each => isAlike(each, line));
       if (known && isMeasured(known)) return onMeasure(known);
       // The shelf may have been filled since the product was first picked.
       const next = known

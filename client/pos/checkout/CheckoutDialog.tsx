@@ -7,7 +7,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Dialog } from '../../shell/ui/Dialog.tsx';
 import { useFocusOnFields } from '../../shell/ui/FormDialog.tsx';
-import type { PosTab } from '../account/posTab.ts';
+import { isPartPaid, type PosTab } from '../account/posTab.ts';
 import { orderTotal } from '../cart/cart.ts';
 import type { SessionMethod } from '../register/register.ts';
 import { PendingGuestsDialog } from '../split/PendingGuestsDialog.tsx';
@@ -35,11 +35,13 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
   const { t } = useTexts();
   const money = useMoney();
   const form = useId();
-  const [step, setStep] = useState<'choice' | 'pay' | 'credit'>('choice');
+  const total = orderTotal(tab);
+  const bill = settle(tab, methods, money);
+  /** Whoever owes nothing more, or pays off a credit, has none. */
+  const hasChoice = !tab.restoreMovement || (bill.due > 0 && !isPartPaid(tab));
+  const [step, setStep] = useState<'choice' | 'pay' | 'credit'>(hasChoice ? 'choice' : 'pay');
   const fields = useFocusOnFields(step !== 'choice');
   const [guests, showGuests] = useState<'pending' | 'all'>();
-  const total = orderTotal(tab);
-  const bill = settle(tab, methods);
   const [received, receive] = useState('');
   const handed = handedOver(tab, methods, bill.due, received);
   const change = Math.max(bill.change, roundMoney((handed ?? bill.due) - bill.due));
@@ -77,7 +79,9 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
               icon={isPaying ? Check : HandCoins}
               disabled={!isReady}
             >
-              {isPaying ? t('checkout.charge') : `${t('checkout.credit')} ${money(total)}`}
+              {isPaying
+                ? t(bill.due > 0 || !tab.restoreMovement ? 'checkout.charge' : 'sale.save')
+                : `${t('checkout.credit')} ${money(bill.due)}`}
             </Button>
           </>
         )
@@ -96,19 +100,23 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
         {step === 'choice' && (
           <div className="ways">
             <Button autoFocus icon={Receipt} onClick={() => setStep('pay')}>
-              {t('checkout.charge')} <span className="money">{money(total)}</span>
+              {t('checkout.charge')} <span className="money">{money(bill.due)}</span>
             </Button>
             <Button
               icon={HandCoins}
-              disabled={!maySellOnCredit || total <= 0}
+              disabled={!maySellOnCredit || bill.due <= 0}
               onClick={() => setStep('credit')}
             >
-              {t('checkout.credit')} <span className="money">{money(total)}</span>
+              {t('checkout.credit')} <span className="money">{money(bill.due)}</span>
             </Button>
           </div>
         )}
         {isPaying && (
-          <PayStep {...stepProps} {...{ methods, bill, received, handed, change }} onReceive={receive} />
+          <PayStep
+            {...stepProps}
+            {...{ hasChoice, methods, bill, received, handed, change }}
+            onReceive={receive}
+          />
         )}
         {step === 'credit' && <CreditCheckoutPanel {...stepProps} />}
       </form>

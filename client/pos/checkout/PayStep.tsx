@@ -8,10 +8,18 @@ import { Notice } from '../../shell/ui/Signs.tsx';
 import type { PosTab } from '../account/posTab.ts';
 import { orderTotal } from '../cart/cart.ts';
 import type { SessionMethod } from '../register/register.ts';
-import { guestPaidAmount } from '../split/splitGuests.ts';
 import { CheckoutTally } from './CheckoutTally.tsx';
+import { PaidTally } from './PaidTally.tsx';
 import { PaymentRows } from './PaymentRows.tsx';
-import { isCash, isDivided, mainMethod, mayDivide, newSplitPayment, type Settlement } from './payments.ts';
+import {
+  firstRows,
+  isCash,
+  isDivided,
+  mainMethod,
+  mayDivide,
+  newSplitPayment,
+  type Settlement,
+} from './payments.ts';
 import { SinglePayment } from './SinglePayment.tsx';
 
 interface PayStepProps {
@@ -23,13 +31,15 @@ interface PayStepProps {
   handed: number | undefined;
   change: number;
   onReceive: (received: string) => void;
+  /** Whether there is something else to do than to pay. */
+  hasChoice: boolean;
   onChange: (values: Partial<PosTab>) => void;
   onBack: () => void;
 }
 
 /** The money: all of it by one method, or divided among several. */
 export function PayStep(props: PayStepProps) {
-  const { tab, methods, bill, received, handed, change, onReceive, onChange, onBack } = props;
+  const { tab, methods, bill, hasChoice, received, handed, change, onReceive, onChange, onBack } = props;
   const { t } = useTexts();
   const money = useMoney();
   const { due, missing, problem } = bill;
@@ -38,15 +48,20 @@ export function PayStep(props: PayStepProps) {
   const isSplit = isDivided(tab);
   return (
     <>
-      <CheckoutTally total={orderTotal(tab)} missing={missing} change={change} />
+      <CheckoutTally
+        total={orderTotal(tab)}
+        // What a saved sale has received is paid; the rest is not, until it is here.
+        missing={tab.restoreMovement && !isSplit ? due : missing}
+        change={change}
+      />
       <div className="line">
-        <IconButton icon={ArrowLeft} label={t('checkout.back')} onClick={onBack} />
+        {hasChoice && <IconButton icon={ArrowLeft} label={t('checkout.back')} onClick={onBack} />}
         {mayDivide(tab) && (
           <Choice
             label={t('checkout.title')}
             value={isSplit ? 'divided' : 'single'}
             onChoose={way =>
-              onChange({ splitPayments: way === 'divided' ? [first, newSplitPayment()] : [first] })
+              onChange({ splitPayments: way === 'divided' ? firstRows(tab, method) : [first] })
             }
             options={[
               { value: 'single', text: t('checkout.single') },
@@ -55,7 +70,7 @@ export function PayStep(props: PayStepProps) {
           />
         )}
       </div>
-      {tab.splitGuests.length > 0 && <GuestsTally tab={tab} due={due} />}
+      <PaidTally tab={tab} due={due} isSplit={isSplit} />
       {isSplit ? (
         <PaymentRows
           rows={tab.splitPayments}
@@ -80,25 +95,5 @@ export function PayStep(props: PayStepProps) {
         {problem && <Notice tone="warn">{t(`checkout.${problem}`, { amount: money(missing) })}</Notice>}
       </div>
     </>
-  );
-}
-
-/** What the persons have paid of the bill, and what is left of it for now. */
-function GuestsTally({ tab, due }: { tab: PosTab; due: number }) {
-  const { t } = useTexts();
-  const money = useMoney();
-  return (
-    <dl className="amounts">
-      {tab.splitGuests.map(guest => (
-        <div key={guest.id}>
-          <dt>{guest.name}</dt>
-          <dd>{money(guestPaidAmount(guest))}</dd>
-        </div>
-      ))}
-      <div className="strong">
-        <dt>{t('checkout.rest')}</dt>
-        <dd>{money(due)}</dd>
-      </div>
-    </dl>
   );
 }

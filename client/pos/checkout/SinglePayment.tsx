@@ -6,6 +6,7 @@ import { AmountField } from '../../shell/ui/Field.tsx';
 import { writeAmount } from '../../shell/values/amounts.ts';
 import type { SessionMethod } from '../register/register.ts';
 import { isCash, quickAmounts } from './payments.ts';
+import { readsAsNothing } from './received.ts';
 
 interface SinglePaymentProps {
   methods: readonly SessionMethod[];
@@ -24,7 +25,7 @@ export function SinglePayment(props: SinglePaymentProps) {
   const { methods, method, due, received, handed, onReceive, onChoose } = props;
   const { t } = useTexts();
   const money = useMoney();
-  const lacks = handed !== undefined && handed < due;
+  const lacks = handed !== undefined && handed < due && !readsAsNothing(due - handed, money);
   return (
     <>
       <div className="methods" role="radiogroup" aria-label={t('checkout.method')}>

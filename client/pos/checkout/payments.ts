@@ -1,9 +1,10 @@
 import { roundMoney } from '../../../server/utils/amounts.ts';
-import { readAmount } from '../../shell/values/amounts.ts';
+import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
 import { newId } from '../account/newId.ts';
-import type { PosTab } from '../account/posTab.ts';
+import { isOnCredit, type PosTab } from '../account/posTab.ts';
 import { orderTotal } from '../cart/cart.ts';
 import type { SessionMethod } from '../register/register.ts';
+import { balanceOf, type Money, readsAsNothing, receivedOf } from './received.ts';
 
 /** One row of a divided payment, as it is typed. A single one only says by which method the bill is paid. */
 export interface SplitPayment {
@@ -48,8 +49,7 @@ export function mainMethod(
 }
 
 /** Persons pay their shares instead, and what a saved sale left open is paid at once. */
-export const mayDivide = ({ splitGuests, restoreMovement }: PosTab) =>
-  splitGuests.length === 0 && restoreMovement?.payment_status !== 'PENDING';
+export const mayDivide = (tab: PosTab) => tab.splitGuests.length === 0 && !isOnCredit(tab);
 
 export const isDivided = (tab: PosTab) => tab.splitPayments.length > 1 && mayDivide(tab);
 
@@ -85,32 +85,56 @@ export function withoutChange(
   return change > 0 ? undefined : kept.toReversed().filter(({ amount }) => amount > 0);
 }
 
+/** The rows with which somebody begins to divide a payment: what an open register holds, and the next one. */
+export const firstRows = (tab: PosTab, method: SessionMethod | undefined): SplitPayment[] => {
+  const held = receivedOf(tab).free.map(({ payment_method_id, amount }) => ({
+    ...newSplitPayment(payment_method_id),
+    amount: writeAmount(amount),
+  }));
+  return held.length > 0
+    ? [...held, newSplitPayment()]
+    : [newSplitPayment(method?.payment_method_id), newSplitPayment()];
+};
+
+/** A difference that nobody can see is nobody's to pay: it goes to the last payment. */
+function closeGap(payments: Payment[], gap: number, money: Money): Payment[] {
+  const last = payments.at(-1);
+  if (!last || !readsAsNothing(gap, money)) return payments;
+  return payments.with(-1, { ...last, amount: roundMoney(last.amount + gap) });
+}
+
 /** How a bill stands against what is paid for it. */
 export interface Settlement {
-  /** What is to be taken now: persons may have paid their shares already. */
+  /** What is to be taken now: a saved sale has received money, and persons may have paid their shares. */
   due: number;
   missing: number;
   change: number;
   /** What the server is told. */
   payments: Payment[];
   /** Why the bill cannot be charged yet. */
-  problem: 'noMethods' | 'nothingDue' | 'unfinished' | 'short' | 'tooMuch' | undefined;
+  problem: 'noMethods' | 'nothingDue' | 'unfinished' | 'short' | 'tooMuch' | 'counted' | undefined;
 }
 
-export function settle(tab: PosTab, methods: Methods): Settlement {
+export function settle(tab: PosTab, methods: Methods, money: Money): Settlement {
   const total = orderTotal(tab);
-  const shares = tab.splitGuests.flatMap(guest => guest.payments);
-  const due = Math.max(0, roundMoney(total - sumOf(shares)));
+  const { final, free } = receivedOf(tab);
+  const paid = [...free, ...tab.splitGuests.flatMap(guest => guest.payments)];
+  /** Whatever is paid beside the money that stays as it is. */
+  const rest = roundMoney(total - sumOf(final));
+  const due = Math.max(0, roundMoney(rest - sumOf(paid)));
   const rows = isDivided(tab) ? tab.splitPayments : [];
   const method = mainMethod(tab.splitPayments, methods);
-  const rest = method ? [{ payment_method_id: method.payment_method_id, amount: due }] : [];
-  const given = rows.length > 0 ? rows.flatMap(row => readRow(row, methods)) : [...shares, ...rest];
-  const open = roundMoney(total - sumOf(given));
-  const payments = withoutChange(given, total, methods);
+  const isAsked = paid.length === 0 || !readsAsNothing(due, money);
+  const last = method && isAsked ? [{ payment_method_id: method.payment_method_id, amount: due }] : [];
+  const typed = rows.length > 0 ? rows.flatMap(row => readRow(row, methods)) : [...paid, ...last];
+  const given = closeGap(typed, roundMoney(rest - sumOf(typed)), money);
+  const open = roundMoney(rest - sumOf(given));
+  const payments = withoutChange(given, rest, methods);
 
   const problemOf = () => {
-    if (methods.length === 0) return 'noMethods';
+    if (methods.length === 0 && (due > 0 || rows.length > 0)) return 'noMethods';
     if (total <= 0) return 'nothingDue';
+    if (isOpen(-rest)) return 'counted';
     if (rows.some(row => faultOf(row, methods))) return 'unfinished';
     if (isOpen(open)) return 'short';
     return payments ? undefined : 'tooMuch';
@@ -119,7 +143,7 @@ export function settle(tab: PosTab, methods: Methods): Settlement {
     due,
     missing: Math.max(0, open),
     change: Math.max(0, -open),
-    payments: payments ?? [],
+    payments: [...(isOnCredit(tab) ? [] : final), ...(payments ?? [])],
     problem: problemOf(),
   };
 }
@@ -129,6 +153,13 @@ export function handedOver(tab: PosTab, methods: Methods, due: number, received:
   const takesCash = isCash(mainMethod(tab.splitPayments, methods)) && !isDivided(tab);
   return takesCash && received.trim() ? readAmount(received) : due;
 }
+/** Whether a saved sale is paid as it is, so that its changes are saved without another question. */
+export const savesAtOnce = (tab: PosTab, methods: Methods, money: Money) =>
+  tab.restoreMovement?.received !== undefined &&
+  readsAsNothing(balanceOf(tab), money) &&
+  !isOnCredit(tab) &&
+  !isDivided(tab) &&
+  !settle(tab, methods, money).problem;
 
 /** Notes that a customer is likely to hand over. */
 export function quickAmounts(total: number): number[] {

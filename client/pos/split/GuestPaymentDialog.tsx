@@ -7,6 +7,7 @@ import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
 import { MethodField } from '../checkout/MethodField.tsx';
 import { isOpen } from '../checkout/payments.ts';
+import { readsAsNothing } from '../checkout/received.ts';
 import type { SessionMethod } from '../register/register.ts';
 import { GuestPayments } from './SplitGuestCard.tsx';
 import { addGuestPayment, guestBalance, guestPaidAmount, type SplitGuest } from './splitGuests.ts';
@@ -32,7 +33,8 @@ export function GuestPaymentDialog(props: GuestPaymentDialogProps) {
 
   const pay = () => {
     if (!method || !amount) return;
-    const paid = addGuestPayment(guest, method.payment_method_id, amount);
+    const isAll = readsAsNothing(balance - amount, money);
+    const paid = addGuestPayment(guest, method.payment_method_id, isAll ? balance : amount);
     const left = guestBalance(paid) ?? 0;
     onChange(paid);
     toastService.success(

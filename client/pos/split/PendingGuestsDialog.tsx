@@ -29,7 +29,7 @@ export function PendingGuestsDialog(props: PendingGuestsDialogProps) {
   const payAll = () => {
     if (!method) return;
     const splitGuests = markPendingGuestsPaid(tab.splitGuests, method.payment_method_id);
-    const { payments, problem } = settle({ ...tab, splitGuests }, methods);
+    const { payments, problem } = settle({ ...tab, splitGuests }, methods, money);
     if (problem) return toastService.error(t('common.warning'), t(`checkout.${problem}`));
     onChange({ splitGuests });
     onCharge(payments);

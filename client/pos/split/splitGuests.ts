@@ -2,7 +2,7 @@ import { roundMoney, splitAmount } from '../../../server/utils/amounts.ts';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
 import { newId } from '../account/newId.ts';
 import type { PosTab } from '../account/posTab.ts';
-import { amountsOf, type CartLine, lineKey } from '../cart/cart.ts';
+import { amountsOf, type CartLine } from '../cart/cart.ts';
 import { isOpen, type Payment, sumOf } from '../checkout/payments.ts';
 
 /** Money that one person has paid for a share. */
@@ -36,16 +36,16 @@ export const splitLineAmongGuests = (line: CartLine, names: readonly string[]) =
   const shares = equalShares(amountsOf(line).total, names.length);
   return {
     splitGuests: names.map((name, index) => newGuest(name, shares[index])),
-    splitSourceKey: lineKey(line),
+    splitSourceKey: line.key,
     splitPayments: [],
   };
 };
 
 export const sharedLine = ({ cartItems, splitSourceKey }: PosTab) =>
-  cartItems.find(line => lineKey(line) === splitSourceKey);
+  cartItems.find(line => line.key === splitSourceKey);
 
 export const isShared = ({ splitGuests, splitSourceKey }: PosTab, line: CartLine) =>
-  splitGuests.length > 0 && splitSourceKey === lineKey(line);
+  splitGuests.length > 0 && splitSourceKey === line.key;
 
 export const guestPaidAmount = ({ payments }: SplitGuest) => sumOf(payments);
 

@@ -118,19 +118,20 @@ export const PosSaleController = {
   ),
 
   updatePosSale: answer(
-    async request => {
-      const saleId = requireSaleId(request);
-      const { body } = request;
-      const statuses = readStatuses(body);
-      if (statuses.status === 'CANCELLED') requireMayCancel(request);
-      const named = CHANGEABLE.filter(name => name in body).map(name => [name, body[name]]);
-      const changes = { ...Object.fromEntries(named), ...statuses };
-      const editor = sellerOf(request);
-      const sale = await updateSale(saleId, changes, editor);
-      const details = { userId: editor.userId, description: { invoice_number: sale.invoice_number } };
-      await ActivityTrack.updated('pos_sale', saleId, details);
-      return { message: 'POS sale updated successfully', data: sale };
-    },
+    request =>
+      requestOnce(request, 'posSale.update', async () => {
+        const saleId = requireSaleId(request);
+        const { body } = request;
+        const statuses = readStatuses(body);
+        if (statuses.status === 'CANCELLED') requireMayCancel(request);
+        const named = CHANGEABLE.filter(name => name in body).map(name => [name, body[name]]);
+        const changes = { ...Object.fromEntries(named), ...statuses };
+        const editor = sellerOf(request);
+        const sale = await updateSale(saleId, changes, editor);
+        const details = { userId: editor.userId, description: { invoice_number: sale.invoice_number } };
+        await ActivityTrack.updated('pos_sale', saleId, details);
+        return { message: 'POS sale updated successfully', data: sale };
+      }),
     {
       log: 'Update POS sale error:',
       message: 'Internal server error while updating POS sale',

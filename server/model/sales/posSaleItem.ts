@@ -19,6 +19,8 @@ export const PosSaleItem = defineModel('PosSaleItem', {
     tax: money().default(0).min(0),
     line_total: money().min(0),
     ...presentationSnapshot,
+    /** What measures the presentation. */
+    presentation_unit_id: integer().nullable(),
     item_type: itemType,
   },
   stamps: 'none',
@@ -27,5 +29,6 @@ export const PosSaleItem = defineModel('PosSaleItem', {
     sale: belongsTo('PosSale', 'sale_id'),
     product: belongsTo('Product', 'product_id'),
     presentation: belongsTo('ProductPresentation', 'presentation_id'),
+    presentationUnit: belongsTo('MeasurementUnit', 'presentation_unit_id'),
   },
 });

@@ -11,7 +11,7 @@ import {
   hasScopedConfiguration,
   replaceGrants,
 } from '../access/resourceAccessGrantService.ts';
-import { canUserAccessTerminal } from '../sales/terminalVisibility.ts';
+import { canUserAccessTerminal, type TerminalUser } from '../sales/terminalVisibility.ts';
 
 /** What a user may do at a single terminal, besides what the user's roles allow everywhere. */
 const POS_TERMINAL_ACTIONS = [
@@ -44,7 +44,11 @@ export const scopeOf = (resource_type: GrantKind, company_id: number, terminal: 
 });
 
 /** Refuses a terminal that the user does not reach. Without one there is nothing to refuse. */
-export async function ensureTerminalAccess({ user }: Request, terminal: unknown, companyId: number) {
+export async function ensureTerminalAccess(
+  { user }: { user: TerminalUser },
+  terminal: unknown,
+  companyId: number,
+) {
   if (!terminal || Number(terminal) === 0) return;
   if (await canUserAccessTerminal(user, terminal, companyId)) return;
   throw new HttpError(403, 'No tienes permiso para operar este punto de venta');

@@ -1,118 +1,118 @@
+import { HttpError } from '../../lib/errors.ts';
+import { OperationalCycle, RegisterSession } from '../../model/cashTables.ts';
 import { roundMoney } from '../../utils/amounts.ts';
 import { getOpenSessionForTerminal } from '../cash/registerSessionService.ts';
 import { receiveInSession, withdrawFromSession } from '../cash/sessionPaymentService.ts';
-import type { SaleForm } from './posSaleService.ts';
-import {
-  collectPayments,
-  deletePayments,
-  findPayments,
-  insertPayments,
-  requireMatchingTotal,
-  type SalePayment,
-  sumOf,
-} from './salePayments.ts';
+import { ensureTerminalAccess } from '../cash/terminalAccessService.ts';
+import { divideMoney, type Part } from './moneyDivision.ts';
+import { findReceived, type ReceivedPayment } from './receivedPayments.ts';
+import { deletePayments, insertPayments, sumOf, validatePaymentMethods } from './salePayments.ts';
+import { findWanted, isCounted, type PaidSale, type PaymentChange } from './wantedPayments.ts';
 
-/** What the payments must know of a sale, before and after a change. */
-interface PaidSale {
-  sale_id: number;
-  company_id: number;
-  terminal_id: number | null;
-  sale_date: string;
-  payment_method_id: number | null;
-  payment_status: string;
-  total_amount: number;
+/** What came in for a sale. None of the registers that hold it can be closed until the change has ended. */
+export async function lockReceived({ sale_id }: PaidSale): Promise<ReceivedPayment[]> {
+  const holders = (await findReceived([sale_id])).flatMap(money => money.counting_session_id ?? []);
+  await RegisterSession.findAll({
+    where: { session_id: holders },
+    order: { session_id: 'asc' },
+    lock: true,
+  });
+  return findReceived([sale_id]);
 }
 
-/** What came in for a sale. An early one has no payments of its own: it was paid whole when it was made. */
-export async function findReceived(sale: PaidSale): Promise<SalePayment[]> {
-  const payments = await findPayments(sale.sale_id);
-  const { payment_method_id, total_amount: amount, sale_date: received_at } = sale;
-  const isEarly = payments.length === 0 && sale.payment_status === 'PAID';
-  return isEarly && payment_method_id ? [{ payment_method_id, amount, received_at }] : payments;
-}
-
-/** Whether money was paid on a sale on credit, or a paid one was paid off that way. */
-export function hasCreditPayments(sale: PaidSale, received: readonly SalePayment[]): boolean {
-  const isOnAccount = ({ notes }: SalePayment) => /^abono (cuenta|factura)/i.test(notes ?? '');
-  return received.some(payment => sale.payment_status === 'PENDING' || isOnAccount(payment));
-}
-
-interface PaymentChange {
-  sale: PaidSale;
-  next: Pick<PaidSale, 'payment_status' | 'total_amount'>;
-  received: readonly SalePayment[];
-  changes: SaleForm & { total_amount?: unknown };
-}
-
-/** The payments that take the place of those received; none when those stay. */
-export async function findNewPayments({ sale, next, received, changes }: PaymentChange) {
-  const { payments, payment_method_id, payment_status, total_amount, discount, tax } = changes;
-  const isAboutPayments =
-    Array.isArray(payments) ||
-    Boolean(payment_method_id) ||
-    [total_amount, discount, tax].some(amount => amount !== undefined);
-
-  if (next.payment_status === 'PENDING') return isAboutPayments || payment_status ? [] : undefined;
-  if (isAboutPayments) {
-    const form = { payments, payment_method_id: payment_method_id || sale.payment_method_id };
-    return collectPayments(form, next.total_amount, sale.company_id);
-  }
-  if (sale.payment_status === 'PENDING' || sale.total_amount !== next.total_amount) {
-    requireMatchingTotal(received, next.total_amount);
-  }
-  return undefined;
-}
-
-/**
- * Money that a register has taken stays in its session and keeps its time, however it is split now. What comes on top
- * of it lies in the register that is open today.
- */
-export async function replacePayments(
-  sale: PaidSale,
-  received: readonly SalePayment[],
-  payments: readonly SalePayment[],
-): Promise<void> {
-  const drawers = await findDrawers(sale, received);
-  await withdrawFromSession(received);
-  await deletePayments(sale.sale_id);
-  let left = payments;
-  for (const { session_id, received_at, holds } of drawers) {
-    const [part, rest] = divideAt(holds, left);
-    const linked = session_id ? await receiveInSession(session_id, part) : part;
-    await insertPayments(
-      sale.sale_id,
-      linked.map(payment => ({ ...payment, received_at })),
-    );
-    left = rest;
-  }
-}
-
-interface Drawer extends Pick<SalePayment, 'session_id' | 'received_at'> {
-  /** How much of the sale's money. */
-  holds: number;
-}
-
-/** Where the money of a sale lies, in the order in which it came. The last one takes whatever is left. */
-async function findDrawers({ terminal_id, company_id }: PaidSale, received: readonly SalePayment[]) {
-  const drawers: Drawer[] = [...Map.groupBy(received, payment => payment.session_id).values()].map(
-    payments => ({ ...payments[0], holds: roundMoney(sumOf(payments)) }),
+/** Lets the payments follow a change of their sale. Gives what the sale itself says of them, where that is new. */
+export async function changePayments(change: PaymentChange): Promise<{ payment_method_id?: number | null }> {
+  const { sale, received } = change;
+  const { sale_id, company_id } = sale;
+  const wanted = findWanted(change);
+  if (!wanted) return {};
+  // The money of a cancelled sale was given back, so that all of it is paid anew.
+  const held = sale.status === 'CANCELLED' ? [] : received;
+  const counted = held.filter(isCounted);
+  const parts = divideMoney(held, wanted).filter(({ from }) => !from?.is_counted);
+  await validatePaymentMethods(
+    company_id,
+    parts.filter(part => part.payment_method_id !== part.from?.payment_method_id),
   );
-  const last = drawers.at(-1)?.session_id;
-  const open = last && (await getOpenSessionForTerminal(terminal_id, company_id, { lock: true }));
-  const rest = open && open.session_id !== last ? { session_id: open.session_id } : drawers.pop();
-  return [...drawers, { ...rest, holds: Number.POSITIVE_INFINITY }];
+  await withdrawFromSession(received.filter(money => !counted.includes(money)));
+  await keepCounted(sale_id, counted);
+  const placed = await findPlaces(parts, () => findRegister(change, held));
+  for (const group of Map.groupBy(
+    placed,
+    ({ place }) => `${place.session_id} ${place.received_at}`,
+  ).values()) {
+    await store(sale_id, group);
+  }
+  return { payment_method_id: [...counted, ...wanted][0]?.payment_method_id ?? null };
 }
 
-/** The payments up to an amount, and what is beyond it. */
-function divideAt(amount: number, payments: readonly SalePayment[]) {
-  const upTo: SalePayment[] = [];
-  const beyond: SalePayment[] = [];
-  let room = amount;
-  for (const payment of payments) {
-    const part = Math.min(payment.amount, room);
-    room = roundMoney(room - part);
-    if (part > 0) upTo.push({ ...payment, amount: part });
-    if (part < payment.amount) beyond.push({ ...payment, amount: roundMoney(payment.amount - part) });
+/** Removes all other payments. What a register knew by the time of the sale alone names it from now on. */
+async function keepCounted(saleId: number, counted: readonly ReceivedPayment[]) {
+  const isTied = (money: ReceivedPayment) => money.session_id !== null;
+  await deletePayments(
+    saleId,
+    counted.filter(isTied).flatMap(money => money.sale_payment_id ?? []),
+  );
+  const untied = counted.filter(money => !isTied(money));
+  await insertPayments(
+    saleId,
+    untied.map(money => ({ ...money, session_id: money.counting_session_id })),
+  );
+}
+
+/** Where money lies, and when it came in; now, unless it says so. */
+interface Place {
+  session_id: number | null;
+  received_at?: string;
+}
+
+/** The register for what comes on top. Money that came in before that time belongs to a cycle that is over. */
+interface OpenRegister extends Place {
+  since: string;
+}
+
+type PlacedPart = Part & { place: Place };
+
+/** Received money stays where it lies. What comes on top joins its payment there, or else lies in the open register. */
+async function findPlaces(parts: readonly Part[], open: () => Promise<OpenRegister>): Promise<PlacedPart[]> {
+  const register = parts.every(part => part.from) ? undefined : await open();
+  const isAtHand = ({ session_id, received_at }: ReceivedPayment) =>
+    register && session_id === register.session_id && received_at > register.since;
+  return parts.map(part => {
+    const payment = parts.find(({ row, from }) => row === part.row && from && isAtHand(from));
+    return { ...part, place: part.from ?? payment?.from ?? { session_id: register?.session_id ?? null } };
+  });
+}
+
+/** Stores parts that lie in one place. Those of one wanted payment are one payment again. */
+async function store(saleId: number, parts: readonly PlacedPart[]) {
+  const { session_id = null, received_at } = parts[0]?.place ?? {};
+  const payments = [...Map.groupBy(parts, part => part.row).values()].map(row => ({
+    payment_method_id: row[0]?.payment_method_id as number,
+    amount: roundMoney(sumOf(row)),
+    notes: row[0]?.from?.notes ?? null,
+  }));
+  const linked = session_id ? await receiveInSession(session_id, payments) : payments;
+  await insertPayments(
+    saleId,
+    linked.map(payment => ({ ...payment, received_at })),
+  );
+}
+
+/** What comes on top is paid now, at the terminal of the sale. One without a terminal has no register of its own. */
+async function findRegister(
+  { sale: { company_id }, next: { terminal_id }, user }: PaymentChange,
+  held: readonly ReceivedPayment[],
+): Promise<OpenRegister> {
+  if (!terminal_id) {
+    return { session_id: held.findLast(money => !money.is_counted)?.session_id ?? null, since: '' };
   }
-  return [upTo, beyond] as const;
+  await ensureTerminalAccess({ user }, terminal_id, company_id);
+  const session = await getOpenSessionForTerminal(terminal_id, company_id, { lock: true });
+  if (!session) throw new HttpError(400, 'Debe abrir caja para la terminal antes de cobrar una venta');
+  const lastCycle = await OperationalCycle.findOne({
+    where: { company_id, terminal_id, status: 'CLOSED' },
+    order: { closed_at: 'desc' },
+  });
+  return { session_id: session.session_id, since: lastCycle?.closed_at ?? '' };
 }

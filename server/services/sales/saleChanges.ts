@@ -5,11 +5,12 @@ import { PosSaleItem } from '../../model/sales/posSaleItem.ts';
 import { hasScopedAction } from '../access/resourceAccessGrantService.ts';
 import { reconcileOperationalSaleDistributionForSale } from '../cash/saleDistributionService.ts';
 import { refuse } from '../crudService.ts';
-import { findNewPayments, findReceived, hasCreditPayments, replacePayments } from './paymentChanges.ts';
+import { changePayments, lockReceived } from './paymentChanges.ts';
 import { insertLines, type Seller } from './posSaleService.ts';
+import type { ReceivedPayment } from './receivedPayments.ts';
 import { changedColumns, type SaleChanges } from './saleColumns.ts';
 import { buildSaleItemsData, type SaleLine } from './saleLines.ts';
-import { deletePayments, type SalePayment } from './salePayments.ts';
+import { deletePayments } from './salePayments.ts';
 import { getSaleById } from './saleReading.ts';
 import {
   applyInventoryForSale,
@@ -73,32 +74,39 @@ export function deleteSale(saleId: number, seller: Seller): Promise<void> {
 export function updateSale(saleId: number, changes: SaleChanges, editor: Editor) {
   const { companyId, userId } = editor;
   return changeSale(saleId, editor, async sale => {
-    const received = await findReceived(sale);
+    const received = await lockReceived(sale);
     requireChangeable(sale, received, changes);
+    const soldLines = sale.status === 'CANCELLED' ? [] : sale.saleItems;
     const newLines = Array.isArray(changes.saleItems)
-      ? await buildSaleItemsData(companyId, changes.saleItems)
+      ? await buildSaleItemsData(companyId, changes.saleItems, soldLines)
       : undefined;
     const next = await changedColumns(sale, changes, newLines);
     await requireCreditGrant(sale, next, editor);
     await moveStock(sale, next, newLines, userId);
-    const payments = await findNewPayments({ sale, next, received, changes });
-    await sale.save(payments ? { ...next, payment_method_id: payments[0]?.payment_method_id ?? null } : next);
+    const user = { user_id: userId, roles: editor.roles };
+    const paid = await changePayments({ sale, next, received, changes, user });
+    await sale.save({ ...next, ...paid });
     if (newLines) await replaceLines(saleId, newLines);
-    if (payments) await replacePayments(sale, received, payments);
     return getSaleById(saleId, companyId);
   });
 }
 
-function requireChangeable(sale: StoredSale, received: SalePayment[], changes: SaleChanges) {
+/** A sale on credit that has received money changes no more: it only takes what is left to pay. */
+function requireChangeable(sale: StoredSale, received: readonly ReceivedPayment[], changes: SaleChanges) {
   if (sale.status === 'CANCELLED' && changes.status !== 'COMPLETED') {
     throw new HttpError(400, 'Cannot update a cancelled sale');
   }
-  const { notes: _, ...others } = changes;
-  const isAboutNotesOnly = Object.values(others).every(value => value === undefined);
-  if (!isAboutNotesOnly && hasCreditPayments(sale, received)) {
+  const named = Object.entries(changes).flatMap(([name, value]) => (value === undefined ? [] : name));
+  const isOnCredit = sale.payment_status === 'PENDING';
+  const free = isOnCredit && changes.payment_status === 'PAID' ? ['notes', ...PAYING] : ['notes'];
+  if (named.every(name => free.includes(name))) return;
+  if (received.some(payment => isOnCredit || /^abono (cuenta|factura)/i.test(payment.notes ?? ''))) {
     throw new HttpError(400, SETTLED);
   }
 }
+
+/** What a request says that pays a sale on credit, and leaves the rest of it alone. */
+const PAYING = ['payments', 'payment_method_id', 'payment_status', 'status'];
 
 const SETTLED = 'No se puede editar una cuenta fiada liquidada. Anula la venta o registra un ajuste.';
 

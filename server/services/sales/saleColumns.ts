@@ -1,4 +1,5 @@
-import { amountsBesideLines, roundMoney } from '../../utils/amounts.ts';
+import { HttpError } from '../../lib/errors.ts';
+import { amountsBesideLines, amountsMatch, roundMoney } from '../../utils/amounts.ts';
 import { normalizeBusinessDateTime } from '../../utils/businessTime.ts';
 import { readText } from '../../utils/input.ts';
 import { calculateSaleTotals, requireSalePlace, type SaleForm } from './posSaleService.ts';
@@ -18,7 +19,7 @@ export async function changedColumns(sale: StoredSale, changes: SaleChanges, new
     ...(await requireSalePlace({ ...sale, ...changes }, sale.company_id, sale)),
     ...(newLines
       ? calculateSaleTotals(newLines, { ...amountsBesideLines(sale, sale.saleItems), ...changes })
-      : readTotals({ ...sale, ...changes })),
+      : readTotals(sale, changes)),
     sale_date: sale_date === undefined ? sale.sale_date : normalizeBusinessDateTime(readText(sale_date)),
     status: changes.status ?? sale.status,
     payment_status: changes.payment_status ?? sale.payment_status,
@@ -26,9 +27,13 @@ export async function changedColumns(sale: StoredSale, changes: SaleChanges, new
   };
 }
 
-const readTotals = (given: SaleChanges) => ({
-  subtotal: roundMoney(readAmount(given.subtotal)),
-  discount: roundMoney(readAmount(given.discount)),
-  tax: roundMoney(readAmount(given.tax)),
-  total_amount: roundMoney(readAmount(given.total_amount)),
-});
+/** Without new lines the total follows the discount and the tax alone, and the request must have it right. */
+function readTotals(sale: StoredSale, changes: SaleChanges) {
+  const read = (name: 'discount' | 'tax' | 'total_amount') =>
+    changes[name] === undefined ? sale[name] : roundMoney(readAmount(changes[name]));
+  const [discount, tax, total_amount] = [read('discount'), read('tax'), read('total_amount')];
+  if (!amountsMatch(total_amount, sale.total_amount + sale.discount - discount + tax - sale.tax)) {
+    throw new HttpError(400, 'Sale total must match its lines, discount and tax');
+  }
+  return { subtotal: sale.subtotal, discount, tax, total_amount };
+}

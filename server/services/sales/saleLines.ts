@@ -4,8 +4,9 @@ import { Product } from '../../model/catalog/product.ts';
 import { ProductPresentation } from '../../model/catalog/productPresentation.ts';
 import { roundMoney, roundQuantity } from '../../utils/amounts.ts';
 import { readDecimal, readKey, readNumber, readText } from '../../utils/input.ts';
+import { findSold, fromCatalog, type SoldLine, snapshotOf } from './lineSnapshots.ts';
 
-type Presentation = RecordOf<typeof ProductPresentation>;
+export type Presentation = RecordOf<typeof ProductPresentation>;
 
 /** A line as a sale keeps it. `name` is for messages alone. */
 export interface SaleLine {
@@ -23,13 +24,21 @@ export interface SaleLine {
   /** The inventory units in one of the quantity; none means one. */
   presentation_equivalence_units: number | null;
   presentation_sale_price: number | null;
+  presentation_unit_id: number | null;
 }
 
 /** What a request says of a line; it may hold the copy of its presentation in one of three forms. */
 type LineForm = Record<string, unknown> & { presentation?: Record<string, unknown> | null };
 
-/** Reads the lines of a request and tests them against the catalog of the company. */
-export async function buildSaleItemsData(companyId: number, saleItems: unknown): Promise<SaleLine[]> {
+/**
+ * Reads the lines of a request and tests them against the catalog of the company. A line that was sold before is of
+ * the size that it had then, whatever has become of its presentation.
+ */
+export async function buildSaleItemsData(
+  companyId: number,
+  saleItems: unknown,
+  soldLines: readonly SoldLine[] = [],
+): Promise<SaleLine[]> {
   const lines = normalizeSaleItems(saleItems);
   const products = await Product.findAll({
     where: { company_id: companyId, product_id: lines.map(line => line.product_id) },
@@ -37,18 +46,20 @@ export async function buildSaleItemsData(companyId: number, saleItems: unknown):
   });
   const presentations = await findPresentations(companyId, lines);
 
-  return lines.map(line => {
+  return lines.map(({ sold_item_id, ...line }) => {
     const { product_id, presentation_id } = line;
     const product = products.find(each => each.product_id === product_id);
     if (!product) throw new HttpError(404, `Product not found: ${product_id}`);
     const presentation = presentations.find(each => each.presentation_id === presentation_id);
-    if (presentation_id && presentation?.product_id !== product_id) {
+    const sold = findSold(line, soldLines, sold_item_id);
+    if (presentation_id && !sold && presentation?.product_id !== product_id) {
       throw new HttpError(404, `Presentation not found for product: ${presentation_id}`);
     }
-    if (presentation) requireSaleableQuantity(presentation, line.quantity);
+    if (presentation && line.quantity !== sold?.quantity)
+      requireSaleableQuantity(presentation, line.quantity);
     return {
       ...line,
-      ...(presentation && snapshotOf(presentation, line.presentation_name)),
+      ...snapshotOf(line, sold ?? fromCatalog(presentation)),
       name: product.name,
       item_type: product.item_type,
       cost_price: line.cost_price ?? product.cost_price ?? 0,
@@ -63,21 +74,15 @@ function findPresentations(companyId: number, lines: { presentation_id: number |
   return ProductPresentation.findAll({ where: { company_id: companyId, presentation_id: keys } });
 }
 
-/** What the line keeps of its presentation; a name that the request gave stays. */
-function snapshotOf(presentation: Presentation, name: string | null) {
-  return {
-    presentation_name: name ?? presentation.name,
-    presentation_equivalence_units: presentation.equivalence_units || null,
-    presentation_sale_price: presentation.sale_price || null,
-  };
-}
-
 function normalizeSaleItems(saleItems: unknown) {
   if (!Array.isArray(saleItems) || saleItems.length === 0) {
     throw new HttpError(400, 'At least one sale item is required');
   }
   return saleItems.map(item => readLine(item ?? {}));
 }
+
+/** A line as a request names it, before the catalog has been asked. */
+export type RequestedLine = Omit<ReturnType<typeof readLine>, 'sold_item_id'>;
 
 function readLine(item: LineForm) {
   const product_id = readKey(item.product_id);
@@ -95,6 +100,7 @@ function readLine(item: LineForm) {
     discount: readAmount(item.discount),
     tax: readAmount(item.tax),
     presentation_id: readKey(item.presentation_id) ?? null,
+    sold_item_id: readKey(item.sold_item_id),
     ...readSnapshot(item),
   };
 }

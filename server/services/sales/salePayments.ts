@@ -32,7 +32,14 @@ export async function collectPayments(form: PaymentForm, total: number, companyI
   return payments;
 }
 
-function normalizePayments({ payments, payment_method_id }: PaymentForm, total: number): SalePayment[] {
+/** Whether a request lists the payments one by one. */
+export const hasPaymentList = (payments: unknown): boolean =>
+  Array.isArray(payments) && payments.some(Boolean);
+
+export function normalizePayments(
+  { payments, payment_method_id }: PaymentForm,
+  total: number,
+): SalePayment[] {
   const given = Array.isArray(payments) ? payments.filter(Boolean) : [];
   const wanted = given.length === 0 && payment_method_id ? [{ payment_method_id, amount: total }] : given;
   if (wanted.length === 0) throw new HttpError(400, 'At least one payment is required');
@@ -95,6 +102,11 @@ export function findPayments(saleId: number): Promise<SalePayment[]> {
   );
 }
 
-export async function deletePayments(saleId: number): Promise<void> {
-  await db.run('DELETE FROM pos_sale_payments WHERE sale_id = ?', [saleId]);
+/** Removes the payments of a sale, but for those that it keeps. */
+export async function deletePayments(saleId: number, kept: readonly number[] = []): Promise<void> {
+  // No payment has the key 0, and a list must not be empty.
+  await db.run('DELETE FROM pos_sale_payments WHERE sale_id = :saleId AND sale_payment_id NOT IN (:kept)', {
+    saleId,
+    kept: [0, ...kept],
+  });
 }

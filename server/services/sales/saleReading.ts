@@ -1,4 +1,3 @@
-import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { atLeast, atMost, like } from '../../lib/model/conditions.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
@@ -10,8 +9,20 @@ import {
 import { PAGINATION } from '../../utils/constants.ts';
 import { readText } from '../../utils/input.ts';
 import { doublePageInfo, type Page } from '../../utils/pagination.ts';
+import { UNIT_SUMMARY } from '../catalog/measurementUnitService.ts';
+import { findReceived } from './receivedPayments.ts';
 
 const PRODUCT = ['product_id', 'name', 'sku', 'unit', 'item_type', 'image'] as const;
+
+const PRESENTATION = [
+  'presentation_id',
+  'name',
+  'equivalence_units',
+  'sale_price',
+  'is_default',
+  'is_active',
+  'allows_decimal_quantity',
+] as const;
 
 /** Everything that a sale is served with, but for its payments. */
 const joined = (...moreOfProduct: 'description'[]) =>
@@ -25,10 +36,9 @@ const joined = (...moreOfProduct: 'description'[]) =>
     saleItems: {
       order: { item_id: 'asc' },
       include: {
-        product: { columns: [...PRODUCT, ...moreOfProduct] },
-        presentation: {
-          columns: ['presentation_id', 'name', 'equivalence_units', 'sale_price', 'is_default', 'is_active'],
-        },
+        product: { columns: [...PRODUCT, ...moreOfProduct], include: { inventoryUnit: UNIT_SUMMARY } },
+        presentation: { columns: PRESENTATION, include: { presentationUnit: UNIT_SUMMARY } },
+        presentationUnit: UNIT_SUMMARY,
       },
     },
   }) as const;
@@ -80,8 +90,12 @@ async function serveSales(sales: JoinedSale[]) {
   return sales.map(sale => ({
     ...sale,
     sale_date: formatBusinessDateTimeForApi(sale.sale_date),
-    saleItems: sale.saleItems.map(line => ({ ...line, presentation: presentationOf(line) })),
-    payments: payments.get(sale.sale_id) ?? impliedPayments(sale),
+    saleItems: sale.saleItems.map(line => ({
+      ...line,
+      presentation: presentationOf(line),
+      presentationUnit: undefined,
+    })),
+    payments: payments.get(sale.sale_id) ?? [],
   }));
 }
 
@@ -96,64 +110,31 @@ function presentationOf(line: JoinedSale['saleItems'][number]) {
     sale_price: line.presentation_sale_price ?? current?.sale_price ?? line.unit_price,
     is_default: current?.is_default ?? false,
     is_active: current?.is_active ?? true,
+    // What measures it.
+    presentationUnit: line.presentationUnit ?? current?.presentationUnit ?? undefined,
+    allows_decimal_quantity: current?.allows_decimal_quantity ?? undefined,
   };
-}
-
-/** Early sales have no payment of their own: they were paid whole by the method that they name. */
-function impliedPayments(sale: JoinedSale): ServedPayment[] {
-  if (!sale.payment_method_id) return [];
-  const date = formatBusinessDateTimeForApi(sale.sale_date);
-  return [
-    {
-      sale_payment_id: null,
-      sale_id: sale.sale_id,
-      payment_method_id: sale.payment_method_id,
-      amount: sale.total_amount,
-      reference: null,
-      notes: null,
-      received_at: date,
-      created_at: date,
-      updated_at: null,
-      paymentMethod: sale.paymentMethod,
-    },
-  ];
-}
-
-interface Payment {
-  sale_payment_id: number | null;
-  sale_id: number;
-  payment_method_id: number;
-  amount: number;
-  notes: string | null;
-  received_at: string;
-  created_at: string;
-  updated_at: string | null;
-}
-
-interface ServedPayment extends Payment {
-  reference?: null;
-  /** Its name is gone when somebody has deleted the method. */
-  paymentMethod: { payment_method_id: number; name: string | null; type: string | null } | null;
 }
 
 /** The payments of each sale that has some, in the order in which they came. */
 async function fetchPaymentsForSaleIds(saleIds: readonly number[]) {
-  const rows = await db.select<Payment & { name: string | null; type: string | null }>(
-    `SELECT payments.sale_payment_id, payments.sale_id, payments.payment_method_id, payments.amount, payments.notes,
-       payments.received_at, payments.created_at, payments.updated_at, methods.name, methods.type
-     FROM pos_sale_payments AS payments
-     LEFT JOIN payment_methods AS methods ON methods.payment_method_id = payments.payment_method_id
-     WHERE payments.sale_id IN (:saleIds) ORDER BY payments.sale_payment_id`,
-    { saleIds },
-  );
-  const served = rows.map(
-    ({ name, type, ...payment }): ServedPayment => ({
-      ...payment,
+  const served = (await findReceived(saleIds)).map(payment => {
+    const { sale_payment_id, sale_id, payment_method_id, amount, notes, name, type, updated_at } = payment;
+    return {
+      sale_payment_id,
+      sale_id,
+      payment_method_id,
+      amount,
+      ...(sale_payment_id === null && { reference: null }),
+      notes,
       received_at: formatBusinessDateTimeForApi(payment.received_at),
       created_at: formatBusinessDateTimeForApi(payment.created_at),
-      updated_at: formatBusinessDateTimeForApi(payment.updated_at) ?? null,
-      paymentMethod: { payment_method_id: payment.payment_method_id, name, type },
-    }),
-  );
+      updated_at: formatBusinessDateTimeForApi(updated_at) ?? null,
+      /** Its name is gone when somebody has deleted the method. */
+      paymentMethod: { payment_method_id, name, type },
+      /** A closed register has counted it: it keeps its amount and its method. */
+      ...(payment.is_counted && { is_counted: true }),
+    };
+  });
   return Map.groupBy(served, payment => payment.sale_id);
 }

@@ -7,11 +7,14 @@ import { readKey } from '../../utils/input.ts';
 import { hasPermission } from '../access/permissionService.ts';
 import { CONFIG_MARKER_ACTION } from '../access/resourceAccessGrantService.ts';
 
+/** What decides which terminals somebody reaches. */
+export type TerminalUser = Pick<RequestUser, 'user_id' | 'roles'>;
+
 /**
  * Which terminals a user sees: all of the company, or those at the locations where the user works and those where
  * anything was granted to the user.
  */
-export async function visibleTerminals(user: RequestUser, companyId: number, location?: unknown) {
+export async function visibleTerminals(user: TerminalUser, companyId: number, location?: unknown) {
   const location_id = readKey(location);
   const ofCompany = { 'location.company_id': companyId };
   if (await hasPermission(user.roles, 'posTerminals', 'readAll')) return { ...ofCompany, location_id };
@@ -21,7 +24,7 @@ export async function visibleTerminals(user: RequestUser, companyId: number, loc
   return { ...ofCompany, or: [{ location_id: here }, { terminal_id: granted }] };
 }
 
-export async function canUserAccessTerminal(user: RequestUser, terminalId: unknown, companyId: number) {
+export async function canUserAccessTerminal(user: TerminalUser, terminalId: unknown, companyId: number) {
   const visible = await visibleTerminals(user, companyId);
   return (await PosTerminal.count({ and: [visible, { terminal_id: readKey(terminalId) ?? 0 }] })) > 0;
 }

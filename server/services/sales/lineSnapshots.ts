@@ -1,0 +1,50 @@
+import { HttpError } from '../../lib/errors.ts';
+import type { RecordOf } from '../../lib/model/types.ts';
+import type { PosSaleItem } from '../../model/sales/posSaleItem.ts';
+import type { Presentation, RequestedLine, SaleLine } from './saleLines.ts';
+
+/** A line of a stored sale. */
+export type SoldLine = RecordOf<typeof PosSaleItem>;
+
+type Snapshot = Pick<
+  SaleLine,
+  'presentation_name' | 'presentation_equivalence_units' | 'presentation_sale_price' | 'presentation_unit_id'
+>;
+
+/**
+ * The line of the stored sale that a request repeats. It may name the line, and is then refused when somebody else has
+ * changed the sale since: their goods and their money would be lost.
+ */
+export function findSold(line: RequestedLine, soldLines: readonly SoldLine[], itemId: number | undefined) {
+  const { product_id, presentation_id, presentation_equivalence_units: units, unit_price } = line;
+  const isNamed = (sold: SoldLine) => sold.item_id === itemId;
+  if (itemId && !soldLines.some(isNamed))
+    throw new HttpError(400, 'Otra persona cambió la venta. Ábrela de nuevo.');
+  const alike = soldLines.filter(
+    sold =>
+      sold.product_id === product_id &&
+      sold.presentation_id === presentation_id &&
+      (!units || units === sold.presentation_equivalence_units),
+  );
+  return alike.find(isNamed) ?? alike.find(sold => sold.unit_price === unit_price) ?? alike[0];
+}
+
+export const fromCatalog = (presentation: Presentation | undefined): Snapshot | undefined =>
+  presentation && {
+    presentation_name: presentation.name,
+    presentation_equivalence_units: presentation.equivalence_units || null,
+    presentation_sale_price: presentation.sale_price || null,
+    presentation_unit_id: presentation.presentation_unit_id,
+  };
+
+/** What the line keeps of its presentation. A name that the request gave stays; a size without one counts for nothing. */
+export function snapshotOf(line: RequestedLine, presentation: Snapshot | undefined): Snapshot {
+  return {
+    presentation_name: line.presentation_name ?? presentation?.presentation_name ?? null,
+    presentation_equivalence_units: presentation?.presentation_equivalence_units ?? null,
+    presentation_sale_price: presentation
+      ? presentation.presentation_sale_price
+      : line.presentation_sale_price,
+    presentation_unit_id: presentation?.presentation_unit_id ?? null,
+  };
+}

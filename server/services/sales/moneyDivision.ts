@@ -1,0 +1,49 @@
+import { HttpError } from '../../lib/errors.ts';
+import { roundMoney } from '../../utils/amounts.ts';
+import type { ReceivedPayment } from './receivedPayments.ts';
+import type { SalePayment } from './salePayments.ts';
+
+/** As much of a wanted payment as one piece of money covers. What nothing covers has still to be paid. */
+export interface Part {
+  /** The place of the payment among those that are wanted. */
+  row: number;
+  payment_method_id: number;
+  amount: number;
+  from?: ReceivedPayment;
+}
+
+/** What the rounding of a sum may cost. */
+const CENT = 0.01;
+
+/**
+ * Finds the money that the wanted payments of a sale are made of. What a closed register has counted must be among
+ * them as it is. Everything else stays with its method as far as it can, and takes another one where it cannot.
+ */
+export function divideMoney(received: readonly ReceivedPayment[], wanted: readonly SalePayment[]): Part[] {
+  let parts: Part[] = wanted.map(({ payment_method_id, amount }, row) => ({
+    row,
+    payment_method_id,
+    amount,
+  }));
+  const cover = (from: ReceivedPayment, amount: number, fits: (part: Part) => boolean) => {
+    let left = amount;
+    parts = parts.flatMap(part => {
+      const covered = part.from || !fits(part) ? 0 : Math.min(left, part.amount);
+      if (covered === 0) return part;
+      left = roundMoney(left - covered);
+      const open = { ...part, amount: roundMoney(part.amount - covered) };
+      return [{ ...part, amount: covered, from }, ...(open.amount > 0 ? [open] : [])];
+    });
+    return { from, left };
+  };
+  const coverItsMethod = (money: ReceivedPayment) =>
+    cover(money, money.amount, part => part.payment_method_id === money.payment_method_id);
+
+  const counted = received.filter(money => money.is_counted).map(coverItsMethod);
+  if (counted.some(({ left }) => left > CENT)) {
+    throw new HttpError(400, 'El dinero que contó una caja cerrada conserva su valor y su método de pago');
+  }
+  const open = received.filter(money => !money.is_counted).map(coverItsMethod);
+  for (const { from, left } of open) cover(from, left, () => true);
+  return parts;
+}

@@ -1,0 +1,209 @@
+import { expect, test } from 'vitest';
+import { db } from '../../server/lib/database.ts';
+import { MeasurementUnit } from '../../server/model/catalog/measurementUnit.ts';
+import { ProductPresentation } from '../../server/model/catalog/productPresentation.ts';
+import { sold } from '../support/sales.ts';
+import { aColleague } from '../support/server.ts';
+import { anOpenShop, aShop, type OpenShop } from '../support/shop.ts';
+
+const SESSIONS = '/api/pos-cash/sessions';
+const EARLIER = '2026-03-10 10:00:00';
+
+const paid = (payment_method_id: number, amount: number) => ({ payment_method_id, amount });
+const closeRegister = (shop: OpenShop, session = shop.session_id) =>
+  shop.owner.post(`${SESSIONS}/${session}/close`);
+const openRegister = async ({ owner, terminal_id }: OpenShop): Promise<number> =>
+  (await owner.post(`${SESSIONS}/open`, { terminal_id })).body.data.session.session_id;
+
+/** What a session has sold and what it expects beside its base, in cash and by card. */
+async function registerOf({ owner }: OpenShop, session: number) {
+  const { methods } = (await owner.get(`${SESSIONS}/${session}`)).body.data;
+  return methods.map((method: Record<string, number>) => [
+    method.sold_amount,
+    Number(method.expected_amount) - Number(method.opening_amount),
+  ]);
+}
+
+/** A sale of two at 1,000, by card, some time ago; and how it is changed to another quantity. */
+async function aSaleByCard(shop: OpenShop) {
+  const [product_id = 0] = shop.products;
+  const { body } = await shop.sell(product_id, 2, { payments: [paid(shop.card, 2000)] });
+  const { sale_id } = body.data.sale;
+  await db.run('UPDATE pos_sale_payments SET received_at = ? WHERE sale_id = ?', [EARLIER, sale_id]);
+  const path = `/api/pos-sales/${sale_id}`;
+  const linesOf = (quantity: number) => [{ product_id, quantity, unit_price: 1000 }];
+  return {
+    sale_id,
+    read: async () => (await shop.owner.get(path)).body.data,
+    put: (changes: object) => shop.owner.put(path, changes),
+    linesOf,
+  };
+}
+
+test('money in an open register is divided anew, grows and is given back', async () => {
+  const shop = await anOpenShop();
+  const { cash, card, session_id } = shop;
+  const { put, linesOf } = await aSaleByCard(shop);
+  const divided = [paid(card, 800), paid(cash, 1200)];
+  const { body } = await put({ payments: divided });
+  expect(body.data.payments).toMatchObject(divided.map(each => ({ ...each, received_at: EARLIER })));
+  expect(await registerOf(shop, session_id)).toEqual([
+    [1200, 1200],
+    [800, 800],
+  ]);
+  await put({ saleItems: linesOf(3), payments: [paid(cash, 3000)] });
+  expect(await registerOf(shop, session_id)).toEqual([
+    [3000, 3000],
+    [0, 0],
+  ]);
+  await put({ saleItems: linesOf(1), payments: [paid(cash, 1000)] });
+  expect(await registerOf(shop, session_id)).toEqual([
+    [1000, 1000],
+    [0, 0],
+  ]);
+});
+
+test('what a closed register has counted stays as it is, and the difference lies in that of today', async () => {
+  const shop = await anOpenShop();
+  const { cash, card, session_id } = shop;
+  const { read, put, linesOf } = await aSaleByCard(shop);
+  const before = await read();
+  await closeRegister(shop);
+  const [counted] = (await read()).payments;
+  expect(counted).toEqual({ ...before.payments[0], is_counted: true });
+
+  const changed = 'El dinero que contó una caja cerrada conserva su valor y su método de pago';
+  const closed = 'Debe abrir caja para la terminal antes de cobrar una venta';
+  const refusals: [change: object, message: string][] = [
+    [{ payments: [paid(cash, 2000)] }, changed],
+    [{ payment_method_id: cash }, changed],
+    [{ saleItems: linesOf(1), payments: [paid(card, 1000)] }, changed],
+    [{ saleItems: linesOf(3), payments: [paid(card, 1000), paid(cash, 2000)] }, changed],
+    [{ saleItems: linesOf(3), payments: [paid(card, 2000), paid(cash, 1000)] }, closed],
+  ];
+  for (const [change, message] of refusals) {
+    expect({ change, ...(await put(change)) }).toMatchObject({ change, status: 400, body: { message } });
+  }
+  // Nothing is due, so that no register is needed.
+  expect((await put({ saleItems: linesOf(2), payments: [paid(card, 2000)] })).status).toBe(200);
+
+  const today = await openRegister(shop);
+  const more = { saleItems: linesOf(3), payments: [paid(card, 2000), paid(cash, 1000)] };
+  // Whoever does not reach the terminal takes no money there.
+  const stranger = await aColleague(shop.owner, 'cashier');
+  expect((await stranger.put(`/api/pos-sales/${before.sale_id}`, more)).status).toBe(403);
+  await put(more);
+  // One method covers what is left.
+  const { body } = await put({ saleItems: linesOf(5), payment_method_id: card });
+  expect(body.data.payments).toMatchObject([counted, paid(card, 3000)]);
+  expect(body.data.payments[1].received_at > EARLIER).toBe(true);
+  expect(await registerOf(shop, session_id)).toEqual([
+    [0, 0],
+    [2000, 2000],
+  ]);
+  expect(await registerOf(shop, today)).toEqual([
+    [0, 0],
+    [3000, 3000],
+  ]);
+});
+
+test('a closed register that knows a sale by its time alone keeps its money too', async () => {
+  const shop = await anOpenShop();
+  const { sale_id } = await sold(shop, { terminal_id: shop.terminal_id });
+  const put = (changes: object) => shop.owner.put(`/api/pos-sales/${sale_id}`, changes);
+  await closeRegister(shop);
+  expect((await put({ payment_method_id: shop.card })).status).toBe(400);
+  expect((await put({ sale_date: '2026-01-10' })).status).toBe(200);
+  expect((await registerOf(shop, shop.session_id))[0]).toEqual([2000, 0]);
+});
+
+test('a paid sale that is lent keeps its money, owes the rest and takes only that', async () => {
+  const shop = await anOpenShop();
+  const { cash, card } = shop;
+  const { put, linesOf } = await aSaleByCard(shop);
+  const credit = { payment_status: 'PENDING', status: 'PENDING' };
+  expect(await put(credit)).toMatchObject({
+    status: 400,
+    body: { message: 'Esta cuenta ya no tiene saldo pendiente' },
+  });
+  await closeRegister(shop);
+  const lent = await put({ ...credit, saleItems: linesOf(5), payments: [] });
+  expect(lent.body.data).toMatchObject({ ...credit, total_amount: 5000, payments: [paid(card, 2000)] });
+  expect((await put({ saleItems: linesOf(6) })).status).toBe(400);
+
+  const today = await openRegister(shop);
+  const whole = {
+    payment_status: 'PAID',
+    status: 'COMPLETED',
+    payments: [paid(card, 2000), paid(cash, 3000)],
+  };
+  expect((await put({ ...whole, payments: [paid(cash, 5000)] })).status).toBe(400);
+  expect((await put(whole)).body.data).toMatchObject(whole);
+  expect(await registerOf(shop, today)).toEqual([
+    [3000, 3000],
+    [0, 0],
+  ]);
+});
+
+test('a cancelled sale that is taken up again is paid anew, into the register of today', async () => {
+  const shop = await anOpenShop();
+  const { put } = await aSaleByCard(shop);
+  await closeRegister(shop);
+  await put({ status: 'CANCELLED' });
+  expect((await put({ status: 'COMPLETED' })).status).toBe(400);
+  const today = await openRegister(shop);
+  expect((await put({ status: 'COMPLETED' })).status).toBe(200);
+  const [yesterday, now] = [await registerOf(shop, shop.session_id), await registerOf(shop, today)];
+  expect([yesterday[1], now[1]]).toEqual([
+    [0, 0],
+    [2000, 2000],
+  ]);
+});
+
+test('a change that comes again is made once, and one of a sale that somebody else has changed is refused', async () => {
+  const shop = await anOpenShop();
+  const { read, put, linesOf } = await aSaleByCard(shop);
+  const [{ item_id: sold_item_id }] = (await read()).saleItems;
+  const changeTo = (quantity: number) => ({
+    request_id: `change to ${quantity}`,
+    saleItems: linesOf(quantity).map(line => ({ ...line, sold_item_id })),
+    payments: [paid(shop.card, quantity * 1000)],
+  });
+  const first = await put(changeTo(3));
+  expect(first.status).toBe(200);
+  expect((await put(changeTo(3))).body).toEqual(first.body);
+  expect(await put(changeTo(4))).toMatchObject({
+    status: 400,
+    body: { message: 'Otra persona cambió la venta. Ábrela de nuevo.' },
+  });
+  expect((await read()).total_amount).toBe(3000);
+});
+
+test('a line keeps the size in which it was sold, whatever becomes of its presentation', async () => {
+  const shop = await aShop({ products: [{ stock: 100 }] });
+  const { company_id, cash } = shop;
+  const product_id = shop.products[0] as number;
+  const unit = { company_id, code: 'caja', name: 'Caja', symbol: 'cj', family: 'count' } as const;
+  const { unit_id: presentation_unit_id } = await MeasurementUnit.create(unit);
+  const box = { company_id, product_id, name: 'Caja', equivalence_units: 12, presentation_unit_id };
+  const { presentation_id } = await ProductPresentation.create(box);
+  const line = { product_id, presentation_id, quantity: 2, unit_price: 1000 };
+  const { sale_id } = await sold(shop, { saleItems: [line] });
+  const put = async (...saleItems: object[]) => {
+    const payments = [paid(cash, saleItems.length * 2000)];
+    const { body } = await shop.owner.put(`/api/pos-sales/${sale_id}`, { saleItems, payments });
+    return body.data.saleItems.map((each: Record<string, number>) => each.presentation_equivalence_units);
+  };
+  await ProductPresentation.update({ equivalence_units: 20 }, { presentation_id });
+  expect(await put(line)).toEqual([12]);
+  // One more box is as large as boxes are now.
+  expect(await put(line, { ...line, presentation_equivalence_units: 20 })).toEqual([12, 20]);
+  await ProductPresentation.destroy({ presentation_id });
+  expect(await put(line)).toEqual([12]);
+  expect(await shop.stockOf(product_id)).toBe(76);
+  const [kept] = (await shop.owner.get(`/api/pos-sales/${sale_id}`)).body.data.saleItems;
+  expect(kept.presentation).toMatchObject({ equivalence_units: 12, presentationUnit: { symbol: 'cj' } });
+  // Without a presentation nothing has a size.
+  expect(await put({ ...line, presentation_id: null, presentation_equivalence_units: 12 })).toEqual([null]);
+  expect(await shop.stockOf(product_id)).toBe(98);
+});
