@@ -207,3 +207,23 @@ test('a line keeps the size in which it was sold, whatever becomes of its presen
   expect(await put({ ...line, presentation_id: null, presentation_equivalence_units: 12 })).toEqual([null]);
   expect(await shop.stockOf(product_id)).toBe(98);
 });
+
+test('a partly paid credit is deleted with its money, unless a closed register has counted it', async () => {
+  const shop = await anOpenShop();
+  const { owner, cash, session_id } = shop;
+  const lend = async () => {
+    const { body } = await shop.sell(shop.products[0] ?? 0, 2, { payment_status: 'PENDING' });
+    const { sale_id } = body.data.sale;
+    await owner.post(`/api/pos-cash/sales/${sale_id}/settle`, { payments: [paid(cash, 500)] });
+    return `/api/pos-sales/${sale_id}`;
+  };
+  const [first, second] = [await lend(), await lend()];
+  expect((await owner.delete(first)).status).toBe(200);
+  expect(await registerOf(shop, session_id)).toEqual([
+    [500, 500],
+    [0, 0],
+  ]);
+  await closeRegister(shop);
+  expect((await owner.delete(second)).status).toBe(400);
+  expect((await owner.get(second)).body.data.payments).toMatchObject([{ amount: 500 }]);
+});

@@ -4,6 +4,7 @@ import { PosSale } from '../../model/sales/posSale.ts';
 import { PosSaleItem } from '../../model/sales/posSaleItem.ts';
 import { hasScopedAction } from '../access/resourceAccessGrantService.ts';
 import { reconcileOperationalSaleDistributionForSale } from '../cash/saleDistributionService.ts';
+import { withdrawFromSession } from '../cash/sessionPaymentService.ts';
 import { refuse } from '../crudService.ts';
 import { changePayments, lockReceived } from './paymentChanges.ts';
 import { insertLines, type Seller } from './posSaleService.ts';
@@ -63,6 +64,11 @@ export function deleteSale(saleId: number, seller: Seller): Promise<void> {
     if (sale.status === 'COMPLETED' && sale.payment_status === 'PAID') {
       throw new HttpError(400, 'Cannot delete a completed and paid sale');
     }
+    const received = await lockReceived(sale);
+    if (received.some(money => money.is_counted)) {
+      throw new HttpError(400, 'Cannot delete a sale whose money a closed register has counted');
+    }
+    await withdrawFromSession(received);
     await returnStock(sale, null);
     await deletePayments(saleId);
     await PosSaleItem.destroy({ sale_id: saleId });

@@ -299,6 +299,8 @@ export const serverMessages: Record<string, string> = {
     'No hay suficiente de {{name}}. Cantidad disponible: {{count}}',
   'Presentation "{{name}}" only allows whole quantities': '{{name}} solo se vende en cantidades enteras',
   'Quantity for "{{name}}" must use increments of {{step}}': '{{name}} se vende de {{step}} en {{step}}',
+  'Cannot delete a sale whose money a closed register has counted':
+    'Una caja cerrada ya contó dinero de esta venta: anúlala en vez de eliminarla',
   'Product not found: {{id}}': 'Un producto de la cuenta ya no está en el catálogo',
   'Presentation not found for product: {{id}}': 'Una presentación de la cuenta ya no está en el catálogo',
 };
