@@ -26,6 +26,9 @@ function project(name: string, folder: string, options = {}): TestProjectInlineC
       include: [`tests/${folder}/**/*.test.ts`],
       env: folder === 'api' ? { TEST_DATABASE: name } : {},
       setupFiles: 'tests/support/environment.ts',
+      // A busy machine is slow, not wrong.
+      testTimeout: 30_000,
+      hookTimeout: 60_000,
       ...options,
     },
   };

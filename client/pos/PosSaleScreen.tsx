@@ -123,7 +123,7 @@ export default function PosSaleScreen() {
         onAddProducts={() => show({ dialog: 'products' })}
         above={
           <>
-            {showsTabs && <SaleTabBar {...tabs} />}
+            {showsTabs && <SaleTabBar {...tabs} mayDecrease={mayDecrease} />}
             <ChangeDue amount={changeDue} />
             {counter.isGone && <GoneTerminal />}
             {reading.error && !reading.data && !counter.isGone && <Failure of={reading} />}

@@ -1,5 +1,6 @@
 import type { Request, RequestHandler } from 'express';
 import { type Failing, HandlerError, HttpError } from '../lib/errors.ts';
+import type { Seller } from '../services/sales/posSaleService.ts';
 
 /** What a handler answers, beside `success`. */
 export interface Answer {
@@ -27,3 +28,10 @@ export function requireCompany({ user }: Request, message = 'Company context is 
   if (Number.isInteger(company) && company > 0) return company;
   throw new HttpError(403, message);
 }
+
+/** The signed-in user as somebody who sells. */
+export const sellerOf = (request: Request, message?: string): Seller => ({
+  companyId: requireCompany(request, message),
+  userId: request.user.user_id,
+  roles: request.user.roles,
+});

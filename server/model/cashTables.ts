@@ -233,9 +233,3 @@ export const cashTables = [
   OperationalCycle.definition,
   CashFundMovement.definition,
 ];
-
-/** What the cash registers know of a sale: columns of its table beside those of its model. */
-export const saleCashColumns = {
-  account_id: integer().nullable(),
-  register_session_id: integer().nullable(),
-};

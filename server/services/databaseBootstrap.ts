@@ -3,7 +3,7 @@ import { rebuildTable } from '../lib/schema/rebuildTable.ts';
 import { readSchema } from '../lib/schema/schemaState.ts';
 import { createMissingTables, syncSchema } from '../lib/schema/syncSchema.ts';
 import { Role } from '../model/access/role.ts';
-import { cashTables, saleCashColumns } from '../model/cashTables.ts';
+import { cashTables } from '../model/cashTables.ts';
 import { modelRegistry } from '../model/index.ts';
 import { bootstrapPermissions } from './access/permissionService.ts';
 import { ensureCompanyUnitsForAllExistingProducts } from './catalog/companyUnits.ts';
@@ -41,14 +41,7 @@ export async function bootstrapAtStart(): Promise<void> {
   await bootstrapDatabase();
 }
 
-/** Sales have two columns that belong to the cash registers and are no part of the model. */
-function allTables() {
-  const tables = Object.values(modelRegistry).map(model => model.definition);
-  const withCashColumns = tables.map(table =>
-    table.name === 'pos_sales' ? { ...table, columns: { ...table.columns, ...saleCashColumns } } : table,
-  );
-  return [...withCashColumns, ...cashTables];
-}
+const allTables = () => [...Object.values(modelRegistry).map(model => model.definition), ...cashTables];
 
 /** Older files demand a payment method of every sale; a sale on credit has none. */
 async function ensurePosSalePaymentMethodNullable() {

@@ -180,6 +180,14 @@ test('somebody puts money into a fund and takes it out again', async () => {
   expect(await listed('session_id=abc')).toEqual([]);
 });
 
+test('a movement that is sent again after a lost answer is booked once', async () => {
+  const { owner, cash } = await anOpenShop();
+  const rent = { amount: 10, category_code: 'rent', payment_method_id: cash, request_id: 'rent-1' };
+  const replies = await Promise.all([1, 2, 3].map(() => owner.post(`${CASH}/fund-movements`, rent)));
+  for (const { status, body } of replies) expect([status, body]).toEqual([201, replies[0]?.body]);
+  expect((await owner.get(`${CASH}/fund-movements`)).body.data).toHaveLength(1);
+});
+
 test('a movement that breaks a rule is refused, and nothing is booked', async () => {
   const shop = await anOpenShop();
   const { cycle_id } = (await openCycle(shop)).body.data;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Reply } from '../support/server.ts';
+import { aColleague, type Reply } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 
 const ACCOUNTS = '/api/pos-cash/accounts';
@@ -49,6 +49,42 @@ test('a sale opens the account that it names, or goes on an earlier one and clos
     expect(next.body.data.account_id).toBe(account_id);
   }
   expect(await accounts()).toMatchObject([{ status: 'CLOSED', closed_by: shop.owner.user.user_id }]);
+});
+
+test('whoever may take nothing off a table cannot close it', async () => {
+  const { owner, location_id, terminal_id } = await anOpenShop();
+  const cashier = await aColleague(owner, 'cashier', { location_id });
+  const grants = [{ user_id: cashier.user.user_id, actions: ['sale.credit.create'] }];
+  await owner.put('/api/pos-cash/terminals/access-grants', { terminal_id, grants });
+  for (const place of [{ terminal_id }, {}]) {
+    const { account_id } = (await cashier.post(ACCOUNTS, { location_id, ...place })).body.data;
+    const change = (changes: object, person = cashier) => person.put(`${ACCOUNTS}/${account_id}`, changes);
+    expect((await change({ name: 'Terraza' })).status).toBe(200);
+    expect(await change({ status: 'closed' })).toMatchObject({
+      status: 403,
+      body: { message: 'No tienes permiso para realizar esta acción en esta terminal' },
+    });
+    expect((await change({ status: 'closed' }, owner)).body.data).toMatchObject({ status: 'CLOSED' });
+  }
+});
+
+test('a table where one person has paid stays open until everybody has', async () => {
+  const shop = await anOpenShop();
+  const [product = 0] = shop.products;
+  const bill = { account_name: 'Mesa 4', payment_status: 'PENDING' };
+  const { sale, account_id } = (await shop.sell(product, 2, bill)).body.data;
+  const pay = (amount: number) => {
+    const payments = [{ payment_method_id: shop.cash, amount }];
+    return shop.owner.post(`/api/pos-cash/sales/${sale.sale_id}/settle`, { payments });
+  };
+  const close = () => shop.owner.put(`${ACCOUNTS}/${account_id}`, { status: 'CLOSED' });
+  await pay(500);
+  expect(await close()).toMatchObject({
+    status: 400,
+    body: { message: 'Ya hay personas que pagaron su parte. Cobra el resto antes de cerrar la cuenta.' },
+  });
+  await pay(1500);
+  expect((await close()).body.data).toMatchObject({ status: 'CLOSED' });
 });
 
 test('the breakdown counts what each payment method received', async () => {

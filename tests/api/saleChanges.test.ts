@@ -6,7 +6,7 @@ import { StockMovement } from '../../server/model/catalog/stockMovement.ts';
 import { Log } from '../../server/model/log.ts';
 import { PosTerminal } from '../../server/model/sales/posTerminal.ts';
 import { replaceGrants } from '../../server/services/access/resourceAccessGrantService.ts';
-import { onCredit, sold } from '../support/sales.ts';
+import { aSale, onCredit, sold } from '../support/sales.ts';
 import { aColleague, type Person } from '../support/server.ts';
 import { anOpenShop, aShop, type Shop } from '../support/shop.ts';
 
@@ -68,19 +68,23 @@ test('the activity log tells what became of a sale', async () => {
   ]);
 });
 
-test('only an administrator cancels a sale, also through a change', async () => {
+test('only an administrator cancels a sale or writes down a cancelled one', async () => {
   const shop = await aShop();
   const cashier = await aColleague(shop.owner, 'cashier');
+  const cancelled = aSale(shop, { status: 'CANCELLED' });
   const { sale_id } = await sold(shop);
   const refusal = { success: false, message: 'Only administrators can cancel POS sales' };
   const replies = [
     await cashier.post(`/api/pos-sales/${sale_id}/cancel`),
     await cashier.post('/api/pos-sales/999999/cancel'),
     await cashier.put(`/api/pos-sales/${sale_id}`, { status: 'CANCELLED' }),
+    await cashier.post('/api/pos-sales', cancelled),
+    await cashier.post('/api/pos-cash/sales', cancelled),
   ];
   for (const reply of replies) expect(reply).toMatchObject({ status: 403, body: refusal });
   const { status } = await shop.owner.put(`/api/pos-sales/${sale_id}`, { status: 'CANCELLED' });
   expect(status).toBe(200);
+  expect((await shop.owner.post('/api/pos-sales', cancelled)).status).toBe(201);
   expect(await shop.stockOf(shop.products[0] as number)).toBe(10);
 });
 
@@ -290,4 +294,37 @@ test('who may give no credit at a terminal cannot turn a paid sale into one on c
   });
   expect((await giveCredit(owner)).status).toBe(200);
   expect((await cashier.put(`/api/pos-sales/${sale_id}`, { payment_status: 'PENDING' })).status).toBe(200);
+});
+
+test('who may give no credit at one terminal finds no way around it', async () => {
+  const shop = await aShop({ products: [{ stock: 100 }] });
+  const { company_id, location_id, owner } = shop;
+  const { terminal_id: strict } = await PosTerminal.create({ location_id, terminal_name: 'Caja' });
+  const { terminal_id: free } = await PosTerminal.create({ location_id, terminal_name: 'Bar' });
+  const cashier = await aColleague(owner, 'cashier', { location_id });
+  const scope = { company_id, resource_type: 'posTerminal', resource_id: strict };
+  const grant = (actions: string[]) => replaceGrants(scope, [{ user_id: cashier.user.user_id, actions }]);
+
+  const credit = { payment_status: 'PENDING' };
+  const sell = (path: string, terminal_id?: number) =>
+    cashier.post(path, aSale(shop, { ...credit, terminal_id }));
+  const change = async (earlier: object, changes: object) =>
+    cashier.put(`/api/pos-sales/${(await sold(shop, earlier)).sale_id}`, changes);
+  const ways = async () => {
+    const replies = [
+      await sell('/api/pos-sales', strict),
+      await sell('/api/pos-sales'),
+      await sell('/api/pos-cash/sales'),
+      await change({ terminal_id: strict }, { ...credit, terminal_id: free }),
+      await change({ terminal_id: strict }, { ...credit, terminal_id: null }),
+      await change({ terminal_id: free, ...credit }, { terminal_id: strict }),
+      await change({ terminal_id: strict, ...credit, status: 'CANCELLED' }, { status: 'COMPLETED' }),
+    ];
+    return replies.map(({ status }) => status);
+  };
+  await grant(['session.open']);
+  expect(await ways()).toEqual([403, 403, 403, 403, 403, 403, 403]);
+  expect((await sell('/api/pos-sales', free)).status).toBe(201);
+  await grant(['sale.credit.create']);
+  expect(await ways()).toEqual([201, 201, 201, 200, 200, 200, 200]);
 });

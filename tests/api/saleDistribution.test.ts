@@ -164,6 +164,21 @@ test('the funds follow a sale that is changed, cancelled and taken up again, als
   expect(await fundsOf(shop, cycle)).toEqual([120, 80]);
 });
 
+test('a cancelled sale leaves the funds although its terminal has gone', async () => {
+  const shop = await aStall(60);
+  await open(shop);
+  const { sale_id } = (await sellOne(shop)).body.data.sale;
+  await shop.owner.post(`${CASH}/sessions/${shop.session_id}/close`);
+  expect((await shop.owner.delete(`/api/pos-terminals/${shop.terminal_id}`)).status).toBe(200);
+  const balances = async () =>
+    (await shop.owner.get(`${CASH}/fund-balances`)).body.data.map(
+      (fund: { balance: number }) => fund.balance,
+    );
+  expect(await balances()).toEqual([60, 40]);
+  await shop.owner.post(`/api/pos-sales/${sale_id}/cancel`);
+  expect(await balances()).toEqual([0, 0]);
+});
+
 test('a sale stands when the funds cannot take its money, and is booked once when they can again', async () => {
   const shop = await aStall(60);
   const cycle = await open(shop);

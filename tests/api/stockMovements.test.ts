@@ -134,6 +134,17 @@ test('of many who take from the same shelf at once, only as many succeed as ther
   expect((await Inventory.findOne({ where: { location_id } }))?.quantity).toBe(0.8);
 });
 
+test('a movement whose answer was lost is sent again and moves the goods once', async () => {
+  const fresh = await aShop();
+  const movement = { ...exit, quantity: 3, request_id: 'broken-1' };
+  const refused = await book(fresh, { ...movement, quantity: 11 });
+  expect(refused.status).toBe(400);
+  const replies = await Promise.all([1, 2, 3].map(() => book(fresh, movement)));
+  for (const { status, body } of replies) expect([status, body]).toEqual([201, replies[0]?.body]);
+  expect((await book(fresh, { ...movement, quantity: 4 })).status).toBe(409);
+  expect(await fresh.stockOf(fresh.products[0] as number)).toBe(7);
+});
+
 test('who may only adjust the stock books adjustments and nothing else', async () => {
   const cashier = await aColleague(shop.owner, 'cashier');
   const place = { product_id: shop.products[0], location_id: shop.location_id, quantity: 1 };

@@ -43,6 +43,38 @@ test('a list of all products goes on for as long as somebody scrolls', async () 
   await expect.poll(scrollOn, { timeout: 10_000 }).toBe(1 + 121);
 });
 
+test('a movement whose answer is lost is stored once, however often somebody presses', async () => {
+  const { owner, location_id, products } = await aShop();
+  const page = await visit('/stock-movements', { person: owner });
+  await page.route('**/api/stockMovements', async route => {
+    await route.fetch();
+    await route.abort();
+  });
+  const dialog = page.getByRole('dialog');
+  const store = () => dialog.getByRole('button', { name: 'Añadir Movimiento' }).click();
+  const arrive = async (quantity: string) => {
+    await page.getByRole('button', { name: 'Añadir Movimiento' }).first().click();
+    await page.getByLabel('Tipo *').selectOption('ORDER_PURCHASE');
+    await page.getByLabel('Producto *').selectOption(`${products[0]}`);
+    await page.getByLabel('Ubicación *').selectOption(`${location_id}`);
+    await page.getByLabel('Cantidad *').fill(quantity);
+    await store();
+  };
+  await arrive('5');
+  await page.getByText('No pudimos conectar con el servidor').first().waitFor();
+  await page.unroute('**/api/stockMovements');
+  await page.getByLabel('Cantidad *').fill('6');
+  await store();
+  await page.getByText('El primer intento sí quedó guardado').first().waitFor();
+  await page.getByLabel('Cantidad *').fill('5');
+  await store();
+  await dialog.waitFor({ state: 'hidden' });
+  await arrive('5');
+  await dialog.waitFor({ state: 'hidden' });
+  const { body } = await owner.get('/api/stockMovements');
+  expect(body.data).toMatchObject([{ quantity: 5 }, { quantity: 5 }]);
+});
+
 test('goods do not arrive with half an expiry date', async () => {
   const { owner, location_id, products } = await aShop();
   const page = await visit('/stock-movements', { person: owner });

@@ -40,7 +40,8 @@ export function StockMovementModal(props: StockMovementModalProps) {
   const [type, direction] = form.watch(['reference_type', 'movement_type']);
   const isOut = direction === 'OUT';
   const saving = useChange<MovementValues>({
-    change: values => request('/stockMovements', { method: 'POST', body: movementOf(values) }),
+    change: (values, request_id) =>
+      request('/stockMovements', { method: 'POST', body: { ...movementOf(values), request_id } }),
     refreshes: ['/stockMovements', '/products', '/reserved-quantities'],
     done: t('modals.stockMovement.createSuccess'),
     doneNote: t('modals.stockMovement.createSuccessDesc'),

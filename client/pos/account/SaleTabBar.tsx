@@ -1,13 +1,20 @@
 import { Pencil, X } from 'lucide-react';
 import { useEffect, useRef } from 'react';
+import { toastService } from '../../shell/notifications.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
+import type { CartLine } from '../cart/cart.ts';
+import { hasGuestPayments } from '../split/splitGuests.ts';
 import { hasData, type PosTab } from './posTab.ts';
 import type { SaleTabs } from './useSaleTabs.ts';
 import './account.css';
 
+interface SaleTabBarProps extends SaleTabs {
+  mayDecrease: boolean;
+}
+
 /** The accounts that are open at the counter. */
-export function SaleTabBar({ tabs, active, show, update, close }: SaleTabs) {
+export function SaleTabBar({ tabs, active, show, update, close, mayDecrease }: SaleTabBarProps) {
   return (
     <ul className="sale-tabs">
       {tabs.map(tab => (
@@ -15,6 +22,7 @@ export function SaleTabBar({ tabs, active, show, update, close }: SaleTabs) {
           key={tab.id}
           tab={tab}
           isActive={tab.id === active.id}
+          mayDecrease={mayDecrease}
           onShow={() => show(tab.id)}
           onRename={name => update(tab.id, { name })}
           onClose={() => close(tab.id)}
@@ -24,16 +32,28 @@ export function SaleTabBar({ tabs, active, show, update, close }: SaleTabs) {
   );
 }
 
+/** Whether a line holds more than the saved sale, which stays when its account goes. */
+const isUnsold = ({ quantity, restored_quantity = 0 }: CartLine) => quantity > restored_quantity;
+
 interface SaleTabChipProps {
   tab: PosTab;
   isActive: boolean;
+  mayDecrease: boolean;
   onShow: () => void;
   onRename: (name: string) => void;
   onClose: () => void;
 }
 
-function SaleTabChip({ tab, isActive, onShow, onRename, onClose }: SaleTabChipProps) {
+function SaleTabChip({ tab, isActive, mayDecrease, onShow, onRename, onClose }: SaleTabChipProps) {
   const { t } = useTexts();
+  /** With the account goes all that stands on it, so what keeps a line from being taken out keeps the account. */
+  const close = () => {
+    const refuse = (reason: 'guestsHavePaid' | 'mayNotDecrease') =>
+      toastService.error(t('sale.keepsTab'), t(`sale.${reason}`));
+    if (hasGuestPayments(tab)) return refuse('guestsHavePaid');
+    if (!mayDecrease && tab.cartItems.some(isUnsold)) return refuse('mayNotDecrease');
+    if (!hasData(tab) || window.confirm(t('sale.closeTabNote'))) onClose();
+  };
   const rename = () => {
     const name = window.prompt(t('sale.tabName'), tab.name)?.trim();
     if (name) onRename(name);
@@ -57,9 +77,7 @@ function SaleTabChip({ tab, isActive, onShow, onRename, onClose }: SaleTabChipPr
         type="button"
         aria-label={t('sale.closeTab')}
         disabled={tab.attempt !== undefined}
-        onClick={() => {
-          if (!hasData(tab) || window.confirm(t('sale.closeTabNote'))) onClose();
-        }}
+        onClick={close}
       >
         <X aria-hidden className="small" />
       </button>

@@ -1,8 +1,8 @@
+import { newId } from '../../shell/records/newId.ts';
 import type { CartLine } from '../cart/cart.ts';
 import type { Payment, SplitPayment } from '../checkout/payments.ts';
 import type { PosSale } from '../records.ts';
 import type { SplitGuest } from '../split/splitGuests.ts';
-import { newId } from './newId.ts';
 
 /** What is still to be sent for a sale. After a lost answer it can only be sent again as it is. */
 export interface Attempt {

@@ -1,7 +1,7 @@
 import { amountsBesideLines } from '../../../server/utils/amounts.ts';
+import { newId } from '../../shell/records/newId.ts';
 import type { CartLine } from '../cart/cart.ts';
 import type { PosSale, SaleItem } from '../records.ts';
-import { newId } from './newId.ts';
 import { createPosTab, nextTableName, type PosTab } from './posTab.ts';
 
 /**

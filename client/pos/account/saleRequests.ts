@@ -1,7 +1,7 @@
+import { newId } from '../../shell/records/newId.ts';
 import { amountsOf, type CartLine } from '../cart/cart.ts';
 import type { Payment } from '../checkout/payments.ts';
 import { splitNote } from '../split/splitGuests.ts';
-import { newId } from './newId.ts';
 import { type Attempt, isPartPaid, type PosTab } from './posTab.ts';
 
 interface Counter {

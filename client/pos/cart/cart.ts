@@ -1,8 +1,8 @@
 import { roundMoney, roundTo } from '../../../server/utils/amounts.ts';
 import type { Presentation, ProductChoice } from '../../catalog/records.ts';
+import { newId } from '../../shell/records/newId.ts';
 import { readQuantity } from '../../shell/values/amounts.ts';
 import { type VolumeUnit, volumeUnitOf } from '../../shell/values/volumes.ts';
-import { newId } from '../account/newId.ts';
 
 type LinePresentation = Pick<Presentation, 'presentation_id' | 'name' | 'equivalence_units' | 'sale_price'> &
   Partial<Pick<Presentation, 'presentationUnit' | 'allows_decimal_quantity'>>;

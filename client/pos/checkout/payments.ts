@@ -1,6 +1,6 @@
 import { roundMoney } from '../../../server/utils/amounts.ts';
+import { newId } from '../../shell/records/newId.ts';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
-import { newId } from '../account/newId.ts';
 import { isOnCredit, type PosTab } from '../account/posTab.ts';
 import { orderTotal } from '../cart/cart.ts';
 import type { SessionMethod } from '../register/register.ts';

@@ -58,8 +58,8 @@ export function useCounter(terminalId: string) {
     /** None while no register is open. */
     session,
     methods: session?.methods ?? [],
-    // The server tests every action itself; nobody is held up here because the question failed.
-    may: (action: string) => access.data?.includes(action) ?? true,
+    // Nobody is held up because the question failed, but a page loaded anew must not allow everything for a moment.
+    may: (action: string) => !access.isPending && (access.data?.includes(action) ?? true),
     /** What nobody can sell without. */
     reading: together(terminal, register),
     /** Whether the register and the rights are known. Rights that cannot be read hold nobody up. */

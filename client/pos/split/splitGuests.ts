@@ -1,6 +1,6 @@
 import { roundMoney, splitAmount } from '../../../server/utils/amounts.ts';
+import { newId } from '../../shell/records/newId.ts';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
-import { newId } from '../account/newId.ts';
 import type { PosTab } from '../account/posTab.ts';
 import { amountsOf, type CartLine } from '../cart/cart.ts';
 import { isOpen, type Payment, sumOf } from '../checkout/payments.ts';

@@ -1,14 +1,18 @@
 import { useMutation } from '@tanstack/react-query';
+import { useState } from 'react';
 import { toastService } from '../notifications.ts';
 import { queryClient } from '../queryClient.ts';
+import { RequestError } from '../session/api.ts';
 import { useTexts } from '../texts/useTexts.ts';
+import { newId } from './newId.ts';
 
 /** Everything that was read from the addresses is read again where it shows. */
 export const refresh = (...paths: string[]) =>
   Promise.all(paths.map(path => queryClient.invalidateQueries({ queryKey: [path] })));
 
 interface ChangeOptions<Values, Saved> {
-  change: (values: Values) => Promise<{ data: Saved }>;
+  /** With the `request_id` in its body, the server stores it once, however often somebody presses. */
+  change: (values: Values, request_id: string) => Promise<{ data: Saved }>;
   /** The addresses whose lists show the record. */
   refreshes: string[];
   done: string;
@@ -23,15 +27,22 @@ interface ChangeOptions<Values, Saved> {
 /** Stores something, says so, and lets every list show it. A refusal is told and changes nothing. */
 export function useChange<Values, Saved = unknown>(options: ChangeOptions<Values, Saved>) {
   const { t } = useTexts();
+  // It stays until an answer says that the change is stored: a refusal leaves it free on the server.
+  const [requestId, setRequestId] = useState(newId);
   return useMutation({
-    mutationFn: options.change,
+    mutationFn: (values: Values) => options.change(values, requestId),
     onSuccess: async ({ data }) => {
       const { done, doneNote } = options;
       toastService.success(done, typeof doneNote === 'function' ? doneNote(data) : doneNote);
       options.onDone?.(data);
+      setRequestId(newId());
       await refresh(...options.refreshes);
     },
-    onError: ({ message }) =>
-      options.onRefused?.(message) || toastService.error(options.failed ?? t('common.error'), message),
+    onError: async error => {
+      const { message } = error;
+      if (!options.onRefused?.(message)) toastService.error(options.failed ?? t('common.error'), message);
+      // The server holds something that the screen does not show yet.
+      if (error instanceof RequestError && error.status === 409) await refresh(...options.refreshes);
+    },
   });
 }

@@ -25,6 +25,7 @@ import {
   ensureTerminalAccess,
   userCanUseOperationalCashAction,
 } from '../../services/cash/terminalAccessService.ts';
+import { requestOnce } from '../../services/requestOnceService.ts';
 import { readKey } from '../../utils/input.ts';
 import { answer, requireCompany } from '../answer.ts';
 
@@ -159,17 +160,18 @@ export const OperationalCashController = {
   ),
 
   createFundMovement: answer(
-    async request => {
-      const companyId = requireCompany(request);
-      await ensureScopedCashQuery(request, request.body, companyId);
-      return {
-        status: 201,
-        message: 'Movimiento de fondo registrado correctamente',
-        data: await createFundMovement(companyId, request.body, request.user.user_id, movement =>
-          assertCanCreateMovement(request, movement, companyId),
-        ),
-      };
-    },
+    request =>
+      requestOnce(request, 'posCash.createFundMovement', async () => {
+        const companyId = requireCompany(request);
+        await ensureScopedCashQuery(request, request.body, companyId);
+        return {
+          status: 201,
+          message: 'Movimiento de fondo registrado correctamente',
+          data: await createFundMovement(companyId, request.body, request.user.user_id, movement =>
+            assertCanCreateMovement(request, movement, companyId),
+          ),
+        };
+      }),
     { log: 'createFundMovement error:', message: 'No fue posible registrar el movimiento de fondo' },
   ),
 

@@ -1,5 +1,4 @@
-import type { Request } from 'express';
-import { type CashSaleForm, createCashSale } from '../../services/cash/cashSaleService.ts';
+import { createCashSale } from '../../services/cash/cashSaleService.ts';
 import { refuseCoveredSale, settlePendingSale } from '../../services/cash/creditSettlementService.ts';
 import { ensureScopedCashQuery } from '../../services/cash/operationalCashAccessService.ts';
 import { getPaymentMethodBreakdown } from '../../services/cash/paymentBreakdown.ts';
@@ -16,21 +15,7 @@ import { getSessionSummary } from '../../services/cash/sessionSummary.ts';
 import { ensurePosTerminalAction, ensureTerminalAccess } from '../../services/cash/terminalAccessService.ts';
 import { requestOnce } from '../../services/requestOnceService.ts';
 import { createTerminalWithRegisters } from '../../services/sales/posTerminalService.ts';
-import { readText } from '../../utils/input.ts';
-import { answer, requireCompany } from '../answer.ts';
-
-const sellerOf = (request: Request) => ({
-  companyId: requireCompany(request),
-  userId: request.user.user_id,
-});
-
-/** Selling on credit is a right of its own at each terminal. */
-async function ensureMaySell(request: Request, { terminal_id, payment_status }: CashSaleForm) {
-  const companyId = requireCompany(request);
-  const isOnCredit = readText(payment_status)?.toUpperCase() === 'PENDING';
-  if (isOnCredit) await ensurePosTerminalAction(request, terminal_id, 'sale.credit.create', companyId);
-  else await ensureTerminalAccess(request, terminal_id, companyId);
-}
+import { answer, requireCompany, sellerOf } from '../answer.ts';
 
 /** What a sale names in vain is a fault of the form here, not of the address. */
 const REFUSED = {
@@ -143,21 +128,19 @@ export const PosCashController = {
   ),
 
   updateAccount: answer(
-    async request => {
-      const { body, params, user } = request;
-      return {
-        message: 'Cuenta actualizada correctamente',
-        data: await updateAccount(params.id, body, user.user_id, requireCompany(request)),
-      };
-    },
+    async request => ({
+      message: 'Cuenta actualizada correctamente',
+      data: await updateAccount(request.params.id, request.body, sellerOf(request)),
+    }),
     { log: 'updateAccount error:', message: 'No fue posible actualizar la cuenta' },
   ),
 
   createSale: answer(
     request =>
       requestOnce(request, 'posCash.createSale', async () => {
-        await ensureMaySell(request, request.body);
-        const data = await createCashSale(request.body, sellerOf(request));
+        const seller = sellerOf(request);
+        await ensureTerminalAccess(request, request.body.terminal_id, seller.companyId);
+        const data = await createCashSale(request.body, seller);
         const message =
           data.sale.payment_status === 'PENDING'
             ? 'Cuenta/venta guardada como pendiente'

@@ -5,6 +5,7 @@ import {
   getInventoryQuantity,
   listMovements,
 } from '../../services/catalog/stockMovementService.ts';
+import { requestOnce } from '../../services/requestOnceService.ts';
 import { answer, requireCompany } from '../answer.ts';
 
 const getCurrentCompanyId = (request: Request) =>
@@ -40,11 +41,12 @@ export const StockMovementController = {
   ),
 
   createStockMovement: answer(
-    async ({ body, user }) => ({
-      status: 201,
-      message: 'Stock movement created successfully',
-      data: await createMovement(body, user),
-    }),
+    request =>
+      requestOnce(request, 'stockMovement.create', async () => ({
+        status: 201,
+        message: 'Stock movement created successfully',
+        data: await createMovement(request.body, request.user),
+      })),
     { log: 'Create stock movement error:', message: 'Error creating stock movement' },
   ),
 };

@@ -1,30 +1,19 @@
 import type { Request } from 'express';
 import { HttpError } from '../../lib/errors.ts';
-import { isFullAccessRole } from '../../services/access/permissionService.ts';
 import { ActivityTrack } from '../../services/activityService.ts';
 import { requestOnce } from '../../services/requestOnceService.ts';
 import { createAndReadSale, type SaleForm } from '../../services/sales/posSaleService.ts';
 import { cancelSale, deleteSale, updateSale } from '../../services/sales/saleChanges.ts';
 import { getSaleById, listSales } from '../../services/sales/saleReading.ts';
+import { requireMayCancel } from '../../services/sales/saleRights.ts';
 import { ENUMS } from '../../utils/constants.ts';
 import { leadingInteger, readPage } from '../../utils/pagination.ts';
-import { answer, requireCompany } from '../answer.ts';
-
-const sellerOf = (request: Request) => ({
-  companyId: requireCompany(request),
-  userId: request.user.user_id,
-  roles: request.user.roles,
-});
+import { answer, requireCompany, sellerOf } from '../answer.ts';
 
 function requireSaleId({ params }: Request): number {
   const saleId = leadingInteger(params.id);
   if (saleId === undefined) throw new HttpError(400, 'Valid sale ID is required');
   return saleId;
-}
-
-function requireMayCancel({ user }: Request) {
-  if (user.roles.some(isFullAccessRole)) return;
-  throw new HttpError(403, 'Only administrators can cancel POS sales');
 }
 
 function readWord<Word>(value: unknown, words: readonly Word[], name: string): Word | undefined {
@@ -123,7 +112,7 @@ export const PosSaleController = {
         const saleId = requireSaleId(request);
         const { body } = request;
         const statuses = readStatuses(body);
-        if (statuses.status === 'CANCELLED') requireMayCancel(request);
+        if (statuses.status === 'CANCELLED') requireMayCancel(request.user);
         const named = CHANGEABLE.filter(name => name in body).map(name => [name, body[name]]);
         const changes = { ...Object.fromEntries(named), ...statuses };
         const editor = sellerOf(request);
@@ -155,7 +144,7 @@ export const PosSaleController = {
   cancelPosSale: answer(
     async request => {
       const saleId = requireSaleId(request);
-      requireMayCancel(request);
+      requireMayCancel(request.user);
       const seller = sellerOf(request);
       const sale = await cancelSale(saleId, seller);
       const description = { action: 'cancelled', invoice_number: sale.invoice_number };

@@ -7,12 +7,10 @@ import {
   deleteQuotation,
   updateQuotation,
 } from '../../services/sales/quotationService.ts';
-import { answer, requireCompany } from '../answer.ts';
+import { answer, requireCompany, sellerOf } from '../answer.ts';
 
-const companyOf = (request: Request) =>
-  requireCompany(request, 'Company context is required to manage quotations');
-
-const sellerOf = (request: Request) => ({ companyId: companyOf(request), userId: request.user.user_id });
+const NO_COMPANY = 'Company context is required to manage quotations';
+const companyOf = (request: Request) => requireCompany(request, NO_COMPANY);
 
 /** Whatever a request names in vain is missing, and no wrong value. */
 const statuses = { 'Client not found': 404, 'Location not found': 404, 'POS terminal not found': 404 };
@@ -38,7 +36,7 @@ export const QuotationController = {
     async request => ({
       status: 201,
       message: 'Cotización creada',
-      data: await createQuotation(request.body, sellerOf(request)),
+      data: await createQuotation(request.body, sellerOf(request, NO_COMPANY)),
     }),
     { log: 'Create quotation error:', message: 'No se pudo crear la cotización', statuses },
   ),
@@ -63,7 +61,7 @@ export const QuotationController = {
     request =>
       requestOnce(request, 'quotation.convertToSale', async () => ({
         message: 'Cotización convertida a venta',
-        data: await convertToSale(request.params.id, request.body, sellerOf(request)),
+        data: await convertToSale(request.params.id, request.body, sellerOf(request, NO_COMPANY)),
       })),
     { log: 'Convert quotation error:', message: 'No se pudo convertir la cotización', statuses },
   ),

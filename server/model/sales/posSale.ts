@@ -25,6 +25,9 @@ export const PosSale = defineModel('PosSale', {
     payment_status: oneOf(...ENUMS.POS_PAYMENT_STATUS).default('PAID'),
     status: oneOf(...ENUMS.POS_SALE_STATUS).default('COMPLETED'),
     notes: longText().nullable(),
+    /** The table that it was written on, and the register session that took its money: only the till tells them. */
+    account_id: integer().nullable().hidden(),
+    register_session_id: integer().nullable().hidden(),
   },
   stamps: 'none',
   unique: [['invoice_number']],
@@ -40,6 +43,7 @@ export const PosSale = defineModel('PosSale', {
     ['company_id', 'payment_status'],
     ['company_id', 'status'],
     ['payment_method_id'],
+    ['account_id'],
   ],
   relations: {
     company: belongsTo('Company', 'company_id'),

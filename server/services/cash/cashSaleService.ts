@@ -1,19 +1,23 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
+import type { RecordOf } from '../../lib/model/types.ts';
 import { RegisterSession } from '../../model/cashTables.ts';
+import type { PosSale } from '../../model/sales/posSale.ts';
 import { roundMoney, toCents } from '../../utils/amounts.ts';
 import { readKey, readNumber, readText } from '../../utils/input.ts';
+import { refuse } from '../crudService.ts';
 import { findOwn } from '../ownRecords.ts';
 import {
-  createSale,
+  draftSale,
   type PaymentStatus,
   type SaleForm,
   type SaleStatus,
   type Seller,
+  storeSale,
 } from '../sales/posSaleService.ts';
 import { type SalePayment, sumOf, validatePaymentMethods } from '../sales/salePayments.ts';
 import { getOpenSessionForTerminal } from './registerSessionService.ts';
-import { findSaleAccount, updateAccount } from './saleAccountService.ts';
+import { changeAccount, findSaleAccount } from './saleAccountService.ts';
 import { recordOperationalSaleDistribution } from './saleDistributionService.ts';
 import { receiveInSession } from './sessionPaymentService.ts';
 
@@ -22,44 +26,43 @@ export type CashSaleForm = SaleForm & Record<string, unknown>;
 /** A sale over the counter: its money goes into the open register of the terminal. */
 export function createCashSale(form: CashSaleForm, seller: Seller) {
   const { companyId, userId } = seller;
-  const payment_status = (readText(form.payment_status) || 'PAID').toUpperCase() as PaymentStatus;
-  const status = (form.status || (payment_status === 'PENDING' ? 'PENDING' : 'COMPLETED')) as SaleStatus;
-  return db.transaction(async () => {
-    const session = await findSession(form, companyId);
-    if (payment_status === 'PAID' && form.terminal_id && !session) {
-      throw new HttpError(400, 'Debe abrir caja para la terminal antes de cobrar una venta');
-    }
+  const store = async () => {
+    const statuses = readStatuses(form);
+    const isPaid = statuses.payment_status !== 'PENDING';
+    const session = isPaid ? await requireSession(form, companyId) : await findSession(form, companyId);
     const account = await findSaleAccount(form, userId, companyId);
-    const received: SalePayment[] = [];
-    const stored = await createSale(
-      { ...form, payment_status, status, cashier_id: form.cashier_id || userId },
-      seller,
-      async total => {
-        received.push(...readCashPayments(form, total));
-        await validatePaymentMethods(companyId, received);
-        return session ? receiveInSession(session.session_id, received) : received;
-      },
-    );
     const links = {
       account_id: account?.account_id ?? null,
       register_session_id: session?.session_id ?? null,
     };
-    await db.run(
-      `UPDATE pos_sales SET account_id = :account_id, register_session_id = :register_session_id
-       WHERE sale_id = :sale_id`,
-      { ...links, sale_id: stored.sale_id },
-    );
-    if (account && form.close_account === true) {
-      await updateAccount(account.account_id, { status: 'CLOSED' }, userId, companyId);
-    }
-    const { sale_id: saleId, terminal_id: terminalId } = stored;
-    if (terminalId && received.length > 0) {
-      await db.afterCommit(() =>
-        recordOperationalSaleDistribution({ companyId, terminalId, saleId, userId }),
-      );
-    }
-    return { sale: { ...stored, ...links }, ...links, payments: received };
-  });
+    const draft = await draftSale({ ...form, ...statuses, cashier_id: form.cashier_id || userId }, seller);
+    const payments = isPaid ? await collectCashPayments(form, draft.total_amount, companyId) : [];
+    const received = session ? await receiveInSession(session.session_id, payments) : payments;
+    const sale = await storeSale({ ...draft, ...links }, received, seller);
+    if (account && form.close_account === true) await changeAccount(account, { status: 'CLOSED' }, userId);
+    if (isPaid) await distributeAfterCommit(sale, userId);
+    return { sale: { ...sale, ...links }, ...links, payments };
+  };
+  return db.transaction(store).catch(refuse);
+}
+
+function readStatuses(form: CashSaleForm) {
+  const payment_status = (readText(form.payment_status) || 'PAID').toUpperCase() as PaymentStatus;
+  const status: SaleStatus = form.status || (payment_status === 'PENDING' ? 'PENDING' : 'COMPLETED');
+  return { payment_status, status };
+}
+
+async function distributeAfterCommit(sale: RecordOf<typeof PosSale>, userId: number) {
+  const { sale_id: saleId, terminal_id: terminalId, company_id: companyId } = sale;
+  if (!terminalId) return;
+  await db.afterCommit(() => recordOperationalSaleDistribution({ companyId, terminalId, saleId, userId }));
+}
+
+/** No terminal takes money while its register is closed. */
+async function requireSession(form: CashSaleForm, companyId: number) {
+  const session = await findSession(form, companyId);
+  if (session || !form.terminal_id) return session;
+  throw new HttpError(400, 'Debe abrir caja para la terminal antes de cobrar una venta');
 }
 
 /** The open session of the terminal, else an open one of the company that the request names for it. */
@@ -95,7 +98,7 @@ export function readPayments({ payments, payment_method_id }: PaymentsForm, tota
 }
 
 /** More than the total is stored as it was sent; less by over a cent is refused. */
-function readCashPayments(form: CashSaleForm, total: number): SalePayment[] {
+async function collectCashPayments(form: CashSaleForm, total: number, companyId: number) {
   const payments = readPayments(form, total);
   if (payments.length === 0 && !readKey(form.payment_method_id)) {
     throw new HttpError(400, 'At least one payment is required');
@@ -105,5 +108,6 @@ function readCashPayments(form: CashSaleForm, total: number): SalePayment[] {
   }
   if (toCents(sumOf(payments)) < toCents(total) - 1)
     throw new HttpError(400, 'Payments total must match sale total');
+  await validatePaymentMethods(companyId, payments);
   return payments;
 }

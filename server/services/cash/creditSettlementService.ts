@@ -8,6 +8,7 @@ import { findOwn } from '../ownRecords.ts';
 import type { Seller } from '../sales/posSaleService.ts';
 import { findPayments, insertPayments, sumOf } from '../sales/salePayments.ts';
 import { getSaleById } from '../sales/saleReading.ts';
+import { isOnCredit } from '../sales/saleRights.ts';
 import { readPayments } from './cashSaleService.ts';
 import { getOpenSessionForTerminal } from './registerSessionService.ts';
 import { recordOperationalSaleDistribution } from './saleDistributionService.ts';
@@ -23,9 +24,6 @@ interface SettlementForm {
 }
 
 type Sale = RecordOf<typeof PosSale>;
-
-const isOnCredit = ({ payment_status, status }: Sale) =>
-  payment_status === 'PENDING' && status !== 'CANCELLED';
 
 async function balanceOf({ sale_id, total_amount }: Sale) {
   const paid_before = roundMoney(sumOf(await findPayments(sale_id)));
@@ -68,14 +66,14 @@ export function settlePendingSale(
     requirePayable(paid_now, outstanding, payments.length);
     const left = roundMoney(outstanding - paid_now);
     const settled = left <= SETTLED;
-    await insertPayments(sale_id, await receiveInSession(session.session_id, payments));
+    const { session_id } = session;
+    await insertPayments(sale_id, await receiveInSession(session_id, payments));
     await sale.save({
+      register_session_id: session_id,
       payment_method_id: sale.payment_method_id ?? payments[0]?.payment_method_id,
       payment_status: settled ? 'PAID' : 'PENDING',
       status: settled ? 'COMPLETED' : 'PENDING',
     });
-    const { session_id } = session;
-    await db.run('UPDATE pos_sales SET register_session_id = ? WHERE sale_id = ?', [session_id, sale_id]);
     await db.afterCommit(() =>
       recordOperationalSaleDistribution({
         companyId,

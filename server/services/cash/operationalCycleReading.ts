@@ -6,7 +6,8 @@ import { readKey } from '../../utils/input.ts';
 
 /** The administrative period of a terminal's cash, as it is served. */
 export interface OperationalCycle extends Omit<RecordOf<typeof CycleModel>, keyof ModelRecord> {
-  terminal_name: string;
+  /** Empty when the terminal was deleted. The money stays. */
+  terminal_name: string | null;
   /** From then on money counts in it: since the register was opened that was open when the cycle began. */
   effective_opened_at: string;
   effective_register_session_id: number | null;
@@ -17,7 +18,7 @@ const CYCLES = `
     COALESCE(sessions.opened_at, cycles.opened_at) AS effective_opened_at,
     sessions.session_id AS effective_register_session_id
   FROM pos_cash_operational_cycles AS cycles
-  JOIN pos_terminals AS terminals ON terminals.terminal_id = cycles.terminal_id
+  LEFT JOIN pos_terminals AS terminals ON terminals.terminal_id = cycles.terminal_id
   LEFT JOIN pos_register_sessions AS sessions ON sessions.session_id = (
     SELECT session_id FROM pos_register_sessions AS earlier
     WHERE earlier.company_id = cycles.company_id AND earlier.terminal_id = cycles.terminal_id
@@ -25,10 +26,10 @@ const CYCLES = `
       AND (earlier.closed_at IS NULL OR earlier.closed_at >= cycles.opened_at)
     ORDER BY earlier.opened_at DESC, earlier.session_id DESC LIMIT 1)`;
 
-/** The company's cycle with the key, if there is one. */
+/** The company's cycle with the key, if there is one and its terminal can still be worked at. */
 export async function findOperationalCycleById(companyId: number, cycleId: unknown) {
   const [cycle] = await db.select<OperationalCycle>(
-    `${CYCLES} WHERE cycles.company_id = ? AND cycles.cycle_id = ?`,
+    `${CYCLES} WHERE cycles.company_id = ? AND cycles.cycle_id = ? AND terminals.terminal_id IS NOT NULL`,
     [companyId, readKey(cycleId) ?? 0],
   );
   return cycle;

@@ -1,21 +1,29 @@
 import { HttpError } from '../../lib/errors.ts';
-import { SaleAccount } from '../../model/cashTables.ts';
+import { not } from '../../lib/model/conditions.ts';
+import type { RecordOf } from '../../lib/model/types.ts';
+import { SaleAccount, SalePayment } from '../../model/cashTables.ts';
 import { Location } from '../../model/catalog/location.ts';
+import { PosSale } from '../../model/sales/posSale.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import { refuse } from '../crudService.ts';
 import { findOwn, requireOwn } from '../ownRecords.ts';
+import type { Seller } from '../sales/posSaleService.ts';
+import { isOnCredit, requireRightAt } from '../sales/saleRights.ts';
 
 type Form = Record<string, unknown>;
+type Account = RecordOf<typeof SaleAccount>;
+
+const readStatus = ({ status }: Form) => readText(status)?.toUpperCase() || undefined;
 
 /** The accounts of the company, the newest first. */
-export function listAccounts(companyId: number, { terminal_id, status }: Form) {
+export function listAccounts(companyId: number, query: Form) {
   return SaleAccount.findAll({
     where: {
       company_id: companyId,
-      terminal_id: readKey(terminal_id),
-      status: readText(status)?.toUpperCase() || undefined,
+      terminal_id: readKey(query.terminal_id),
+      status: readStatus(query),
     },
     order: { opened_at: 'desc', account_id: 'desc' },
   });
@@ -37,11 +45,32 @@ export async function createAccount(form: Form, userId: number, companyId: numbe
   }).catch(refuse);
 }
 
+/** Changes an account of the company, if there is one with the key. */
+export async function updateAccount(id: unknown, form: Form, seller: Seller) {
+  const account = await findOwn(SaleAccount, id, seller.companyId);
+  if (account && readStatus(form) === 'CLOSED') await requireMayClose(account, seller);
+  return account && changeAccount(account, form, seller.userId);
+}
+
+/** Closing a table takes away all that stands on it at once. */
+async function requireMayClose(account: Account, seller: Seller) {
+  await requireRightAt(account, 'cart.quantity.decrease', seller);
+  if (!(await isPartlyPaid(account))) return;
+  throw new HttpError(400, 'Ya hay personas que pagaron su parte. Cobra el resto antes de cerrar la cuenta.');
+}
+
+async function isPartlyPaid({ account_id }: Account): Promise<boolean> {
+  const sales = await PosSale.findAll({
+    where: { account_id, status: not('CANCELLED') },
+    columns: ['sale_id', 'payment_status', 'status'],
+  });
+  const payments = await SalePayment.count({ sale_id: sales.map(sale => sale.sale_id) });
+  return payments > 0 && sales.some(isOnCredit);
+}
+
 /** Changes what the form says anew. An empty text leaves the stored one. */
-export async function updateAccount(id: unknown, form: Form, userId: number, companyId: number) {
-  const account = await findOwn(SaleAccount, id, companyId);
-  if (!account) return undefined;
-  const status = readText(form.status)?.toUpperCase() || undefined;
+export async function changeAccount(account: Account, form: Form, userId: number) {
+  const status = readStatus(form);
   const now = formatBusinessDateTime();
   const changes = {
     name: readText(form.name) || readText(form.account_name) || undefined,

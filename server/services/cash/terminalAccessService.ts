@@ -6,6 +6,7 @@ import { readKey } from '../../utils/input.ts';
 import { readPermissions } from '../access/permissionService.ts';
 import {
   filterScopedActions,
+  type GrantedUser,
   getGrantMap,
   hasScopedAction,
   hasScopedConfiguration,
@@ -20,6 +21,8 @@ const POS_TERMINAL_ACTIONS = [
   'sale.credit.create',
   'cart.quantity.decrease',
 ] as const;
+
+export type PosTerminalAction = (typeof POS_TERMINAL_ACTIONS)[number];
 
 /** The same for its operational cash; each with the permission that counts for a user without grants there. */
 const OPERATIONAL_CASH_GLOBAL_PERMISSION_BY_ACTION: Record<string, [resource: string, action: string]> = {
@@ -57,11 +60,17 @@ export async function ensureTerminalAccess(
 export async function ensurePosTerminalAction(
   request: Request,
   terminal: unknown,
-  action: (typeof POS_TERMINAL_ACTIONS)[number],
+  action: PosTerminalAction,
   companyId: number,
 ) {
   await ensureTerminalAccess(request, terminal, companyId);
-  if (await hasScopedAction(request.user, scopeOf('posTerminal', companyId, terminal), action)) return;
+  await requireTerminalAction(request.user, terminal, action);
+}
+
+/** Refuses a user whose grants at the terminal leave the action out. */
+export async function requireTerminalAction(user: GrantedUser, terminal: unknown, action: PosTerminalAction) {
+  const scope = { resource_type: 'posTerminal', resource_id: terminal };
+  if (await hasScopedAction(user, scope, action)) return;
   throw new HttpError(403, 'No tienes permiso para realizar esta acción en esta terminal');
 }
 

@@ -1,6 +1,7 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import type { AnyModel } from '../../lib/model/model.ts';
+import type { RecordOf } from '../../lib/model/types.ts';
 import { User } from '../../model/access/user.ts';
 import { Client } from '../../model/catalog/client.ts';
 import { Location } from '../../model/catalog/location.ts';
@@ -16,6 +17,7 @@ import { requireOwn } from '../ownRecords.ts';
 import { buildSaleItemsData, readAmount, type SaleLine } from './saleLines.ts';
 import { collectPayments, insertPayments, type SalePayment } from './salePayments.ts';
 import { getSaleById } from './saleReading.ts';
+import { isOnCredit, requireMayCancel, requireRightAt } from './saleRights.ts';
 import { applyInventoryForSale, saleShouldApplyInventory, validateStock } from './saleStock.ts';
 
 export type SaleStatus = 'COMPLETED' | 'CANCELLED' | 'PENDING';
@@ -38,49 +40,67 @@ export interface SaleForm {
   saleItems?: unknown;
 }
 
-/** Who sells, and for which company. */
+/** Who sells, and for which company. The roles say how far. */
 export interface Seller {
   companyId: number;
   userId: number;
+  roles: string[];
 }
 
-/** Finds the payments of a sale once its total is known. */
-type Cashier = (total: number) => Promise<SalePayment[]>;
-
-/** Stores a sale with its lines and payments, and takes its stock. */
-export function createSale(
-  form: SaleForm,
-  { companyId, userId }: Seller,
-  collect: Cashier = total => collectPayments(form, total, companyId),
-) {
-  const { status = 'COMPLETED', payment_status = 'PAID' } = form;
+/** Sells what the form says, for the payments that it names. */
+export function createSale(form: SaleForm, seller: Seller) {
   const store = async () => {
-    const place = await requireSalePlace(form, companyId);
-    const lines = await buildSaleItemsData(companyId, form.saleItems);
-    if (saleShouldApplyInventory({ status })) await validateStock(lines, place.location_id);
-    const totals = calculateSaleTotals(lines, form);
-    const payments = payment_status === 'PENDING' ? [] : await collect(totals.total_amount);
-
-    const sale = await PosSale.create({
-      ...place,
-      ...totals,
-      company_id: companyId,
-      invoice_number: await generateInvoiceNumber(),
-      sale_date: normalizeBusinessDateTime(readText(form.sale_date)),
-      payment_method_id: payments[0]?.payment_method_id ?? null,
-      payment_status,
-      status,
-      notes: readText(form.notes) || null,
-    });
-    const { sale_id, location_id, sale_date } = sale;
-    await insertLines(sale_id, lines);
-    await insertPayments(sale_id, payments);
-    if (saleShouldApplyInventory(sale)) {
-      await applyInventoryForSale(lines, { sale_id, location_id, userId, movementDate: sale_date });
-    }
-    return sale;
+    const draft = await draftSale(form, seller);
+    const { payment_status, total_amount, company_id } = draft;
+    const payments =
+      payment_status === 'PENDING' ? [] : await collectPayments(form, total_amount, company_id);
+    return storeSale(draft, payments, seller);
   };
   return db.transaction(store).catch(refuse);
+}
+
+/** A sale that may be made and costs what it says. Nobody has paid yet, and nothing is stored. */
+export async function draftSale(form: SaleForm, seller: Seller) {
+  const { status = 'COMPLETED', payment_status = 'PAID' } = form;
+  const { companyId } = seller;
+  const place = await requireSalePlace(form, companyId);
+  if (status === 'CANCELLED') requireMayCancel(seller);
+  if (isOnCredit({ status, payment_status })) await requireRightAt(place, 'sale.credit.create', seller);
+  const lines = await buildSaleItemsData(companyId, form.saleItems);
+  if (saleShouldApplyInventory({ status })) await validateStock(lines, place.location_id);
+  return {
+    ...place,
+    ...calculateSaleTotals(lines, form),
+    company_id: companyId,
+    sale_date: normalizeBusinessDateTime(readText(form.sale_date)),
+    payment_status,
+    status,
+    notes: readText(form.notes) || null,
+    lines,
+  };
+}
+
+type SaleDraft = Awaited<ReturnType<typeof draftSale>> &
+  Partial<Pick<RecordOf<typeof PosSale>, 'account_id' | 'register_session_id'>>;
+
+/** Stores a sale with its lines and payments, and takes its stock. Call it in the transaction of its draft. */
+export async function storeSale(
+  { lines, ...columns }: SaleDraft,
+  payments: readonly SalePayment[],
+  { userId }: Seller,
+) {
+  const sale = await PosSale.create({
+    ...columns,
+    invoice_number: await generateInvoiceNumber(),
+    payment_method_id: payments[0]?.payment_method_id ?? null,
+  });
+  const { sale_id, location_id, sale_date } = sale;
+  await insertLines(sale_id, lines);
+  await insertPayments(sale_id, payments);
+  if (saleShouldApplyInventory(sale)) {
+    await applyInventoryForSale(lines, { sale_id, location_id, userId, movementDate: sale_date });
+  }
+  return sale;
 }
 
 /** "POS-20260310-0007": the sales of a business day are counted together, whatever their company. */

@@ -2,7 +2,6 @@ import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
 import { PosSaleItem } from '../../model/sales/posSaleItem.ts';
-import { hasScopedAction } from '../access/resourceAccessGrantService.ts';
 import { reconcileOperationalSaleDistributionForSale } from '../cash/saleDistributionService.ts';
 import { withdrawFromSession } from '../cash/sessionPaymentService.ts';
 import { refuse } from '../crudService.ts';
@@ -13,17 +12,13 @@ import { changedColumns, type SaleChanges } from './saleColumns.ts';
 import { buildSaleItemsData, type SaleLine } from './saleLines.ts';
 import { deletePayments } from './salePayments.ts';
 import { getSaleById } from './saleReading.ts';
+import { isOnCredit, requireRightAt } from './saleRights.ts';
 import {
   applyInventoryForSale,
   restoreInventoryForSale,
   saleShouldApplyInventory,
   validateStock,
 } from './saleStock.ts';
-
-/** Who changes a sale, with the roles that say how far. */
-interface Editor extends Seller {
-  roles: string[];
-}
 
 const lockSale = (saleId: number, companyId: number) =>
   PosSale.findOne({
@@ -77,7 +72,7 @@ export function deleteSale(saleId: number, seller: Seller): Promise<void> {
 }
 
 /** Changes what the request names. Stock and payments follow. */
-export function updateSale(saleId: number, changes: SaleChanges, editor: Editor) {
+export function updateSale(saleId: number, changes: SaleChanges, editor: Seller) {
   const { companyId, userId } = editor;
   return changeSale(saleId, editor, async sale => {
     const received = await lockReceived(sale);
@@ -87,7 +82,7 @@ export function updateSale(saleId: number, changes: SaleChanges, editor: Editor)
       ? await buildSaleItemsData(companyId, changes.saleItems, soldLines)
       : undefined;
     const next = await changedColumns(sale, changes, newLines);
-    await requireCreditGrant(sale, next, editor);
+    await requireCreditRight(sale, next, editor);
     await moveStock(sale, next, newLines, userId);
     const user = { user_id: userId, roles: editor.roles };
     const paid = await changePayments({ sale, next, received, changes, user });
@@ -116,16 +111,14 @@ const PAYING = ['payments', 'payment_method_id', 'payment_status', 'status'];
 
 const SETTLED = 'No se puede editar una cuenta fiada liquidada. Anula la venta o registra un ajuste.';
 
-async function requireCreditGrant(
-  sale: StoredSale,
-  next: { payment_status: string; terminal_id: number | null },
-  { companyId, userId, roles }: Editor,
-) {
-  if (next.payment_status !== 'PENDING' || sale.payment_status === 'PENDING') return;
-  const user = { user_id: userId, company_id: companyId, roles };
-  const terminal = { resource_type: 'posTerminal', resource_id: next.terminal_id };
-  if (await hasScopedAction(user, terminal, 'sale.credit.create')) return;
-  throw new HttpError(403, 'No tienes permiso para realizar esta acción en esta terminal');
+type Lent = Pick<StoredSale, 'payment_status' | 'status' | 'location_id' | 'terminal_id'>;
+
+/** A sale goes on credit where it was made and where it belongs from now on. One that stays so asks for nothing. */
+async function requireCreditRight(sale: Lent, next: Lent, editor: Seller) {
+  const stays = sale.terminal_id === next.terminal_id && sale.location_id === next.location_id;
+  if (!isOnCredit(next) || (isOnCredit(sale) && stays)) return;
+  for (const place of stays ? [next] : [sale, next])
+    await requireRightAt(place, 'sale.credit.create', editor);
 }
 
 async function returnStock(sale: StoredSale, userId: number | null) {

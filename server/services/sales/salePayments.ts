@@ -8,7 +8,7 @@ import { readDecimal, readKey } from '../../utils/input.ts';
 /** Money received for a sale, and the register that took it, where a session was open. */
 export interface SalePayment {
   payment_method_id: number;
-  /** In whole cents. */
+  /** In pesos, with no more than two decimals. */
   amount: number;
   notes?: string | null;
   session_id?: number | null;

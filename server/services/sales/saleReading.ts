@@ -43,8 +43,14 @@ const joined = (...moreOfProduct: 'description'[]) =>
     },
   }) as const;
 
+const TILL_COLUMNS = ['account_id', 'register_session_id'] as const;
+
 const findSale = (saleId: number, companyId: number) =>
-  PosSale.findOne({ where: { sale_id: saleId, company_id: companyId }, include: joined('description') });
+  PosSale.findOne({
+    where: { sale_id: saleId, company_id: companyId },
+    without: TILL_COLUMNS,
+    include: joined('description'),
+  });
 
 type JoinedSale = NonNullable<Awaited<ReturnType<typeof findSale>>>;
 
@@ -75,6 +81,7 @@ export async function listSales(companyId: number, wanted: Page, filters: Record
         { sale_date: to && atMost(normalizeBusinessDateEnd(to)) },
       ],
     },
+    without: TILL_COLUMNS,
     include: joined(),
     order: { sale_id: 'desc' },
     limit: page.limit,

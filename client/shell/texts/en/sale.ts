@@ -11,6 +11,7 @@ export const sale: typeof es.sale = {
   closeTab: 'Close table',
   tabName: 'Name of the account or table',
   closeTabNote: 'The account has data. Close it?',
+  keepsTab: 'The table cannot be closed',
   divided: 'Split',
   edited: 'Edited',
   clear: 'Clear cart',

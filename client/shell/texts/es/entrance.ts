@@ -295,6 +295,8 @@ export const serverMessages: Record<string, string> = {
   'User email is not linked to the selected company': 'El correo no pertenece a la empresa elegida',
   'Password recovery email is not configured': 'El correo de recuperación no está configurado',
   Forbidden: 'No tienes permiso para hacer esto',
+  'This request_id belongs to another request':
+    'El primer intento sí quedó guardado, con los datos de antes. Cierra esta ventana y revisa la lista.',
   'Insufficient stock for {{name}}. Available quantity: {{count}}':
     'No hay suficiente de {{name}}. Cantidad disponible: {{count}}',
   'Presentation "{{name}}" only allows whole quantities': '{{name}} solo se vende en cantidades enteras',

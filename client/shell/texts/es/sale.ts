@@ -9,6 +9,7 @@ export const sale = {
   closeTab: 'Cerrar mesa',
   tabName: 'Nombre de la cuenta/mesa',
   closeTabNote: 'La cuenta tiene datos. ¿Deseas cerrarla?',
+  keepsTab: 'No se puede cerrar la mesa',
   divided: 'Dividida',
   edited: 'Editada',
   clear: 'Limpiar carrito',
