@@ -7,7 +7,7 @@ import { type TokenPayload, verifyToken } from '../services/access/tokenService.
 export interface RequestUser extends TokenPayload {
   /** The company that the user belongs to now. */
   company_id: number | null;
-  /** The names of the user's roles, in lower case. */
+  /** The names of the roles, in lower case, that the user had at the sign-in and still has. */
   roles: string[];
 }
 
@@ -35,19 +35,30 @@ function refuse(response: Response, status: number, message: string) {
   response.status(status).json({ success: false, message });
 }
 
-/** The company is read anew for each request, so that a deactivated one is shut out at once. */
+interface UserRow {
+  company_id: number | null;
+  is_active: number | null;
+  role_name: string | null;
+}
+
+/** Company and roles are read anew for each request, so that whoever is shut out or loses a right notices at once. */
 async function findRequestUser(payload: TokenPayload): Promise<RequestUser> {
-  const [user] = await db.select<{ company_id: number | null; is_active: number | null }>(
-    `SELECT users.company_id, companies.is_active FROM users
-     LEFT JOIN companies ON companies.company_id = users.company_id WHERE users.user_id = ?`,
+  // One row for each role.
+  const rows = await db.select<UserRow>(
+    `SELECT users.company_id, companies.is_active, roles.name AS role_name FROM users
+     LEFT JOIN companies ON companies.company_id = users.company_id
+     LEFT JOIN user_roles ON user_roles.user_id = users.user_id
+     LEFT JOIN roles ON roles.role_id = user_roles.role_id WHERE users.user_id = ?`,
     [payload.user_id],
   );
+  const [user] = rows;
   if (!user) throw new HttpError(401, 'Invalid token');
   if (user.is_active === 0) throw new HttpError(403, 'Company is inactive');
+  const held = lowerCased(rows.map(row => row.role_name));
   return {
     ...payload,
     company_id: user.company_id ?? payload.company_id,
-    roles: lowerCased(payload.roles),
+    roles: lowerCased(payload.roles).filter(role => held.includes(role)),
   };
 }
 

@@ -23,6 +23,7 @@ export async function bootstrapDatabase(): Promise<void> {
     }
     if (added.has('logs.company_id')) await fillCompany('logs', 'user_id');
     if (added.has('files.company_id')) await fillCompany('files', 'uploaded_by');
+    if (added.has('roles.company_id')) await fillMakers();
     await ensureFirstRoles();
     await bootstrapPermissions();
   });
@@ -78,6 +79,18 @@ async function fillPresentationSnapshots() {
 async function fillCompany(table: 'logs' | 'files', userColumn: string) {
   await db.run(
     `UPDATE ${table} SET company_id = (SELECT company_id FROM users WHERE users.user_id = ${table}.${userColumn})`,
+  );
+}
+
+/** Earlier versions forgot who made a role. One whose people are all of one company belongs to that company. */
+async function fillMakers() {
+  await db.run(
+    `UPDATE roles SET company_id = (
+       SELECT CASE WHEN MIN(users.company_id) = MAX(users.company_id) THEN MIN(users.company_id) END
+       FROM user_roles INNER JOIN users ON users.user_id = user_roles.user_id
+       WHERE user_roles.role_id = roles.role_id)
+     WHERE name NOT IN (?)`,
+    [FIRST_ROLES.map(({ name }) => name)],
   );
 }
 

@@ -6,7 +6,7 @@ import { Company } from '../../server/model/access/company.ts';
 import { Role } from '../../server/model/access/role.ts';
 import { User } from '../../server/model/access/user.ts';
 import { UserRole } from '../../server/model/access/userRole.ts';
-import { anOwner, send, signIn } from '../support/server.ts';
+import { aColleague, anOwner, send, signIn } from '../support/server.ts';
 
 const register = (body: unknown) => send('POST', '/api/auth/register', { body });
 const login = (body: unknown) => send('POST', '/api/auth/login', { body });
@@ -129,7 +129,7 @@ test.each([
   expect({ status, body }).toEqual({ status: 401, body: { success: false, message } });
 });
 
-test('a token lasts a day, and a refresh signs the company and the roles that the user has by now', async () => {
+test('a token lasts a day, and a refresh signs the company and those roles that the user still has', async () => {
   const { user, token, email } = await anOwner();
   const claims = jwt.decode(token) as jwt.JwtPayload;
   expect(Number(claims.exp) - Number(claims.iat)).toBe(24 * 3600);
@@ -144,8 +144,29 @@ test('a token lasts a day, and a refresh signs the company and the roles that th
   const headers = { authorization: `Token ${token}` };
   const { body } = await send('POST', '/api/auth/refresh', { headers });
   expect(body).toMatchObject({ message: 'Token refreshed successfully', data: { expires_in: '24h' } });
-  const renewed = { user_id, username, email, company_id: other.user.company_id, roles: ['cashier'] };
-  expect(jwt.decode(body.data.token)).toEqual({ ...renewed, iat: expect.anything(), exp: expect.anything() });
+  const renewed = { user_id, username, email, company_id: other.user.company_id, roles: [] };
+  expect(jwt.decode(body.data.token)).toMatchObject(renewed);
+});
+
+test('a role that was taken away is gone at once, and a new one counts from the next sign-in', async () => {
+  const owner = await anOwner();
+  const { user, email, password, get, put } = await aColleague(owner, 'admin');
+  const path = `/api/users/${user.user_id}`;
+  expect((await owner.put(path, { role: 'cashier' })).status).toBe(200);
+  expect((await put(path, { role: 'admin' })).status).toBe(403);
+  expect((await get('/api/products')).status).toBe(403);
+
+  const cashier = await signIn(email, password);
+  expect((await cashier.get('/api/products')).status).toBe(200);
+  const { role_id } = (await Role.findOne({ where: { name: 'admin' } })) ?? {};
+  await owner.post(`/api/roles/${role_id}/users/${user.user_id}`);
+  expect((await cashier.get('/api/users')).status).toBe(403);
+  // What the client shows is what the server allows.
+  expect((await cashier.get('/api/auth/profile')).body.data).toMatchObject({
+    roles: [{ name: 'cashier' }],
+    permissions: cashier.user.permissions,
+  });
+  expect((await (await signIn(email, password)).get('/api/users')).status).toBe(200);
 });
 
 test('people change their name and e-mail, but nothing else and to no e-mail that is taken', async () => {
@@ -165,7 +186,7 @@ test('people change their name and e-mail, but nothing else and to no e-mail tha
 });
 
 test('a new password needs the current one, and replaces it', async () => {
-  const { email, password, put } = await anOwner();
+  const { email, password, put, post } = await anOwner();
   const change = async (current_password: unknown, new_password: unknown) => {
     const { status, body } = await put('/api/auth/change-password', { current_password, new_password });
     return [status, body.message];
@@ -175,5 +196,10 @@ test('a new password needs the current one, and replaces it', async () => {
   expect(await change('wrong', 'longer')).toEqual([400, 'Current password is incorrect']);
   expect(await change(password, 'longer')).toEqual([200, 'Password changed successfully']);
   expect((await login({ email, password })).status).toBe(401);
-  expect((await login({ email, password: 'longer' })).status).toBe(200);
+  expect(await post('/api/auth/refresh')).toMatchObject({
+    status: 401,
+    body: { message: 'The password was changed. Please sign in again' },
+  });
+  const session = await signIn(email, 'longer');
+  expect((await session.post('/api/auth/refresh')).status).toBe(200);
 });

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { Company } from '../../server/model/access/company.ts';
 import { Role } from '../../server/model/access/role.ts';
+import { User } from '../../server/model/access/user.ts';
 import { UserRole } from '../../server/model/access/userRole.ts';
 import { Location } from '../../server/model/catalog/location.ts';
 import { Log } from '../../server/model/log.ts';
@@ -145,4 +146,17 @@ test('a company is deleted with its settings, unless it has business data', asyn
   const { status, body } = await serverOwner.delete(path);
   expect({ status, data: body.data }).toEqual({ status: 200, data: { company_id, counts: NOTHING } });
   expect([await Setting.count({ company_id }), await Company.count({ company_id })]).toEqual([0, 0]);
+});
+
+test('an otherwise empty company takes its last administrator along', async () => {
+  const last = await anOwner();
+  const { company_id, user_id } = last.user;
+  const path = `/api/companies/${company_id}`;
+  const cashier = await aColleague(last, 'cashier');
+  const refusal = await serverOwner.delete(path);
+  expect([refusal.status, refusal.body.data.counts]).toEqual([409, { ...NOTHING, users: 2 }]);
+  await last.delete(`/api/users/${cashier.user.user_id}`);
+  const { status, body } = await serverOwner.delete(path);
+  expect([status, body.data]).toEqual([200, { company_id, counts: NOTHING }]);
+  expect(await User.count({ user_id })).toBe(0);
 });

@@ -46,12 +46,49 @@ test('the roles that all companies share are changed by the owner of the server 
   expect((await owner.delete(cashier)).status).toBe(403);
   expect((await serverOwner.put(cashier, { description: 'Ours' })).status).toBe(200);
 
-  const { body } = await owner.post('/api/roles', { name: 'guard' });
+  const admin = `/api/roles/${await roleId('admin')}`;
+  expect((await owner.delete(admin)).status).toBe(403);
+  expect(await serverOwner.put(admin, { name: 'boss' })).toMatchObject({
+    status: 400,
+    body: { message: 'The role "admin" cannot be renamed' },
+  });
+});
+
+test('a role stays with the company that made it, whoever else gives it to people', async () => {
+  const { body } = await owner.post('/api/roles', { name: 'guard', permissions: ['clients.read'] });
   const guard = `/api/roles/${body.data.role_id}`;
-  await aColleague(serverOwner, 'guard');
-  expect((await owner.put(guard, { permission_ids: [] })).status).toBe(403);
-  expect((await owner.delete(guard)).status).toBe(403);
-  expect((await owner.delete(`/api/roles/${await roleId('admin')}`)).status).toBe(403);
+  const stranger = await anOwner();
+  await aColleague(stranger, 'guard');
+  expect(await stranger.put(guard, { permissions: [] })).toMatchObject({
+    status: 403,
+    body: { message: 'Only the company that made this role can change it' },
+  });
+  expect((await stranger.delete(guard)).status).toBe(403);
+  expect((await owner.put(guard, { description: 'At the door' })).status).toBe(200);
+  expect((await serverOwner.put(guard, { description: 'At the gate' })).status).toBe(200);
+  // To the owner of the server they are all strangers, so none of them may lose it.
+  expect((await serverOwner.delete(guard)).status).toBe(400);
+  expect((await owner.delete(guard)).status).toBe(200);
+});
+
+test('without full access nobody changes a role of their own, or gives more than they have', async () => {
+  const permissions = ['roles.read', 'roles.create', 'roles.update', 'clients.read'];
+  const made = await owner.post('/api/roles', { name: 'foreman', permissions });
+  const foreman = await aColleague(owner, 'foreman');
+  const own = await foreman.put(`/api/roles/${made.body.data.role_id}`, { permissions: ['clients.read'] });
+  expect([own.status, own.body.message]).toEqual([403, 'You cannot change a role that you have yourself']);
+
+  const lacking = [403, 'You can only give permissions that you have yourself'];
+  const created = await foreman.post('/api/roles', { name: 'mover', permissions: ['users.update'] });
+  expect([created.status, created.body.message]).toEqual(lacking);
+  expect(await roleId('mover')).toBeUndefined();
+
+  // What a stronger colleague has put into a role may stay there.
+  const { body } = await owner.post('/api/roles', { name: 'mover', permissions: ['users.read'] });
+  const mover = `/api/roles/${body.data.role_id}`;
+  expect((await foreman.put(mover, { permissions: ['users.read', 'clients.read'] })).status).toBe(200);
+  const more = await foreman.put(mover, { permissions: ['users.read', 'users.delete'] });
+  expect([more.status, more.body.message]).toEqual(lacking);
 });
 
 test.for(['maestro', 'Superadmin '])('nobody but the owner of the server makes a role "%s"', async name => {

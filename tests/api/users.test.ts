@@ -136,8 +136,59 @@ test('only somebody with full access gives full access', async () => {
   expect((await post('/api/users', aForm({ role: 'admin' }))).status).toBe(403);
   expect((await put(`/api/users/${user.user_id}`, { role: 'Admin' })).status).toBe(403);
   expect((await post('/api/users', aForm({ role: 'cashier' }))).status).toBe(201);
-  const change = { full_name: 'The Boss', role: 'admin' };
-  expect((await put(`/api/users/${owner.user.user_id}`, change)).body.data).toMatchObject(change);
+});
+
+test('without full access nobody touches a user who has it, or the own role', async () => {
+  const permissions = ['users.read', 'users.update', 'users.delete', 'roles.update'];
+  await owner.post('/api/roles', { name: 'deputy', permissions });
+  const deputy = await aColleague(owner, 'deputy');
+  const { role_id } = (await Role.findOne({ where: { name: 'cashier' } })) ?? {};
+  const [boss, self] = [owner, deputy].map(({ user }) => user.user_id);
+  const stronger = 'Only somebody with the same rights can change this user';
+  const ownRole = 'You cannot change your own role';
+  const cases = [
+    { reply: await deputy.put(`/api/users/${boss}`, { email: 'deputy2@shop.co' }), message: stronger },
+    { reply: await deputy.delete(`/api/users/${boss}`), message: stronger },
+    { reply: await deputy.post(`/api/roles/${role_id}/users/${boss}`), message: stronger },
+    { reply: await deputy.put(`/api/users/${self}`, { role: 'manager' }), message: ownRole },
+    { reply: await deputy.post(`/api/roles/${role_id}/users/${self}`), message: ownRole },
+  ];
+  for (const { reply, message } of cases) {
+    expect([reply.status, reply.body.message]).toEqual([403, message]);
+  }
+  const unchanged = { full_name: 'The Deputy', role: 'deputy', location_id: STORE };
+  expect((await deputy.put(`/api/users/${self}`, unchanged)).status).toBe(200);
+});
+
+test('an administrator of a shop cannot take over somebody who runs the server', async () => {
+  const { user } = await aColleague(stranger, 'cashier');
+  const { role_id } = await Role.create({ name: 'superadmin' });
+  await UserRole.create({ user_id: user.user_id, role_id });
+  const path = `/api/users/${user.user_id}`;
+  expect((await stranger.put(path, { email: 'mine@shop.co' })).status).toBe(403);
+});
+
+test('a company keeps its last administrator, also when two remove each other at once', async () => {
+  const last = { status: 400, body: { message: 'A company needs at least one administrator' } };
+  const first = await anOwner();
+  const { role_id } = (await Role.findOne({ where: { name: 'admin' } })) ?? {};
+  const path = `/api/users/${first.user.user_id}`;
+  await aColleague(first, 'cashier');
+  expect(await first.delete(path)).toMatchObject(last);
+  expect(await first.put(path, { role: 'cashier' })).toMatchObject(last);
+  expect(await first.put(path, { role: '' })).toMatchObject(last);
+  expect(await first.delete(`/api/roles/${role_id}/users/${first.user.user_id}`)).toMatchObject(last);
+
+  for (let round = 1; round <= 3; round += 1) {
+    const chief = await anOwner();
+    const second = await aColleague(chief, 'admin');
+    const replies = await Promise.all([
+      chief.delete(`/api/users/${second.user.user_id}`),
+      second.put(`/api/users/${chief.user.user_id}`, { role: 'cashier' }),
+    ]);
+    expect(replies.filter(({ status }) => status === 200)).toHaveLength(1);
+    expect(await User.count({ company_id: chief.user.company_id, 'roles.name': 'admin' })).toBe(1);
+  }
 });
 
 test('a deleted user takes the role along and leaves the activities', async () => {

@@ -78,6 +78,20 @@ test('a scale that gives no weight answers why, and keeps its last reading', asy
   }
 });
 
+test('another company on the server reaches nothing in its network', async () => {
+  const by = await anOwner();
+  const port = await aScale('1.5 kg');
+  for (const [device_type, status] of [
+    ['socket', 403],
+    ['serial', 403],
+    ['mock', 200],
+  ]) {
+    const { connection_id } = await connection({ device_type, config: { port } }, { by });
+    expect((await by.get(`${PATH}/${connection_id}/read`)).status).toBe(status);
+    expect((await by.post(`${PATH}/${connection_id}/test`)).status).toBe(status);
+  }
+});
+
 test('a pattern that would search for years is given up, and nobody waits for it', async () => {
   const port = await aScale(`${'1'.repeat(60)}kg`);
   const scale = await connection({ parser_mode: 'regex', parser_regex: '(\\d+)+$', config: { port } });

@@ -180,6 +180,18 @@ test('whoever may not read the company sees prices in its currency all the same'
   await page.getByRole('cell', { name: '$5.00' }).waitFor();
 });
 
+test('whose role was replaced signs in again, and then works with the new one', async () => {
+  const owner = await anOwner();
+  const colleague = await aColleague(owner, 'cashier');
+  const page = await visit('/products', { person: colleague });
+  await page.getByRole('heading', { name: 'Gestión de Productos' }).waitFor();
+  await owner.put(`/api/users/${colleague.user.user_id}`, { role: 'admin' });
+  await page.reload();
+  await page.getByText('Tu sesión venció. Inicia sesión de nuevo.').waitFor();
+  await signIn(page, colleague);
+  await page.getByRole('link', { name: 'Usuarios' }).waitFor();
+});
+
 test('a filter in the words of one language hides nothing in another', async () => {
   const owner = await anOwner();
   await owner.post('/api/products', { name: 'Arroz' });

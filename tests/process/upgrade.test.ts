@@ -19,6 +19,8 @@ const OLD_TABLES = `
   CREATE TABLE companies (company_id INTEGER PRIMARY KEY AUTOINCREMENT, name VARCHAR(255) NOT NULL, email VARCHAR(255));
   CREATE TABLE users (user_id INTEGER PRIMARY KEY AUTOINCREMENT, username VARCHAR(50) NOT NULL UNIQUE,
     password_hash VARCHAR(255) NOT NULL, email VARCHAR(255), company_id INTEGER REFERENCES companies (company_id));
+  CREATE TABLE roles (role_id INTEGER PRIMARY KEY AUTOINCREMENT, name VARCHAR(50) NOT NULL UNIQUE, description VARCHAR(255));
+  CREATE TABLE user_roles (user_role_id INTEGER PRIMARY KEY AUTOINCREMENT, user_id INTEGER, role_id INTEGER, location_id INTEGER);
   CREATE TABLE logs (log_id INTEGER PRIMARY KEY AUTOINCREMENT, user_id INTEGER REFERENCES users (user_id) ON DELETE RESTRICT,
     action VARCHAR(255), entity_type VARCHAR(50), entity_id INTEGER, description TEXT, created_at DATETIME NOT NULL);
   CREATE TABLE \`pos_sales\` (\`sale_id\` INTEGER PRIMARY KEY AUTOINCREMENT, \`company_id\` INTEGER NOT NULL,
@@ -33,7 +35,9 @@ const OLD_TABLES = `
 
 const OLD_ROWS = `
   INSERT INTO companies (name) VALUES ('First'), ('Second');
-  INSERT INTO users (username, password_hash, company_id) VALUES ('ana', 'x', 2);
+  INSERT INTO users (username, password_hash, company_id) VALUES ('ana', 'x', 2), ('eva', 'x', 1);
+  INSERT INTO roles (name) VALUES ('cashier'), ('baker'), ('driver'), ('guard');
+  INSERT INTO user_roles (user_id, role_id) VALUES (1, 1), (1, 2), (1, 3), (2, 3);
   INSERT INTO logs (user_id, action, created_at) VALUES (1, 'view', '2024-01-01T10:00:00.000Z'), (NULL, 'view', '2024-01-01');
   INSERT INTO pos_sales VALUES (7, 2, 1, 'POS-1', 1, 3, 12.5, '2024-01-01 10:00:00', 'kept'), (9, 2, 1, 'POS-2', 1, 3, 1, '', '');
   DELETE FROM pos_sales WHERE sale_id = 9;
@@ -64,6 +68,8 @@ test.for([
     );
 
     expect(read('SELECT is_active FROM companies')).toEqual([{ is_active: 1 }, { is_active: 1 }]);
+    // A role belongs to the company whose people alone have it.
+    expect(read('SELECT name FROM roles WHERE company_id = 2')).toEqual([{ name: 'baker' }]);
     expect(read('SELECT company_id FROM logs ORDER BY log_id')).toEqual([
       { company_id: 2 },
       { company_id: null },

@@ -85,7 +85,7 @@ async function readAnswer<Data>(response: Response): Promise<Envelope<Data>> {
 }
 
 /** Several requests may find out that a session is over, the last of them when the next one has begun. */
-function endSession(token: string) {
+export function endSession(token: string) {
   if (currentSession()?.token !== token) return;
   const { t } = currentTexts();
   // A new page would take the message with it.

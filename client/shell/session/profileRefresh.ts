@@ -1,8 +1,9 @@
 import { useEffect } from 'react';
-import { request } from './api.ts';
+import { endSession, RequestError, request } from './api.ts';
+import { checkUserPermission } from './permissions.ts';
 import { currentSession, forgetSession, landingPathOf, type SignedInUser, updateUser } from './session.ts';
 
-/** Takes over what has changed of the user: a new role counts without a new sign-in. */
+/** Takes over what has changed of the user. */
 async function refreshProfile() {
   const before = currentSession();
   if (!before) return;
@@ -13,6 +14,9 @@ async function refreshProfile() {
     if (!user.permissions || !landingPathOf(user)) return forgetSession();
     if (JSON.stringify(user) !== JSON.stringify(before.user)) updateUser(user);
   } catch (error) {
+    // Another role took the place of the one of this session, and counts from the next sign-in.
+    const isShutOut = error instanceof RequestError && error.status === 403;
+    if (isShutOut && checkUserPermission(before.user, 'profile', 'read')) return endSession(before.token);
     console.warn('Failed to refresh stored user profile:', error);
   }
 }

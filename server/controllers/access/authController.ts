@@ -1,3 +1,4 @@
+import type { Request } from 'express';
 import {
   changeUserPassword,
   getUserProfile,
@@ -11,9 +12,15 @@ import {
   requestPasswordRecoveryEmail,
   requireSharedToken,
 } from '../../services/access/passwordRecoveryService.ts';
+import type { Caller } from '../../services/access/passwordTries.ts';
 import { refreshUserToken } from '../../services/access/tokenService.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import { answer } from '../answer.ts';
+
+const callerOf = ({ ip, socket }: Request): Caller => ({
+  address: ip ?? '',
+  connection: socket.remoteAddress ?? '',
+});
 
 export const AuthController = {
   register: answer(
@@ -26,10 +33,13 @@ export const AuthController = {
   ),
 
   login: answer(
-    async ({ body: { email, password, company_id } }) => ({
-      message: 'Login successful',
-      data: await loginUser(readText(email), readText(password), readKey(company_id)),
-    }),
+    async request => {
+      const { email, password, company_id } = request.body;
+      return {
+        message: 'Login successful',
+        data: await loginUser(callerOf(request), readText(email), readText(password), readKey(company_id)),
+      };
+    },
     { log: 'Login error:', message: 'Internal server error during login' },
   ),
 
@@ -44,7 +54,7 @@ export const AuthController = {
   getProfile: answer(
     async ({ user }) => ({
       message: 'Profile retrieved successfully',
-      data: await getUserProfile(user.user_id),
+      data: await getUserProfile(user),
     }),
     { log: 'Get profile error:', message: 'Internal server error while retrieving profile' },
   ),
@@ -52,7 +62,7 @@ export const AuthController = {
   updateProfile: answer(
     async ({ user, body }) => ({
       message: 'Profile updated successfully',
-      data: await updateUserProfile(user.user_id, {
+      data: await updateUserProfile(user, {
         full_name: readText(body.full_name),
         email: readText(body.email),
       }),
@@ -65,8 +75,10 @@ export const AuthController = {
   ),
 
   changePassword: answer(
-    async ({ user, body: { current_password, new_password } }) => {
-      await changeUserPassword(user.user_id, readText(current_password), readText(new_password));
+    async request => {
+      const { current_password, new_password } = request.body;
+      const [current, wanted] = [readText(current_password), readText(new_password)];
+      await changeUserPassword(callerOf(request), request.user.user_id, current, wanted);
       return { message: 'Password changed successfully' };
     },
     {
@@ -86,15 +98,19 @@ export const AuthController = {
 
   updateLoginCompanyState: (isActive: boolean) =>
     answer(
-      async ({ params, body: { email, password } }) => ({
-        message: `Company ${isActive ? 'reactivated' : 'deactivated'} successfully`,
-        data: await setLoginCompanyActiveState(
-          isActive,
-          readKey(params.id),
-          readText(email),
-          readText(password),
-        ),
-      }),
+      async request => {
+        const { email, password } = request.body;
+        return {
+          message: `Company ${isActive ? 'reactivated' : 'deactivated'} successfully`,
+          data: await setLoginCompanyActiveState(
+            callerOf(request),
+            isActive,
+            readKey(request.params.id),
+            readText(email),
+            readText(password),
+          ),
+        };
+      },
       {
         log: 'Update login company state error:',
         message: 'Internal server error while updating company state',

@@ -82,7 +82,7 @@ export const RoleController = {
   removeRoleFromUser: answer(
     async request => {
       const { userId, roleId } = request.params;
-      await removeRoleFromUser(userId, roleId, requireCompany(request));
+      await removeRoleFromUser(userId, roleId, requireCompany(request), request.user);
       return { message: 'Role removed from user successfully' };
     },
     {

@@ -76,8 +76,10 @@ export const UserController = {
 
   deleteUser: answer(
     async request => {
-      const { user_id, username, email } = await deleteUser(getCurrentCompanyId(request), request.params.id);
-      const details = { userId: request.user.user_id, description: { username, email } };
+      const companyId = getCurrentCompanyId(request);
+      const { params, user: editor } = request;
+      const { user_id, username, email } = await deleteUser(companyId, params.id, editor);
+      const details = { userId: editor.user_id, description: { username, email } };
       await ActivityTrack.deleted('user', user_id, details);
       return { message: 'User deleted successfully' };
     },

@@ -1,4 +1,4 @@
-import { sized } from '../../lib/model/columns.ts';
+import { integer, sized } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { hasMany, manyToMany } from '../../lib/model/relations.ts';
 import { VALIDATION } from '../../utils/constants.ts';
@@ -10,6 +10,8 @@ export const Role = defineModel('Role', {
   columns: {
     name: sized(VALIDATION.ROLE_NAME_MIN_LENGTH, VALIDATION.ROLE_NAME_MAX_LENGTH).notEmpty(),
     description: sized(0, VALIDATION.ROLE_DESCRIPTION_MAX_LENGTH).nullable(),
+    /** The company that made the role. Those that come with the system have none. */
+    company_id: integer().nullable().references('companies'),
   },
   stamps: 'none',
   unique: [['name']],

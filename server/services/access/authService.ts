@@ -1,5 +1,6 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
+import type { RequestUser } from '../../middleware/authenticate.ts';
 import { Company } from '../../model/access/company.ts';
 import { Role } from '../../model/access/role.ts';
 import { preparePassword, User, verifyPassword } from '../../model/access/user.ts';
@@ -13,10 +14,11 @@ import {
   requireFreeUsername,
   requirePasswordLength,
 } from './accountRules.ts';
+import { type Caller, tryPassword } from './passwordTries.ts';
 import { getPermissionsForRoles } from './permissionService.ts';
-import { issueToken } from './tokenService.ts';
+import { issueToken, markPassword } from './tokenService.ts';
 
-const WITH_ACCESS = { company: true, roles: true } as const;
+const WITH_ACCESS = { company: true, roles: { columns: ['role_id', 'name', 'description'] } } as const;
 
 interface Registration extends AccountForm {
   company_name?: unknown;
@@ -40,7 +42,7 @@ export async function registerUser(form: Registration) {
     const { company_id } = await Company.create({ name, email: account.email });
     const { user_id } = await User.create({ ...account, company_id, password_hash });
     await UserRole.create({ user_id, role_id: role.role_id });
-    return getUserProfile(user_id);
+    return formatUserResponse(await requireUser(user_id));
   });
 }
 
@@ -48,23 +50,29 @@ export async function registerUser(form: Registration) {
 const NOBODY = { password_hash: `$2b$10$${'.'.repeat(53)}` };
 
 /** The user with this e-mail and password, in the company if one is given. */
-export async function findByCredentials(email: string, password: string, companyId?: number) {
-  const user = await User.findOne({ where: { email, company_id: companyId }, include: WITH_ACCESS });
-  const isMatch = await verifyPassword(user ?? NOBODY, password);
-  return isMatch ? user : undefined;
+export function findByCredentials(caller: Caller, email: string, password: string, companyId?: number) {
+  return tryPassword(caller, email, async () => {
+    const user = await User.findOne({ where: { email, company_id: companyId }, include: WITH_ACCESS });
+    const isMatch = await verifyPassword(user ?? NOBODY, password);
+    return isMatch ? user : undefined;
+  });
 }
 
-export async function loginUser(email?: string, password?: string, companyId?: number) {
+export async function loginUser(caller: Caller, email?: string, password?: string, companyId?: number) {
   if (!email || !password) throw new HttpError(401, 'Email and password are required');
-  const user = await findByCredentials(email, password, companyId);
+  const user = await findByCredentials(caller, email, password, companyId);
   if (!user) throw new HttpError(401, 'Invalid email or password');
   if (user.company?.is_active === false) throw new HttpError(403, 'Company is inactive');
   const roles = user.roles.map(role => role.name);
-  return { user: await formatUserResponse(user), ...issueToken({ ...user, roles }) };
+  const claims = { ...user, roles, password_mark: markPassword(user) };
+  return { user: await formatUserResponse(user), ...issueToken(claims) };
 }
 
-export async function getUserProfile(userId: number) {
-  return formatUserResponse(await requireUser(userId));
+/** The signed-in user, with the roles that count in this session: a new one does from the next sign-in. */
+export async function getUserProfile({ user_id, roles }: RequestUser) {
+  const user = await requireUser(user_id);
+  user.roles = user.roles.filter(({ name }) => roles.includes(name.toLowerCase()));
+  return formatUserResponse(user);
 }
 
 interface ProfileChanges {
@@ -73,22 +81,29 @@ interface ProfileChanges {
 }
 
 /** The answer leaves out the company, which no profile changes. */
-export async function updateUserProfile(userId: number, { full_name, email }: ProfileChanges) {
+export async function updateUserProfile(user: RequestUser, { full_name, email }: ProfileChanges) {
   if (full_name === undefined && email === undefined) throw new HttpError(400, 'No valid fields to update');
   return db.transaction(async () => {
-    if (email) await requireFreeEmail(email, userId);
-    await User.update({ full_name, email }, { user_id: userId });
-    return { ...(await getUserProfile(userId)), company: null };
+    const { user_id } = user;
+    if (email) await requireFreeEmail(email, user_id);
+    await User.update({ full_name, email }, { user_id });
+    return { ...(await getUserProfile(user)), company: null };
   });
 }
 
-export async function changeUserPassword(userId: number, currentPassword?: string, newPassword?: string) {
+export async function changeUserPassword(
+  caller: Caller,
+  userId: number,
+  currentPassword?: string,
+  newPassword?: string,
+) {
   if (!currentPassword || !newPassword) {
     throw new HttpError(400, 'Current password and new password are required');
   }
   requirePasswordLength(newPassword, 'New password');
   const user = await requireUser(userId);
-  if (!(await verifyPassword(user, currentPassword))) {
+  const account = user.email ?? user.username;
+  if (!(await tryPassword(caller, account, () => verifyPassword(user, currentPassword)))) {
     throw new HttpError(400, 'Current password is incorrect');
   }
   await user.save({ password_hash: newPassword });

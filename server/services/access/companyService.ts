@@ -2,11 +2,13 @@ import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import type { RequestUser } from '../../middleware/authenticate.ts';
 import { Company } from '../../model/access/company.ts';
+import { User } from '../../model/access/user.ts';
 import { Setting } from '../../model/setting.ts';
 import { DEFAULTS } from '../../utils/constants.ts';
 import { readKey } from '../../utils/input.ts';
 import { findOwnerCompany, isServerOwner } from '../ownershipService.ts';
 import { requireEmailFormat } from './accountRules.ts';
+import { countAdministrators } from './roleRules.ts';
 import { hasAdminRole } from './tokenService.ts';
 
 export async function getCompany(companyId: number) {
@@ -62,21 +64,25 @@ export function setCompanyActiveState(id: unknown, isActive: boolean, user: Requ
   });
 }
 
-/** Deletes a company that has nothing but settings, and never the one that runs the server. */
+/** Deletes a company that has nothing but settings and one administrator, and never the one that runs the server. */
 export function deleteCompany(id: unknown, user: RequestUser) {
   return db.transaction(async () => {
     const company = await lockManagedCompany(id, user, 'delete');
     const { company_id } = company;
     if (company_id === (await findOwnerCompany())) throw new HttpError(403, 'Forbidden');
     const counts = await countBusinessRows(company_id);
-    if (Object.values(counts).some(count => count > 0)) {
+    // A company keeps its last administrator for as long as it exists.
+    const isLeftAlone = counts.users === 1 && (await countAdministrators(company_id)) === 1;
+    const inTheWay = isLeftAlone ? { ...counts, users: 0 } : counts;
+    if (Object.values(inTheWay).some(count => count > 0)) {
       throw new HttpError(409, 'Company has related business data and cannot be deleted automatically', {
         counts,
       });
     }
+    await User.destroy({ company_id });
     await Setting.destroy({ company_id });
     await company.destroy();
-    return { company_id, counts };
+    return { company_id, counts: inTheWay };
   });
 }
 

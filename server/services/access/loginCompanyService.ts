@@ -1,6 +1,7 @@
 import { HttpError } from '../../lib/errors.ts';
 import { Company } from '../../model/access/company.ts';
 import { findByCredentials } from './authService.ts';
+import type { Caller } from './passwordTries.ts';
 import { hasAdminRole } from './tokenService.ts';
 
 /** What everybody may know of a company: the sign-in screen lets people choose theirs. */
@@ -13,6 +14,7 @@ export function listLoginCompanies() {
 
 /** Takes a company out of service or back into it. Nobody of an inactive one can sign in, so a password decides. */
 export async function setLoginCompanyActiveState(
+  caller: Caller,
   isActive: boolean,
   companyId?: number,
   email?: string,
@@ -20,13 +22,13 @@ export async function setLoginCompanyActiveState(
 ) {
   if (!companyId) throw new HttpError(401, 'Company is required');
   if (!email || !password) throw new HttpError(401, 'Admin email and password are required');
-  await requireCompanyAdmin(companyId, email, password);
+  await requireCompanyAdmin(caller, companyId, email, password);
   await Company.update({ is_active: isActive }, { company_id: companyId });
   return Company.findByKey(companyId, { columns: SHOWN });
 }
 
-async function requireCompanyAdmin(companyId: number, email: string, password: string) {
-  const user = await findByCredentials(email, password, companyId);
+async function requireCompanyAdmin(caller: Caller, companyId: number, email: string, password: string) {
+  const user = await findByCredentials(caller, email, password, companyId);
   if (!user?.company) throw new HttpError(401, 'Invalid admin credentials');
   if (!hasAdminRole(user.roles.map(role => role.name))) {
     throw new HttpError(403, 'Only a company admin can change this company state');

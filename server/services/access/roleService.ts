@@ -13,9 +13,18 @@ import {
 } from '../../utils/permissionCatalog.ts';
 import { refuse } from '../crudService.ts';
 import { createRoleCrudService } from '../crudServiceFactory.ts';
-import { isServerOwner } from '../ownershipService.ts';
 import { findOwn } from '../ownRecords.ts';
 import { getPermissionRows, isFullAccessRole, writePermissions } from './permissionService.ts';
+import {
+  isMaker,
+  keepAdministrator,
+  requireMayChangeRole,
+  requireMayChangeUser,
+  requireMayGivePermissions,
+  requireMayGiveRole,
+  requireNotOwnRole,
+} from './roleRules.ts';
+import { hasAdminRole } from './tokenService.ts';
 
 const crud = createRoleCrudService();
 
@@ -52,8 +61,10 @@ export async function createRole(form: RoleForm, creator: RequestUser) {
   const chosen = extractPermissionPayload(form);
   return db.transaction(async () => {
     await requireFreeName(name, 'Role with this name already exists');
-    const { role_id } = await crud.create({ name, description: readText(form.description) || null });
-    await replaceRolePermissions(role_id, chosen?.length ? chosen : getRoleDefaultPermissionNames(name));
+    const description = readText(form.description) || null;
+    const { role_id } = await crud.create({ name, description, company_id: creator.company_id });
+    const wanted = chosen?.length ? chosen : getRoleDefaultPermissionNames(name);
+    await replaceRolePermissions(role_id, wanted, creator);
     return getRole(role_id);
   });
 }
@@ -69,6 +80,7 @@ export async function updateRole(id: unknown, form: RoleForm, editor: RequestUse
   return db.transaction(async () => {
     const role = await requireChangeableRole(id, editor);
     if (newName && newName !== role.name) {
+      if (hasAdminRole([role.name])) throw new HttpError(400, `The role "${role.name}" cannot be renamed`);
       await requireMayGiveRole(editor, newName);
       await requireFreeName(newName, 'Role name already exists');
     }
@@ -78,15 +90,20 @@ export async function updateRole(id: unknown, form: RoleForm, editor: RequestUse
         description: description === undefined ? undefined : readText(description) || null,
       })
       .catch(refuse);
-    if (chosen || isFullAccessRole(newName)) await replaceRolePermissions(role.role_id, chosen ?? []);
+    if (chosen || isFullAccessRole(newName)) {
+      await replaceRolePermissions(role.role_id, chosen ?? [], editor);
+    }
     return getRole(role.role_id);
   });
 }
 
+/** Deletes a role that nobody has. Strangers who took a company's role do not keep it from the deletion. */
 export function deleteRole(id: unknown, editor: RequestUser) {
   return db.transaction(async () => {
     const role = await requireChangeableRole(id, editor);
-    if (await UserRole.count({ role_id: role.role_id })) {
+    const { role_id, name, company_id } = role;
+    const isOwn = isMaker(editor, role) && !isFullAccessRole(name);
+    if (await UserRole.count({ role_id, 'user.company_id': isOwn ? company_id : undefined })) {
       throw new HttpError(400, 'Cannot delete role that is assigned to users');
     }
     await role.destroy();
@@ -114,30 +131,33 @@ export async function assignRoleToUser(
     const { user_id } = await requireColleague(userId, companyId);
     const { role_id, name } = await requireRole(roleId, { lock: true });
     await requireMayGiveRole(editor, name);
+    await requireMayChangeUser(editor, user_id);
+    requireNotOwnRole(editor, user_id);
     if (await UserRole.count({ user_id, role_id })) throw new HttpError(400, 'User already has this role');
     await UserRole.create({ user_id, role_id });
   });
 }
 
-export async function removeRoleFromUser(userId: unknown, roleId: unknown, companyId: number) {
-  const { user_id } = await requireColleague(userId, companyId);
-  const { role_id } = await requireRole(roleId);
-  if (!(await UserRole.destroy({ user_id, role_id })))
-    throw new HttpError(400, 'User does not have this role');
+export async function removeRoleFromUser(
+  userId: unknown,
+  roleId: unknown,
+  companyId: number,
+  editor: RequestUser,
+) {
+  await keepAdministrator(companyId, async () => {
+    const { user_id } = await requireColleague(userId, companyId);
+    const { role_id } = await requireRole(roleId);
+    await requireMayChangeUser(editor, user_id);
+    requireNotOwnRole(editor, user_id);
+    if (!(await UserRole.destroy({ user_id, role_id })))
+      throw new HttpError(400, 'User does not have this role');
+  });
 }
 
 export async function getUserRoles(userId: unknown, companyId: number) {
   const { user_id } = await requireColleague(userId, companyId);
   const user = await User.findByKey(user_id, { include: { roles: { include: WITH_PERMISSIONS } } });
   return decorateRoles(user?.roles ?? []);
-}
-
-/** Only somebody with full access gives it, and two names belong to the owner of the server. */
-export async function requireMayGiveRole(giver: RequestUser, roleName: string): Promise<void> {
-  const name = normalizeName(roleName);
-  if (!isFullAccessRole(name)) return;
-  const isAllowed = name === 'admin' ? giver.roles.some(isFullAccessRole) : await isServerOwner(giver);
-  if (!isAllowed) throw new HttpError(403, 'Forbidden');
 }
 
 /** Lock it where the rest depends on who holds the role or on what it allows. */
@@ -147,19 +167,10 @@ async function requireRole(id: unknown, { lock = false } = {}) {
   return role;
 }
 
-/** Every company works with these, so changing them is for the owner of the server. */
-const SHARED_ROLES = ['admin', 'manager', 'user', 'cashier'];
-
 async function requireChangeableRole(id: unknown, editor: RequestUser) {
   const role = await requireRole(id, { lock: true });
   await requireMayGiveRole(editor, role.name);
-  const holders = await UserRole.findAll({
-    where: { role_id: role.role_id },
-    include: { user: { columns: ['company_id'] } },
-  });
-  const isShared =
-    SHARED_ROLES.includes(role.name) || holders.some(holder => holder.user?.company_id !== editor.company_id);
-  if (isShared && !(await isServerOwner(editor))) throw new HttpError(403, 'Forbidden');
+  await requireMayChangeRole(editor, role);
   return role;
 }
 
@@ -180,13 +191,18 @@ function extractPermissionPayload({ permission_ids, permissions }: RoleForm): un
 }
 
 /** Makes these the permissions of the role; one with full access always has them all. */
-async function replaceRolePermissions(roleId: number, keysAndNames: readonly unknown[]) {
+async function replaceRolePermissions(roleId: number, keysAndNames: readonly unknown[], editor: RequestUser) {
   const { name, permissions } = await requireRole(roleId);
   const keys = keysAndNames.flatMap(value => readKey(value) ?? []);
   const names = keysAndNames.filter(value => typeof value === 'string').map(text => text.trim());
   const wanted = isFullAccessRole(name)
     ? await getPermissionRows()
     : await Permission.findAll({ where: { or: [{ permission_id: keys }, { name: names }] } });
+  const held = new Set(permissions.map(({ permission_id }) => permission_id));
+  await requireMayGivePermissions(
+    editor,
+    wanted.filter(({ permission_id }) => !held.has(permission_id)),
+  );
   await writePermissions(roleId, permissions, wanted);
 }
 

@@ -1,8 +1,8 @@
-import { createSecretKey } from 'node:crypto';
+import { createSecretKey, hash } from 'node:crypto';
 import jwt from 'jsonwebtoken';
 import { settings } from '../../config/settings.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { Role } from '../../model/access/role.ts';
+import { User } from '../../model/access/user.ts';
 
 /** What an access token says of the user who signed in. */
 export interface TokenClaims {
@@ -11,6 +11,8 @@ export interface TokenClaims {
   email: string | null;
   company_id: number | null;
   roles: string[];
+  /** Changes with the password, and tells nothing else of it. */
+  password_mark: string;
 }
 
 export type TokenPayload = TokenClaims & { iat: number; exp: number };
@@ -20,8 +22,9 @@ const ALGORITHM = 'HS256';
 /** As a key, the secret is not tried out as a certificate first, which would cost more than the rest. */
 const signingKey = () => createSecretKey(settings.jwtSecret, 'utf8');
 
-export function generateToken({ user_id, username, email, company_id, roles }: TokenClaims): string {
-  return jwt.sign({ user_id, username, email, company_id, roles }, signingKey(), {
+export function generateToken(claims: TokenClaims): string {
+  const { user_id, username, email, company_id, roles, password_mark } = claims;
+  return jwt.sign({ user_id, username, email, company_id, roles, password_mark }, signingKey(), {
     algorithm: ALGORITHM,
     expiresIn: settings.jwtExpiresIn as jwt.SignOptions['expiresIn'] & string,
   });
@@ -41,13 +44,20 @@ export function verifyToken(token: string): TokenPayload {
   }
 }
 
-/** A new token for a signed-in user, with the roles that the user has by now. */
+/** What a token remembers of the password of its sign-in. The stored hash is salted, so nobody can guess from it. */
+export const markPassword = (user: { password_hash: string }) =>
+  hash('sha256', user.password_hash).slice(0, 16);
+
+/** A new token for a signed-in user, unless the password was changed since the sign-in. */
 export async function refreshUserToken(user: TokenClaims) {
-  const roles = await Role.findAll({ where: { 'users.user_id': user.user_id } });
-  return issueToken({ ...user, roles: roles.map(({ name }) => name.toLowerCase()) });
+  const stored = await User.findByKey(user.user_id, { columns: ['password_hash'] });
+  if (stored && markPassword(stored) === user.password_mark) return issueToken(user);
+  throw new HttpError(401, 'The password was changed. Please sign in again');
 }
 
 /** Narrower than full access: a "maestro" may do everything, but is no administrator of the company. */
+export const ADMIN_ROLE_NAMES = ['admin', 'superadmin'];
+
 export function hasAdminRole(roleNames: readonly string[]): boolean {
-  return roleNames.some(name => ['admin', 'superadmin'].includes(name.toLowerCase()));
+  return roleNames.some(name => ADMIN_ROLE_NAMES.includes(name.toLowerCase()));
 }

@@ -17,7 +17,12 @@ import {
   requireFreeUsername,
   requirePasswordLength,
 } from './accountRules.ts';
-import { requireMayGiveRole } from './roleService.ts';
+import {
+  keepAdministrator,
+  requireMayChangeUser,
+  requireMayGiveRole,
+  requireNotOwnRole,
+} from './roleRules.ts';
 
 export interface UserForm extends AccountForm {
   role?: unknown;
@@ -85,12 +90,14 @@ export function updateUser(companyId: number, userId: unknown, form: UserForm, e
   const email = readText(form.email) || undefined;
   const full_name = readText(form.full_name) || undefined;
 
-  return db.transaction(async () => {
+  return keepAdministrator(companyId, async () => {
     const user = await requireUser(companyId, userId, { lock: true });
     const { user_id } = user;
+    await requireMayChangeUser(editor, user_id);
     if (email && email !== user.email) await requireFreeEmail(email, user_id);
     if (username) await requireFreeUsername(username, user_id);
     const roles = await readRoleChange(companyId, form, user, editor);
+    if (roles && differ(roles, user.userRoles)) requireNotOwnRole(editor, user_id);
     await user.save({ username, email, full_name });
     if (roles) {
       await UserRole.destroy({ user_id });
@@ -100,10 +107,13 @@ export function updateUser(companyId: number, userId: unknown, form: UserForm, e
   });
 }
 
-export async function deleteUser(companyId: number, userId: unknown) {
-  const user = await requireUser(companyId, userId);
-  await user.destroy();
-  return user;
+export function deleteUser(companyId: number, userId: unknown, editor: RequestUser) {
+  return keepAdministrator(companyId, async () => {
+    const user = await requireUser(companyId, userId);
+    await requireMayChangeUser(editor, user.user_id);
+    await user.destroy();
+    return user;
+  });
 }
 
 async function requireUser(companyId: number, userId: unknown, { lock = false } = {}) {
@@ -124,6 +134,14 @@ function serializeUser({ userRoles, ...user }: UserWithRoles) {
     assigned_location_id: first?.location_id ?? null,
     assigned_location: first?.location ?? null,
   };
+}
+
+type RoleLinks = readonly { role_id: number }[];
+
+/** Whether the links lead to other roles, wherever they hold. */
+function differ(links: RoleLinks, others: RoleLinks): boolean {
+  const rolesOf = (list: RoleLinks) => new Set(list.map(({ role_id }) => role_id));
+  return rolesOf(links).symmetricDifference(rolesOf(others)).size > 0;
 }
 
 async function findRole(name: unknown) {

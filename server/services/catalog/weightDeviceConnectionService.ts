@@ -6,6 +6,7 @@ import { WeightDeviceConnection } from '../../model/catalog/weightDeviceConnecti
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { readKey } from '../../utils/input.ts';
 import { refuse } from '../crudService.ts';
+import { requireOwnerCompany } from '../ownershipService.ts';
 import { getAccessibleById } from './measurementUnitService.ts';
 import { type ConnectionForm, readForm } from './weightDeviceForm.ts';
 import { type DeviceConfig, readDevice } from './weightDevices.ts';
@@ -50,6 +51,10 @@ export async function removeConnection(companyId: number, id: unknown): Promise<
 export async function readConnection(companyId: number, id: unknown) {
   const connection = await requireConnection(companyId, id);
   if (!connection.is_active) throw new HttpError(409, 'Weight connector is inactive');
+  // Any address may stand in a connection, and the server reaches more of them than a stranger should.
+  if (connection.device_type !== 'mock') {
+    await requireOwnerCompany(companyId, 'Only the company that runs this server can read its scales');
+  }
   const raw = await readDevice(connection.device_type, parseConfig(connection.config_json));
   const value = await extractNumber(raw, connection);
   const now = new Date();

@@ -286,6 +286,8 @@ export const requests = {
 export const serverMessages: Record<string, string> = {
   'Invalid email or password': 'Correo o contraseña incorrectos',
   'Company is inactive': 'La empresa está inactiva',
+  'Too many wrong passwords. Try again in 15 minutes':
+    'Demasiadas contraseñas incorrectas. Intenta de nuevo en 15 minutos.',
   'User with this email already exists': 'Ya existe un usuario con este correo',
   'Username already exists': 'Este nombre de usuario ya está en uso',
   'Invalid email format': 'Correo electrónico inválido',
@@ -297,6 +299,16 @@ export const serverMessages: Record<string, string> = {
   Forbidden: 'No tienes permiso para hacer esto',
   'This request_id belongs to another request':
     'El primer intento sí quedó guardado, con los datos de antes. Cierra esta ventana y revisa la lista.',
+  'Only somebody with the same rights can change this user':
+    'Solo alguien con los mismos permisos puede cambiar este usuario',
+  'You cannot change your own role': 'No puedes cambiar tu propio rol',
+  'You cannot change a role that you have yourself': 'No puedes cambiar un rol que tú tienes',
+  'You can only give permissions that you have yourself': 'Solo puedes dar permisos que tú tienes',
+  'Only the company that made this role can change it': 'Solo la empresa que creó este rol puede cambiarlo',
+  'The role "{{name}}" cannot be renamed': 'El rol {{name}} no puede cambiar de nombre',
+  'A company needs at least one administrator': 'La empresa necesita al menos un administrador',
+  'Only the company that runs this server can read its scales':
+    'Solo la empresa dueña del servidor puede leer sus balanzas',
   'Insufficient stock for {{name}}. Available quantity: {{count}}':
     'No hay suficiente de {{name}}. Cantidad disponible: {{count}}',
   'Presentation "{{name}}" only allows whole quantities': '{{name}} solo se vende en cantidades enteras',

@@ -1,0 +1,90 @@
+import { db } from '../../lib/database.ts';
+import { HttpError } from '../../lib/errors.ts';
+import type { RequestUser } from '../../middleware/authenticate.ts';
+import { Company } from '../../model/access/company.ts';
+import { Role } from '../../model/access/role.ts';
+import { User } from '../../model/access/user.ts';
+import { UserRole } from '../../model/access/userRole.ts';
+import { normalizeName, splitPermissionName } from '../../utils/permissionCatalog.ts';
+import { isServerOwner } from '../ownershipService.ts';
+import { isFullAccessRole, readPermissions } from './permissionService.ts';
+import { ADMIN_ROLE_NAMES } from './tokenService.ts';
+
+const hasFullAccess = ({ roles }: RequestUser) => roles.some(isFullAccessRole);
+
+/** Only somebody with full access gives it, and two names belong to the owner of the server. */
+export async function requireMayGiveRole(giver: RequestUser, roleName: string): Promise<void> {
+  const name = normalizeName(roleName);
+  if (!isFullAccessRole(name)) return;
+  const isAllowed = name === 'admin' ? hasFullAccess(giver) : await isServerOwner(giver);
+  if (!isAllowed) throw new HttpError(403, 'Forbidden');
+}
+
+/** Whoever changes the e-mail of a user can take over the account, and with it everything that it may do. */
+export async function requireMayChangeUser(editor: RequestUser, userId: number) {
+  const roles = await Role.findAll({ where: { 'users.user_id': userId }, columns: ['name'] });
+  const names = roles.map(({ name }) => normalizeName(name)).filter(isFullAccessRole);
+  const isAllowed = names.includes('superadmin') ? await isServerOwner(editor) : hasFullAccess(editor);
+  if (names.length > 0 && !isAllowed) {
+    throw new HttpError(403, 'Only somebody with the same rights can change this user');
+  }
+}
+
+/** Nobody works the way up to more rights alone. */
+export function requireNotOwnRole(editor: RequestUser, userId: number) {
+  if (userId === editor.user_id && !hasFullAccess(editor)) {
+    throw new HttpError(403, 'You cannot change your own role');
+  }
+}
+
+interface OwnedRole {
+  role_id: number;
+  /** The company that made the role. */
+  company_id: number | null;
+}
+
+export const isMaker = (editor: RequestUser, { company_id }: OwnedRole) =>
+  company_id !== null && company_id === editor.company_id;
+
+/** Every company may give the role to its people, but it stays with the company that made it. */
+export async function requireMayChangeRole(editor: RequestUser, role: OwnedRole) {
+  if (!isMaker(editor, role) && !(await isServerOwner(editor))) {
+    throw new HttpError(403, 'Only the company that made this role can change it');
+  }
+  if (hasFullAccess(editor)) return;
+  // Asks the database: a role that was given since the sign-in is also the editor's own.
+  if (await UserRole.count({ role_id: role.role_id, user_id: editor.user_id })) {
+    throw new HttpError(403, 'You cannot change a role that you have yourself');
+  }
+}
+
+export async function requireMayGivePermissions(
+  giver: RequestUser,
+  permissions: readonly { name: string }[],
+) {
+  const mayGive = await readPermissions(giver.roles);
+  const isMissing = ({ name }: { name: string }) => {
+    const { resource, action } = splitPermissionName(name);
+    return !mayGive(resource, action);
+  };
+  if (permissions.some(isMissing)) {
+    throw new HttpError(403, 'You can only give permissions that you have yourself');
+  }
+}
+
+/** Does work that may cost the company an administrator, and takes it back if that was the last one. */
+export function keepAdministrator<Result>(companyId: number, work: () => Promise<Result>): Promise<Result> {
+  return db.transaction(async () => {
+    // Two who remove each other at the same moment wait here for one another.
+    await Company.findByKey(companyId, { columns: ['company_id'], lock: true });
+    const before = await countAdministrators(companyId);
+    const result = await work();
+    if (before > 0 && (await countAdministrators(companyId)) === 0) {
+      throw new HttpError(400, 'A company needs at least one administrator');
+    }
+    return result;
+  });
+}
+
+export const countAdministrators = (companyId: number) =>
+  User.count({ company_id: companyId, 'roles.name': ADMIN_ROLE_NAMES });

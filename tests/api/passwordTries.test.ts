@@ -1,0 +1,54 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { anOwner, send } from '../support/server.ts';
+
+const owner = await anOwner();
+const { email } = owner;
+const stateRoute = `login-companies/${owner.user.company_id}/reactivate`;
+
+const AWAY = { 'x-forwarded-for': '203.0.113.9' };
+const attempt = (password: string, { route = 'login', by = email, headers = {} } = {}) =>
+  send('POST', `/api/auth/${route}`, { headers, body: { email: by, password } });
+
+/** What was wrong so far is forgotten by the next test. */
+const waitAQuarterOfAnHour = () => vi.setSystemTime(Date.now() + 15 * 60_000);
+afterEach(waitAQuarterOfAnHour);
+
+const countOf = (replies: { status: number }[], status: number) =>
+  replies.filter(reply => reply.status === status).length;
+
+test('after ten wrong passwords an account is closed to that address for a quarter of an hour', async () => {
+  for (let round = 1; round <= 5; round += 1) {
+    expect((await attempt('wrong')).status).toBe(401);
+    expect((await attempt(owner.password)).status).toBe(200);
+    expect((await attempt('wrong', { route: stateRoute, by: email.toUpperCase() })).status).toBe(401);
+  }
+  const change = { current_password: owner.password, new_password: 'secret-2' };
+  for (const { status, body } of [
+    await attempt(owner.password),
+    await attempt(owner.password, { route: stateRoute }),
+    await owner.put('/api/auth/change-password', change),
+  ]) {
+    expect([status, body.message]).toEqual([429, 'Too many wrong passwords. Try again in 15 minutes']);
+  }
+  expect((await attempt(owner.password, { headers: AWAY })).status).toBe(200);
+  waitAQuarterOfAnHour();
+  expect((await attempt(owner.password)).status).toBe(200);
+});
+
+test('of passwords that are tried at the same moment no more get an answer', async () => {
+  const replies = await Promise.all(Array.from({ length: 15 }, (_, number) => attempt(`wrong ${number}`)));
+  expect([countOf(replies, 401), countOf(replies, 429)]).toEqual([10, 5]);
+}, 30_000);
+
+test('a hundred wrong passwords close a connection, whatever accounts and addresses it names', async () => {
+  const replies = await Promise.all(
+    Array.from({ length: 105 }, (_, number) =>
+      attempt('wrong', {
+        by: `person${number}@shop.co`,
+        headers: { 'x-forwarded-for': `203.0.113.${number}` },
+      }),
+    ),
+  );
+  expect([countOf(replies, 401), countOf(replies, 429)]).toEqual([100, 5]);
+  expect((await attempt(owner.password, { headers: AWAY })).status).toBe(429);
+}, 60_000);
