@@ -4,7 +4,8 @@ import { chromium } from 'playwright-core';
 import { findProgram } from '../tests/support/programs.ts';
 import { report } from './support/measure.ts';
 import { databaseFile } from './support/newDatabase.ts';
-import { openShop, openTerminal, owner, server } from './support/server.ts';
+import { owner } from './support/owner.ts';
+import { openShop, openTerminal, server } from './support/server.ts';
 
 /** What a visitor has to load before signing in, and whether the counter stays quick in a large shop. */
 const MOST_SCRIPT = 150;

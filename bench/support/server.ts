@@ -1,6 +1,7 @@
 import { freePort } from '../../tests/support/freePort.ts';
 import { startServer } from '../../tests/support/serverProcess.ts';
 import { databaseFile } from './newDatabase.ts';
+import { owner } from './owner.ts';
 
 /** A server in a process of its own, on the new SQLite file. */
 export const server = await startServer({
@@ -23,12 +24,15 @@ export async function send(method: string, path: string, body?: object) {
 
 export const post = (path: string, body: object) => send('POST', path, body);
 
-export const owner = { email: 'rosa@shop.co', password: 'secret-1' };
+/** Sends what follows in the name of the shop's owner. */
+export async function signIn(): Promise<void> {
+  headers.authorization = `Bearer ${(await post('/api/auth/login', owner)).token}`;
+}
 
 /** Registers a shop that takes cash at one location, and signs its owner in. */
 export async function openShop(): Promise<{ location_id: number; payment_method_id: number }> {
   await post('/api/auth/register', { ...owner, username: 'rosa', full_name: 'Rosa', company_name: 'Shop' });
-  headers.authorization = `Bearer ${(await post('/api/auth/login', owner)).token}`;
+  await signIn();
   const { location_id } = await post('/api/locations', { name: 'Counter' });
   const { payment_method_id } = await post('/api/payment-methods', { name: 'Cash', type: 'CASH' });
   return { location_id, payment_method_id };

@@ -1,6 +1,7 @@
 import type { Request, RequestHandler } from 'express';
 import { type Failing, HandlerError, HttpError } from '../lib/errors.ts';
 import type { Seller } from '../services/sales/posSaleService.ts';
+import { sendJson } from './sendJson.ts';
 
 /** What a handler answers, beside `success`. */
 export interface Answer {
@@ -15,7 +16,7 @@ export function answer(work: (request: Request) => Promise<Answer>, failing: Fai
   return async (request, response) => {
     try {
       const { status = 200, ...body } = await work(request);
-      response.status(status).json({ success: true, ...body });
+      await sendJson(response.status(status), { success: true, ...body });
     } catch (error) {
       throw new HandlerError(error, failing);
     }

@@ -1,12 +1,11 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
+import { afterConflicts } from './afterConflicts.ts';
 import { bindParameters, type Parameters } from './bindParameters.ts';
 import { type Dialect, mysql, sqlite } from './dialects.ts';
-import { DatabaseError, isDeadlock } from './errors.ts';
+import { DatabaseError } from './errors.ts';
 import type { Driver, OpenTransaction, Session, SqlValue, Statement } from './session.ts';
 
 type Work<Result> = () => Promise<Result>;
-
-const MOST_TRIES = 10;
 
 /**
  * The one connection to the database. A transaction is a place: every statement that runs inside, however
@@ -17,7 +16,7 @@ export class DbConnection {
   /** Pieces of SQL in the words of this database. */
   readonly sql: Dialect;
   readonly #driver: Driver;
-  readonly #place = new AsyncLocalStorage<Transaction | typeof START_UP>();
+  readonly #place = new AsyncLocalStorage<Transaction | Aside | typeof START_UP>();
   #startUp: StartUp | undefined;
 
   constructor(dialect: Dialect['name'], driver: Driver) {
@@ -47,19 +46,25 @@ export class DbConnection {
   /**
    * Everything that the work changes is stored, or nothing. Inside another transaction it joins that one.
    * Wait in it for nothing but the database, and expect that it may run again: a MySQL server gives up one of
-   * two transactions that wait for each other.
+   * two transactions that meet.
    */
   async transaction<Result>(work: Work<Result>): Promise<Result> {
     const place = this.#place.getStore();
     if (place instanceof Transaction) return place.join(work);
     if (this.#startUp && place !== START_UP) await this.#prepared();
-    for (let tries = 1; ; tries += 1) {
-      try {
-        return await this.#runTransaction(work);
-      } catch (error) {
-        if (!isDeadlock(error) || tries === MOST_TRIES) throw error;
-      }
-    }
+    return afterConflicts(() => this.#runTransaction(work));
+  }
+
+  /**
+   * Work that may have to read for long: a report, a search, a late page. Whoever sells meanwhile does not wait for
+   * its reads; its changes and transactions are what they are elsewhere. Say it where a request comes in. What has
+   * not been read when the signal tells that nobody waits any more is dropped.
+   */
+  aside<Result>(work: () => Result, gone?: AbortSignal): Result {
+    const session = this.#driver.aside?.(gone);
+    // Inside a transaction only its own connection sees what it has changed.
+    if (!session || this.#place.getStore()) return work();
+    return this.#place.run(new Aside(session), work);
   }
 
   /** Work that must not happen unless the changes are stored. Its failure is logged and changes no answer. */
@@ -101,7 +106,7 @@ export class DbConnection {
     const place = this.#place.getStore();
     if (place instanceof Transaction) return place.session;
     if (this.#startUp && place !== START_UP) await this.#prepared();
-    return this.#driver;
+    return place instanceof Aside ? place.session : this.#driver;
   }
 
   /** Everybody who comes meanwhile waits for the same run. */
@@ -124,6 +129,14 @@ const START_UP = Symbol('start-up');
 interface StartUp {
   work: Work<void>;
   run?: Promise<void> | undefined;
+}
+
+class Aside {
+  readonly session: Session;
+
+  constructor(session: Session) {
+    this.session = session;
+  }
 }
 
 class Transaction {

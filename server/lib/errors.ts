@@ -70,12 +70,21 @@ export class DatabaseError extends Error {
   }
 }
 
-/** Two transactions waited for each other and the server gave this one up; it can be tried again. */
-export function isDeadlock(error: unknown): boolean {
-  return error instanceof DatabaseError && error.code === 'ER_LOCK_DEADLOCK';
+/** Two changes met and the server gave this one up, with all of its transaction. */
+const CONFLICT_CODES = ['ER_LOCK_DEADLOCK', 'ER_CHECKREAD'];
+
+/** Whether the same work can simply be done again. */
+export function isConflict(error: unknown): boolean {
+  return error instanceof DatabaseError && CONFLICT_CODES.includes(error.code ?? '');
 }
 
-const UNREACHABLE_CODES = ['ECONNREFUSED', 'ENOTFOUND', 'EHOSTUNREACH', 'ETIMEDOUT'];
+const UNREACHABLE_CODES = [
+  'ECONNREFUSED',
+  'ENOTFOUND',
+  'EHOSTUNREACH',
+  'ETIMEDOUT',
+  'PROTOCOL_CONNECTION_LOST',
+];
 
 /** Whether the error, or the driver's error behind it, means that the database cannot be reached. */
 export function isDatabaseConnectionError(error: unknown): boolean {

@@ -2,18 +2,21 @@ import { mkdirSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { DatabaseError } from './errors.ts';
-import type { Driver, OpenTransaction, SqlValue } from './session.ts';
+import { ReadingThreads } from './readingThreads.ts';
+import type { Driver, OpenTransaction, Session, SqlValue } from './session.ts';
 import { SqliteEngine } from './sqliteEngine.ts';
 import { SqliteTransaction } from './sqliteTransaction.ts';
 import { PATIENCE, Turnstile } from './turnstile.ts';
 
 /**
  * An SQLite file that the engine itself keeps on disk. One connection writes, one change or transaction at a
- * time; another one reads the last committed state, also while a transaction is open.
+ * time; another one reads the last committed state, also while a transaction is open. What may take long is read
+ * by other threads.
  */
 export class FileSqliteDatabase implements Driver {
   readonly #writer: SqliteEngine;
   readonly #reader: SqliteEngine;
+  readonly #threads: ReadingThreads;
   readonly #turnstile = new Turnstile();
 
   constructor(filename: string) {
@@ -24,6 +27,7 @@ export class FileSqliteDatabase implements Driver {
     // Lets the engine look how the shop has grown, so that it chooses the right indexes.
     this.#writer.database.exec('PRAGMA optimize = 0x10002');
     this.#reader = new SqliteEngine(filename, { readOnly: true, timeout: 1000 });
+    this.#threads = new ReadingThreads(filename);
   }
 
   async all(sql: string, values: SqlValue[]) {
@@ -49,7 +53,17 @@ export class FileSqliteDatabase implements Driver {
     return new SqliteTransaction(this.#writer, () => this.#turnstile.leave());
   }
 
+  aside(gone?: AbortSignal): Session {
+    return {
+      all: (sql, values) => this.#threads.all(sql, values, gone),
+      lists: (sql, values) => this.#threads.lists(sql, values, gone),
+      run: (sql, values) => this.run(sql, values),
+    };
+  }
+
+  /** The writer ends last: only then does the engine bring the last changes home from the file beside the database. */
   async close() {
+    await this.#threads.close();
     this.#reader.database.close();
     this.#writer.database.close();
   }

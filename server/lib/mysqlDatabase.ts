@@ -5,7 +5,8 @@ import {
   type ResultSetHeader,
   type RowDataPacket,
 } from 'mysql2/promise';
-import { DatabaseError, isDeadlock, UniqueViolationError } from './errors.ts';
+import { afterConflicts } from './afterConflicts.ts';
+import { DatabaseError, isConflict, UniqueViolationError } from './errors.ts';
 import type { Driver, OpenTransaction, Row, Session, SqlValue, Statement } from './session.ts';
 
 export interface MysqlSettings {
@@ -43,15 +44,15 @@ export class MysqlDatabase implements Driver {
   }
 
   all(sql: string, values: SqlValue[]) {
-    return this.#alone.all(sql, values);
+    return afterConflicts(() => this.#alone.all(sql, values));
   }
 
   lists(sql: string, values: SqlValue[]) {
-    return this.#alone.lists(sql, values);
+    return afterConflicts(() => this.#alone.lists(sql, values));
   }
 
   run(sql: string, values: SqlValue[]) {
-    return this.#alone.run(sql, values);
+    return afterConflicts(() => this.#alone.run(sql, values));
   }
 
   async begin(): Promise<OpenTransaction> {
@@ -84,7 +85,7 @@ function sessionOn(connection: Pool | PoolConnection): Session {
     } catch (error) {
       const failure = await mapError(error, connection);
       // The server has already rolled the transaction back; what followed would be stored alone.
-      if (isDeadlock(failure) && 'release' in connection) lost = failure;
+      if (isConflict(failure) && 'release' in connection) lost = failure;
       throw failure;
     }
   };
@@ -99,14 +100,21 @@ function sessionOn(connection: Pool | PoolConnection): Session {
 }
 
 function raise(error: unknown): never {
-  const { message, code } = error as Error & { code?: string };
-  throw new DatabaseError(message || 'The database cannot be reached', code, error);
+  throw toDatabaseError(error);
+}
+
+/** A connection that the server closed meanwhile is told in several ways, one of them without a code. */
+const LOST = [undefined, 'ECONNRESET', 'EPIPE'];
+
+function toDatabaseError(error: unknown): DatabaseError {
+  const { message, code, fatal } = error as Error & { code?: string; fatal?: boolean };
+  const known = fatal && LOST.includes(code) ? 'PROTOCOL_CONNECTION_LOST' : code;
+  return new DatabaseError(message || 'The database cannot be reached', known, error);
 }
 
 async function mapError(error: unknown, connection: Pool | PoolConnection): Promise<Error> {
   const { message, code } = error as Error & { code?: string };
-  if (code !== 'ER_DUP_ENTRY')
-    return new DatabaseError(message || 'The database cannot be reached', code, error);
+  if (code !== 'ER_DUP_ENTRY') return toDatabaseError(error);
   const key = /for key '(?:.*\.)?(.*)'/.exec(message)?.[1] ?? '';
   return new UniqueViolationError(await columnsOfKey(key, connection), error);
 }

@@ -23,6 +23,11 @@ export interface OpenTransaction extends Session {
 /** One database of any kind. Its own statements run outside every transaction. */
 export interface Driver extends Session {
   begin(): Promise<OpenTransaction>;
+  /**
+   * The same database, read without keeping this thread from its other work. Missing where every read does that,
+   * or none can. A read that still waits when the signal comes is dropped.
+   */
+  aside?(gone?: AbortSignal): Session;
   /** Waits for a write that is under way, then lets go of the database. */
   close(): Promise<void>;
 }

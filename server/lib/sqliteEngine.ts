@@ -23,6 +23,13 @@ export class SqliteEngine {
     return this.#read(sql, values, true) as unknown as SqlValue[][];
   }
 
+  /** What the columns of a statement are called, in the order in which its lists hold their values. */
+  columnNames(sql: string): string[] {
+    return this.#prepare(sql)
+      .columns()
+      .map(({ name }) => name);
+  }
+
   run(sql: string, values: SqlValue[] = []): Statement {
     try {
       const { lastInsertRowid, changes } = this.#prepare(sql).run(...values);

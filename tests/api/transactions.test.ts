@@ -50,6 +50,34 @@ test('a statement outside never sees or joins an open transaction', async () => 
   expect(await names()).toEqual(['outside']);
 });
 
+test('a change that meets another one is made all the same, be it a transaction or a single statement', async () => {
+  const [first, last, ...others] = await Promise.all(
+    Array.from({ length: 30 }, (_, number) => Role.create({ name: `role ${number}` })),
+  ).then(roles => roles.toSorted((a, b) => a.role_id - b.role_id).map(role => role.role_id));
+  const describe = (description: string, ...role_id: (number | undefined)[]) =>
+    Role.update({ description }, { role_id: role_id as number[] });
+
+  // Both need two rows, and each comes first to one of them.
+  const large = db.transaction(async () => {
+    await describe('large', last, ...others);
+    await pause(100);
+    await describe('large', first);
+  });
+  await pause(20);
+  const statement = describe('statement', first, last);
+  await Promise.all([large, statement]);
+  expect(await Role.count({ description: 'statement' })).toBe(2);
+
+  const inOrder = (...keys: (number | undefined)[]) =>
+    db.transaction(async () => {
+      await describe('transaction', keys[0]);
+      await pause(50);
+      await describe('transaction', keys[1]);
+    });
+  await Promise.all([inOrder(first, last), inOrder(last, first)]);
+  expect(await Role.count({ description: 'transaction' })).toBe(2);
+});
+
 test('part of a transaction that fails takes the whole one back, even when somebody caught the failure', async () => {
   const change = db.transaction(async () => {
     await Role.create({ name: 'outer' });

@@ -3,6 +3,7 @@ import { OperationalCashController } from '../../controllers/cash/operationalCas
 import { PosCashController } from '../../controllers/cash/posCashController.ts';
 import { TerminalAccessController } from '../../controllers/cash/terminalAccessController.ts';
 import { PosTerminalController } from '../../controllers/sales/posTerminalController.ts';
+import { aside } from '../../middleware/aside.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
 import { can } from '../../middleware/can.ts';
 
@@ -26,11 +27,11 @@ const sessions = Router()
   .get('/open', may('posRegisterSessions', 'read'), PosCashController.getOpenSessions)
   .post('/open', may('posRegisterSessions', 'create'), PosCashController.openSession)
   .post('/:id/close', may('posRegisterSessions', 'update'), PosCashController.closeSession)
-  .get('/', may('posRegisterSessions', 'read'), PosCashController.listSessions)
-  .get('/:id', may('posRegisterSessions', 'read'), PosCashController.getSessionSummary);
+  .get('/', may('posRegisterSessions', 'read'), aside, PosCashController.listSessions)
+  .get('/:id', may('posRegisterSessions', 'read'), aside, PosCashController.getSessionSummary);
 
 const accounts = Router()
-  .get('/', may('posAccounts', 'read'), PosCashController.listAccounts)
+  .get('/', may('posAccounts', 'read'), aside, PosCashController.listAccounts)
   .post('/', may('posAccounts', 'create'), PosCashController.createAccount)
   .put('/:id', may('posAccounts', 'update'), PosCashController.updateAccount);
 
@@ -57,7 +58,7 @@ const cycles = Router()
     TerminalAccessController.updateOperationalCashAccessGrants,
   )
   .get('/access/current', canReadCash, TerminalAccessController.getCurrentOperationalCashAccess)
-  .get('/open', canReadCash, OperationalCashController.getOpenOperationalCycle)
+  .get('/open', canReadCash, aside, OperationalCashController.getOpenOperationalCycle)
   .post('/open', canReadCash, OperationalCashController.openOperationalCycle)
   .post('/:id/close', canReadCash, OperationalCashController.closeOperationalCycle);
 
@@ -69,13 +70,14 @@ export const posCashRoutes = Router()
   .use('/funds', funds)
   .use('/movement-categories', categories)
   .use('/operational-cycles', cycles)
-  .get('/fund-movements', canReadCash, OperationalCashController.listFundMovements)
+  .get('/fund-movements', canReadCash, aside, OperationalCashController.listFundMovements)
   .post('/fund-movements', canReadCash, OperationalCashController.createFundMovement)
-  .get('/fund-balances', canReadCash, OperationalCashController.getFundBalances)
+  .get('/fund-balances', canReadCash, aside, OperationalCashController.getFundBalances)
   .post('/sales', may('posOrders', 'create'), PosCashController.createSale)
   .post('/sales/:id/settle', may('posOrders', 'update'), PosCashController.settlePendingSale)
   .get(
     '/dashboard/payment-methods',
     may('dashboardPayments', 'read'),
+    aside,
     PosCashController.getPaymentMethodBreakdown,
   );

@@ -1,5 +1,6 @@
 import { Router } from 'express';
 import { ProductController } from '../../controllers/catalog/productController.ts';
+import { aside } from '../../middleware/aside.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
 import { can } from '../../middleware/can.ts';
 import { discardUpload, imageUpload } from '../../middleware/uploadMiddleware.ts';
@@ -8,8 +9,8 @@ const productImageUploadMiddleware = imageUpload({ field: 'image', folder: 'prod
 
 export const productRoutes = Router()
   .use(authenticate)
-  .get('/dropdown/all', can('products', 'read'), ProductController.getProductsForDropdown)
-  .get('/', can('products', 'read'), ProductController.getProducts)
+  .get('/dropdown/all', can('products', 'read'), aside, ProductController.getProductsForDropdown)
+  .get('/', can('products', 'read'), aside, ProductController.getProducts)
   .get('/:id', can('products', 'read'), ProductController.getProductById)
   .post(
     '/',

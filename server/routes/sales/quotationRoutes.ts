@@ -1,11 +1,12 @@
 import { Router } from 'express';
 import { QuotationController } from '../../controllers/sales/quotationController.ts';
+import { aside } from '../../middleware/aside.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
 import { can } from '../../middleware/can.ts';
 
 export const quotationRoutes = Router()
   .use(authenticate)
-  .get('/', can('quotations', 'read'), QuotationController.list)
+  .get('/', can('quotations', 'read'), aside, QuotationController.list)
   .get('/:id', can('quotations', 'read'), QuotationController.getById)
   .post('/', can('quotations', 'create'), QuotationController.create)
   .put('/:id', can('quotations', 'update'), QuotationController.update)

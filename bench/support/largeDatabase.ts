@@ -1,0 +1,15 @@
+import { execFileSync } from 'node:child_process';
+import { hash } from 'node:crypto';
+import { constants, copyFileSync, existsSync, readFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { databaseFile } from './newDatabase.ts';
+
+/** Import this first: the new SQLite file then holds a large shop. Making one takes a minute, so it is kept. */
+const [generator = '', ...others] = ['largeShop.ts', 'largeShopSales.ts'].map(name =>
+  join(import.meta.dirname, name),
+);
+const version = hash('sha256', [generator, ...others].map(file => readFileSync(file, 'utf8')).join());
+const kept = join(tmpdir(), `vantiro-large-shop-${version.slice(0, 12)}.sqlite`);
+if (!existsSync(kept)) execFileSync(process.execPath, [generator, kept], { stdio: 'inherit' });
+copyFileSync(kept, databaseFile, constants.COPYFILE_FICLONE);

@@ -1,0 +1,105 @@
+import { availableParallelism } from 'node:os';
+import { Worker } from 'node:worker_threads';
+import { DatabaseError } from './errors.ts';
+import type { Answer, Question } from './readingThread.ts';
+import type { Row, SqlValue } from './session.ts';
+import { Turnstile } from './turnstile.ts';
+
+/** The thread that sells needs a core too. */
+const MOST_THREADS = Math.max(1, Math.min(4, Math.floor(availableParallelism() / 2)));
+
+/** Threads that read an SQLite file while this one does something else. They start when they are needed. */
+export class ReadingThreads {
+  readonly #filename: string;
+  readonly #turnstile = new Turnstile(MOST_THREADS);
+  readonly #threads = new Set<ReadingThread>();
+  #isClosed = false;
+
+  constructor(filename: string) {
+    this.#filename = filename;
+  }
+
+  async all(sql: string, values: SqlValue[], gone?: AbortSignal): Promise<Row[]> {
+    const { names, rows } = await this.#read(sql, values, gone);
+    return rows.map(list => rowOf(names, list));
+  }
+
+  async lists(sql: string, values: SqlValue[], gone?: AbortSignal): Promise<SqlValue[][]> {
+    return (await this.#read(sql, values, gone)).rows;
+  }
+
+  /** Reads that are not done yet fail; each thread ends with the statement that it is at. */
+  async close(): Promise<void> {
+    this.#isClosed = true;
+    await Promise.all([...this.#threads].map(thread => thread.end()));
+  }
+
+  /** Whoever wants a report waits as long as it takes, or goes away. */
+  #read(sql: string, values: SqlValue[], gone?: AbortSignal) {
+    const read = () => {
+      gone?.throwIfAborted();
+      if (this.#isClosed) throw new DatabaseError('The database is closed');
+      return this.#freeThread().read(sql, values);
+    };
+    return this.#turnstile.pass(read, Number.POSITIVE_INFINITY);
+  }
+
+  #freeThread(): ReadingThread {
+    const free = this.#threads.values().find(thread => !thread.isBusy);
+    if (free) return free;
+    const thread = new ReadingThread(this.#filename, () => this.#threads.delete(thread));
+    this.#threads.add(thread);
+    return thread;
+  }
+}
+
+/** One of the threads, which answers one question at a time. */
+class ReadingThread {
+  isBusy = false;
+  readonly #worker: Worker;
+  #answer = Promise.withResolvers<Answer>();
+
+  constructor(filename: string, onEnd: () => void) {
+    this.#worker = new Worker(new URL('./readingThread.ts', import.meta.url), { workerData: filename });
+    this.#worker.on('message', (answer: Answer) => this.#answer.resolve(answer));
+    const fail = (error: Error) => {
+      onEnd();
+      this.#answer.reject(new DatabaseError(error.message, undefined, error));
+    };
+    this.#worker.on('error', fail);
+    this.#worker.on('exit', () => fail(new Error('The reading thread has ended')));
+  }
+
+  async read(sql: string, values: SqlValue[]) {
+    this.isBusy = true;
+    try {
+      const { names, rows, left } = await this.#ask({ sql, values });
+      for (let missing = left; missing > 0; ) {
+        const next = await this.#ask(undefined);
+        rows.push(...next.rows);
+        missing = next.left;
+      }
+      return { names, rows };
+    } finally {
+      this.isBusy = false;
+    }
+  }
+
+  async end() {
+    await this.#worker.terminate();
+  }
+
+  async #ask(question: Question): Promise<Answer> {
+    this.#answer = Promise.withResolvers();
+    this.#worker.postMessage(question);
+    const answer = await this.#answer.promise;
+    if (answer.failure) throw new DatabaseError(answer.failure.message, answer.failure.code);
+    return answer;
+  }
+}
+
+function rowOf(names: string[], list: SqlValue[]): Row {
+  const row: Row = {};
+  for (let index = 0; index < names.length; index += 1) row[names[index] as string] = list[index] as SqlValue;
+  return row;
+}

@@ -1,0 +1,101 @@
+import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Worker } from 'node:worker_threads';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { DbConnection } from '../../server/lib/dbConnection.ts';
+import { DatabaseError } from '../../server/lib/errors.ts';
+import { FileSqliteDatabase } from '../../server/lib/fileSqlite.ts';
+
+let directory: string;
+let file: string;
+let db: DbConnection;
+beforeEach(async () => {
+  directory = mkdtempSync(join(tmpdir(), 'vantiro-file-'));
+  file = join(directory, 'shop.sqlite');
+  db = new DbConnection('sqlite', new FileSqliteDatabase(file));
+  await db.run('CREATE TABLE items (number INTEGER)');
+});
+afterEach(async () => {
+  await db.close().catch(() => {});
+  rmSync(directory, { recursive: true, force: true });
+});
+
+const numbersTo = (last: number) =>
+  `WITH RECURSIVE numbers (number) AS (SELECT 1 UNION ALL SELECT number + 1 FROM numbers WHERE number < ${last})`;
+const REPORT = `${numbersTo(1_000_000)} SELECT COUNT(*) AS count FROM numbers`;
+const readReport = (gone?: AbortSignal) => db.aside(() => db.select(REPORT), gone);
+
+test('changes go on while a report is read, and nothing of it is in the way of the next read', async () => {
+  let isRead = false;
+  const report = readReport().finally(() => {
+    isRead = true;
+  });
+  await db.transaction(() => db.run('INSERT INTO items VALUES (1)'));
+  expect(await db.select('SELECT number FROM items')).toEqual([{ number: 1 }]);
+  expect(isRead).toBe(false);
+  expect(await report).toEqual([{ count: 1_000_000 }]);
+});
+
+test('a read aside sees every change that was made before it, also those of its own work', async () => {
+  await db.aside(async () => {
+    for (let number = 1; number <= 300; number += 1) {
+      if (number % 2) await db.run('INSERT INTO items VALUES (?)', [number]);
+      else
+        await db.transaction(async () => {
+          await db.run('INSERT INTO items VALUES (?)', [number]);
+          expect(await db.lists('SELECT COUNT(*) FROM items')).toEqual([[number]]);
+        });
+      expect(await db.lists('SELECT COUNT(*) FROM items')).toEqual([[number]]);
+    }
+  });
+});
+
+test('thousands of rows arrive whole and in their order', async () => {
+  const sql = `${numbersTo(1750)} SELECT number, 'n' || number AS name FROM numbers`;
+  const here = await db.select(sql);
+  expect(here).toHaveLength(1750);
+  expect(await db.aside(() => db.select(sql))).toEqual(here.map(row => ({ ...row })));
+});
+
+test('a statement that fails aside fails as it does here', async () => {
+  const failure = (work: Promise<unknown>) => work.then(() => undefined).catch(error => error);
+  const sql = 'SELECT price FROM items';
+  const here = await failure(db.select(sql));
+  const aside = await failure(db.aside(() => db.select(sql)));
+  expect(aside).toBeInstanceOf(DatabaseError);
+  expect([aside.message, aside.code]).toEqual([here.message, here.code]);
+});
+
+test('closing in the middle of a report leaves nothing beside the file', async () => {
+  const report = expect(readReport()).rejects.toThrow(DatabaseError);
+  await db.run('INSERT INTO items VALUES (1)');
+  expect(existsSync(`${file}-wal`)).toBe(true);
+  await db.close();
+  await report;
+  expect(existsSync(`${file}-wal`)).toBe(false);
+});
+
+test('a reader that dies fails its report, and the next one finds another reader', async () => {
+  const workers: Worker[] = [];
+  process.on('worker', worker => workers.push(worker));
+  const report = readReport();
+  const failure = expect(report).rejects.toThrow(DatabaseError);
+  await expect.poll(() => workers).toHaveLength(1);
+  await workers[0]?.terminate();
+  await failure;
+
+  expect(await db.aside(() => db.lists('SELECT 2'))).toEqual([[2]]);
+  await workers[1]?.terminate();
+  expect(await db.aside(() => db.lists('SELECT 3'))).toEqual([[3]]);
+  expect(workers).toHaveLength(3);
+});
+
+test('a report that still waits when nobody wants it any more is not read', async () => {
+  const others = Array.from({ length: 4 }, () => readReport());
+  const asker = new AbortController();
+  const dropped = expect(readReport(asker.signal)).rejects.toThrow('Gone');
+  asker.abort(new Error('Gone'));
+  await dropped;
+  await Promise.all(others);
+});
