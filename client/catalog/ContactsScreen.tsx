@@ -60,7 +60,11 @@ function ContactsScreen({ kind }: { kind: ContactKind }) {
       columns={[
         { title: t(`${kind}s.contact`), isSpare: true, cell: personOf },
         { title: t(`${kind}s.email`), cell: emailOf },
-        { title: t(`${kind}s.phone`), place: 'detail', cell: phoneOf },
+        {
+          title: t(`${kind}s.phone`),
+          place: 'detail',
+          cell: contact => <span className="code">{phoneOf(contact)}</span>,
+        },
       ]}
       detailsOf={contact => [
         [t(words.name), contact.name],

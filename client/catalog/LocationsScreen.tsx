@@ -30,7 +30,11 @@ export default function LocationsScreen() {
       }}
       columns={[
         { title: t('locations.address'), cell: addressOf },
-        { title: t('common.phone'), place: 'detail', cell: phoneOf },
+        {
+          title: t('common.phone'),
+          place: 'detail',
+          cell: location => <span className="code">{phoneOf(location)}</span>,
+        },
       ]}
       detailsOf={location => [
         [t('fallback.locationName'), location.name],

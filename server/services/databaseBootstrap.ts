@@ -24,6 +24,7 @@ export async function bootstrapDatabase(): Promise<void> {
     if (added.has('logs.company_id')) await fillCompany('logs', 'user_id');
     if (added.has('files.company_id')) await fillCompany('files', 'uploaded_by');
     if (added.has('roles.company_id')) await fillMakers();
+    if (added.has('products.deleted_at')) await emptyDeletedCategories();
     await ensureFirstRoles();
     await bootstrapPermissions();
   });
@@ -91,6 +92,13 @@ async function fillMakers() {
        WHERE user_roles.role_id = roles.role_id)
      WHERE name NOT IN (?)`,
     [FIRST_ROLES.map(({ name }) => name)],
+  );
+}
+
+/** Earlier versions left the key of a deleted category in its products, which then could not be saved again. */
+async function emptyDeletedCategories() {
+  await db.run(
+    'UPDATE products SET category_id = NULL WHERE category_id NOT IN (SELECT category_id FROM categories)',
   );
 }
 

@@ -1,9 +1,11 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import { User } from '../../server/model/access/user.ts';
 import { Location } from '../../server/model/catalog/location.ts';
+import { Product } from '../../server/model/catalog/product.ts';
 import { Log } from '../../server/model/log.ts';
 import { PosSale } from '../../server/model/sales/posSale.ts';
 import { PosTerminal } from '../../server/model/sales/posTerminal.ts';
+import { sold } from '../support/sales.ts';
 import { anOwner, type Person, signIn } from '../support/server.ts';
 import { aShop } from '../support/shop.ts';
 
@@ -238,6 +240,38 @@ test('a location stays while there is stock, and can go when that has left or it
   const shop = await aShop({ products: [{ stock: 0 }, { stock: 0.5 }] });
   const remove = async () => (await shop.owner.delete(`/api/locations/${shop.location_id}`)).status;
   expect(await remove()).toBe(409);
-  await shop.owner.delete(`/api/products/${shop.products[1]}`);
+  // Earlier versions let products go together with their stock.
+  await Product.destroy({ product_id: shop.products[1] });
   expect(await remove()).toBe(200);
+});
+
+test('a client stays until every sale on credit was paid or cancelled', async () => {
+  const shop = await aShop();
+  const { owner, client_id } = shop;
+  const credit = { client_id, payment_status: 'PENDING', status: 'PENDING' };
+  const [first, second] = [await sold(shop, credit), await sold(shop, credit)];
+  const remove = () => owner.delete(`/api/clients/${client_id}`);
+  expect(await remove()).toMatchObject({
+    status: 409,
+    body: { success: false, message: 'A client who owes money cannot be deleted' },
+  });
+  await owner.put(`/api/pos-sales/${first.sale_id}`, {
+    payment_status: 'PAID',
+    status: 'COMPLETED',
+    payments: [{ payment_method_id: shop.cash, amount: 2000 }],
+  });
+  expect((await remove()).status).toBe(409);
+  await owner.post(`/api/pos-sales/${second.sale_id}/cancel`);
+  expect((await remove()).status).toBe(200);
+});
+
+test('the products of a deleted category have none, and can be saved again', async () => {
+  const { owner, products } = await aShop();
+  const { body } = await owner.post('/api/categories', { name: 'Granos' });
+  const path = `/api/products/${products[0]}`;
+  await owner.put(path, { category_id: body.data.category_id });
+  await owner.delete(`/api/categories/${body.data.category_id}`);
+  const product = (await owner.get(path)).body.data;
+  expect(product).toMatchObject({ category_id: null, category: null });
+  expect((await owner.put(path, product)).status).toBe(200);
 });

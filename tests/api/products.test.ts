@@ -1,6 +1,6 @@
 import { existsSync, readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { User } from '../../server/model/access/user.ts';
 import { Category } from '../../server/model/catalog/category.ts';
 import { Inventory } from '../../server/model/catalog/inventory.ts';
@@ -8,7 +8,9 @@ import { Location } from '../../server/model/catalog/location.ts';
 import { MeasurementUnit } from '../../server/model/catalog/measurementUnit.ts';
 import { Product } from '../../server/model/catalog/product.ts';
 import { ensureUploadsDir, getUploadsDir } from '../../server/utils/pathUtils.ts';
+import { aSale, sold } from '../support/sales.ts';
 import { anOwner, type Person, signIn } from '../support/server.ts';
+import { aShop, type Shop } from '../support/shop.ts';
 
 const PATH = '/api/products';
 
@@ -160,6 +162,81 @@ test('choices stand where people look for them, whatever their accents and capit
     'banano',
     'Zanahoria',
   ]);
+});
+
+test('a product that lies in stock stays, but not for what once lay there of a service', async () => {
+  const { owner, products } = await aShop({ products: [{ stock: 0.5 }, { stock: 3 }] });
+  const [goods, service] = products.map(id => `${PATH}/${id}`);
+  await owner.put(`${service}`, { item_type: 'service' });
+  expect(await owner.delete(`${goods}`)).toMatchObject({
+    status: 409,
+    body: { success: false, message: 'A product that is in stock cannot be deleted' },
+  });
+  expect((await owner.get(`${goods}`)).status).toBe(200);
+  expect((await owner.delete(`${service}`)).status).toBe(200);
+});
+
+describe('a product that was sold and then deleted', () => {
+  const sku = crypto.randomUUID();
+  let shop: Shop;
+  let sale: { sale_id: number };
+  let product_id: number;
+  let path: string;
+  beforeAll(async () => {
+    shop = await aShop({ products: [{ name: 'Arroz', stock: 0 }] });
+    const { owner, location_id } = shop;
+    [product_id = 0] = shop.products;
+    path = `${PATH}/${product_id}`;
+    await owner.put(path, { sku, image: 'https://shop.co/arroz.png' });
+    const arrival = { movement_type: 'IN', reference_type: 'ORDER_PURCHASE', expiration_date: '2020-01-01' };
+    await owner.post('/api/stockMovements', { product_id, location_id, quantity: 2, ...arrival });
+    const reserved_quantities = [{ product_id, location_id, quantity: 1 }];
+    await owner.put('/api/reserved-quantities', { reserved_quantities });
+    sale = await sold(shop);
+    expect((await owner.delete(path)).status).toBe(200);
+  });
+
+  test('has left every list and choice, and its SKU is free', async () => {
+    const { owner, location_id } = shop;
+    const lists = [
+      PATH,
+      `${PATH}/dropdown/all`,
+      '/api/stockMovements/expiring',
+      '/api/reserved-quantities?include_all=true',
+    ];
+    for (const list of lists) expect([list, (await owner.get(list)).body.data]).toEqual([list, []]);
+    const place = { product_id, location_id };
+    const entry = { ...place, quantity: 1, movement_type: 'IN', reference_type: 'ADJUSTMENT' };
+    const replies = [
+      await owner.get(path),
+      await owner.put(path, { name: 'Arroz' }),
+      await owner.delete(path),
+      await owner.get(`/api/product-presentations/by-product/${product_id}`),
+      await owner.post('/api/pos-sales', aSale(shop)),
+      await owner.post('/api/quotations', { items: [{ product_id }] }),
+      await owner.post('/api/stockMovements', entry),
+      await owner.put('/api/reserved-quantities', { reserved_quantities: [{ ...place, quantity: 0 }] }),
+    ];
+    for (const { body } of replies) expect(body.message).toMatch(/not found|no encontrado/);
+    expect((await add({ name: 'Arroz', sku }, stranger)).sku).toBe(sku);
+  });
+
+  test('is still named by its sale and its movements, and can be given back', async () => {
+    const { owner } = shop;
+    const product = { product_id, name: 'Arroz' };
+    const salePath = `/api/pos-sales/${sale.sale_id}`;
+    const line = { product: { ...product, image: 'https://shop.co/arroz.png' } };
+    expect((await owner.get(salePath)).body.data).toMatchObject({ saleItems: [line] });
+    expect((await owner.get('/api/stockMovements')).body.data).toMatchObject([{ product }, { product }]);
+
+    const saleItems = [{ product_id, quantity: 1, unit_price: 1000 }];
+    const payments = [{ payment_method_id: shop.cash, amount: 1000 }];
+    const changed = await owner.put(salePath, { saleItems, payments });
+    expect([changed.status, await shop.stockOf(product_id)]).toEqual([200, 1]);
+    expect((await owner.post(`${salePath}/cancel`)).status).toBe(200);
+    expect(await shop.stockOf(product_id)).toBe(2);
+    expect((await owner.get(PATH)).body.data).toEqual([]);
+  });
 });
 
 /** Other tests use the same directory: the images of this file have a mark in their names. */

@@ -1,3 +1,4 @@
+import type { Locator } from 'playwright-core';
 import { expect, test, vi } from 'vitest';
 import { Category } from '../../server/model/catalog/category.ts';
 import { MeasurementUnit } from '../../server/model/catalog/measurementUnit.ts';
@@ -93,4 +94,58 @@ test('goods do not arrive with half an expiry date', async () => {
   await page.getByRole('dialog').waitFor({ state: 'hidden' });
   const { body } = await owner.get('/api/stockMovements');
   expect(body.data).toMatchObject([{ quantity: 2.5, expiration_date: '2027-12-12' }]);
+});
+
+test('a product is first sold by its own unit, and what is larger costs more until somebody types a price', async () => {
+  const { owner, products } = await aShop({ products: [{ price: 1500 }] });
+  await owner.put(`/api/products/${products[0]}`, { unit: 'lb' });
+  const page = await visit('/products', { person: owner });
+  await page.getByRole('button', { name: 'Presentaciones' }).click();
+  const add = async (name: string, size: string) => {
+    await page.getByRole('button', { name: 'Agregar presentación fija' }).click();
+    await page.getByLabel('Nombre').last().fill(name);
+    await page.getByLabel('Equivalencia').last().fill(size);
+  };
+  await add('Arroba', '25');
+  await add('Bulto', '100');
+  await page.getByLabel('Precio de venta').last().fill('170.000');
+  await page.getByLabel('Equivalencia').last().fill('125');
+  await page.getByRole('button', { name: 'Guardar presentaciones' }).click();
+  await page.getByRole('dialog').waitFor({ state: 'hidden' });
+  const { body } = await owner.get(`/api/product-presentations/by-product/${products[0]}`);
+  expect(body.data).toMatchObject([
+    {
+      name: 'Libra',
+      equivalence_units: 1,
+      sale_price: 1500,
+      is_default: true,
+      presentationUnit: { symbol: 'lb' },
+    },
+    { name: 'Arroba', equivalence_units: 25, sale_price: 37_500 },
+    { name: 'Bulto', equivalence_units: 125, sale_price: 170_000 },
+  ]);
+});
+
+test.each([
+  { width: 1280, height: 800 },
+  { width: 390, height: 844 },
+])('at $width pixels a word of forty letters pushes no price and no button out of sight', async viewport => {
+  const word = 'Electroencefalografistaspsicofarmacologos';
+  const { owner, company_id, products } = await aShop({ products: [{ name: word, price: 12_345_678 }] });
+  const { category_id } = await Category.create({ company_id, name: word });
+  await owner.put(`/api/products/${products[0]}`, { category_id, sku: word });
+  const page = await visit('/products', { person: owner, viewport });
+  const row = page.getByRole('row').filter({ hasText: word });
+  const isInSight = async (part: Locator) => {
+    const box = await part.boundingBox();
+    return box !== null && box.x >= 0 && box.x + box.width <= viewport.width;
+  };
+  await row.waitFor();
+  expect(await isInSight(row.getByText('$ 12.345.678'))).toBe(true);
+  expect(await isInSight(row.getByRole('button').last())).toBe(true);
+  if (viewport.width < 768) {
+    await row.getByRole('button').click();
+    await page.getByRole('menuitem', { name: 'Presentaciones' }).click();
+  } else await row.getByRole('button', { name: 'Presentaciones' }).click();
+  expect(await isInSight(page.getByRole('dialog').getByRole('button', { name: 'Cerrar' }))).toBe(true);
 });

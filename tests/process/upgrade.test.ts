@@ -31,7 +31,10 @@ const OLD_TABLES = `
   CREATE TABLE pos_sale_items (item_id INTEGER PRIMARY KEY AUTOINCREMENT, sale_id INTEGER NOT NULL REFERENCES pos_sales (sale_id),
     product_id INTEGER NOT NULL, quantity DECIMAL(18, 6) NOT NULL, presentation_id INTEGER);
   CREATE TABLE product_presentations (presentation_id INTEGER PRIMARY KEY AUTOINCREMENT, company_id INTEGER NOT NULL,
-    product_id INTEGER NOT NULL, name VARCHAR(100) NOT NULL, equivalence_units DECIMAL(18, 6), sale_price DECIMAL(12, 2));`;
+    product_id INTEGER NOT NULL, name VARCHAR(100) NOT NULL, equivalence_units DECIMAL(18, 6), sale_price DECIMAL(12, 2));
+  CREATE TABLE categories (category_id INTEGER PRIMARY KEY AUTOINCREMENT, company_id INTEGER NOT NULL, name VARCHAR(255) NOT NULL);
+  CREATE TABLE products (product_id INTEGER PRIMARY KEY AUTOINCREMENT, company_id INTEGER NOT NULL, category_id INTEGER,
+    sku VARCHAR(50) UNIQUE, name VARCHAR(255) NOT NULL, unit VARCHAR(50));`;
 
 const OLD_ROWS = `
   INSERT INTO companies (name) VALUES ('First'), ('Second');
@@ -42,7 +45,9 @@ const OLD_ROWS = `
   INSERT INTO pos_sales VALUES (7, 2, 1, 'POS-1', 1, 3, 12.5, '2024-01-01 10:00:00', 'kept'), (9, 2, 1, 'POS-2', 1, 3, 1, '', '');
   DELETE FROM pos_sales WHERE sale_id = 9;
   INSERT INTO product_presentations VALUES (1, 2, 1, 'Box', 0.125, 900);
-  INSERT INTO pos_sale_items VALUES (1, 7, 1, 2, 1), (2, 7, 1, 2, NULL);`;
+  INSERT INTO pos_sale_items VALUES (1, 7, 1, 2, 1), (2, 7, 1, 2, NULL);
+  INSERT INTO categories VALUES (1, 2, 'Grains');
+  INSERT INTO products VALUES (1, 2, 1, 'A-1', 'Rice', 'kg'), (2, 2, 5, NULL, 'Of a deleted category', 'kg');`;
 
 test.for([
   { kind: 'file', phone: false },
@@ -87,6 +92,11 @@ test.for([
     ).toEqual([
       { presentation_name: 'Box', units: 0.125 },
       { presentation_name: null, units: null },
+    ]);
+
+    expect(read('SELECT category_id, deleted_at FROM products')).toEqual([
+      { category_id: 1, deleted_at: null },
+      { category_id: null, deleted_at: null },
     ]);
 
     const database = new DatabaseSync(file, { enableForeignKeyConstraints: false });

@@ -17,7 +17,9 @@ export function useMovementColumns(): Column<Movement>[] {
     {
       title: t('stockMovements.date'),
       place: 'detail',
-      cell: ({ created_at }) => formatDisplayDateTime(created_at, dateFormat, timezone),
+      cell: ({ created_at }) => (
+        <span className="code">{formatDisplayDateTime(created_at, dateFormat, timezone)}</span>
+      ),
     },
     {
       title: t('stockMovements.product'),
@@ -27,7 +29,7 @@ export function useMovementColumns(): Column<Movement>[] {
           <strong>{product?.name}</strong>
           {product?.sku && (
             <p className="note">
-              {t('products.sku')}: <span className="code">{product.sku}</span>
+              {t('products.sku')}: {product.sku}
             </p>
           )}
         </>
@@ -51,7 +53,9 @@ export function useMovementColumns(): Column<Movement>[] {
     {
       title: t('stockMovements.expiry'),
       isSpare: true,
-      cell: ({ expiration_date }) => (expiration_date ? formatDisplayDate(expiration_date, dateFormat) : '-'),
+      cell: ({ expiration_date }) => (
+        <span className="code">{expiration_date ? formatDisplayDate(expiration_date, dateFormat) : '-'}</span>
+      ),
     },
     {
       title: t('stockMovements.notes'),

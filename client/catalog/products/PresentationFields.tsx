@@ -6,11 +6,12 @@ import { Switch } from '../../shell/ui/Choices.tsx';
 import { AmountField, NumberField, SelectField, TextField } from '../../shell/ui/Field.tsx';
 import { FormHead } from '../../shell/ui/FormHead.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
-import { readAmount, readQuantity, writeQuantity } from '../../shell/values/amounts.ts';
-import type { MeasurementUnit } from '../records.ts';
-import { isBulk, type PresentationValues } from './presentationForm.ts';
+import { readAmount, readQuantity } from '../../shell/values/amounts.ts';
+import type { MeasurementUnit, Product } from '../records.ts';
+import { isBulk, type PresentationValues, priceOfSize, quantitiesOf } from './presentationForm.ts';
 
 interface PresentationFieldsProps {
+  product: Product;
   form: UseFormReturn<{ presentations: PresentationValues[] }>;
   index: number;
   units: readonly MeasurementUnit[];
@@ -20,19 +21,22 @@ interface PresentationFieldsProps {
 }
 
 /** One of the ways in which a product is sold. */
-export function PresentationFields({ form, index, units, onMakeMain, onRemove }: PresentationFieldsProps) {
+export function PresentationFields(props: PresentationFieldsProps) {
+  const { product, form, index, units, onMakeMain, onRemove } = props;
   const { t } = useTexts();
   const row = `presentations.${index}` as const;
   // A product may have hundreds of presentations, and typing into one shall not draw the others again.
   const values = useWatch({ control: form.control, name: row });
   const errors = form.formState.errors.presentations?.[index];
 
-  /** A unit knows whether its quantities have decimals, and how fine they are. */
   const followUnit = (id: string) => {
     const unit = units.find(({ unit_id }) => String(unit_id) === id);
-    if (!unit) return;
-    form.setValue(`${row}.allows_decimal_quantity`, unit.allows_decimals);
-    form.setValue(`${row}.quantity_step`, writeQuantity(unit.quantity_step || 1));
+    if (unit) form.setValue(row, { ...form.getValues(row), ...quantitiesOf(unit) });
+  };
+  const followSize = (size: string) => {
+    if (values.hasOwnPrice) return;
+    const { isSubmitted } = form.formState;
+    form.setValue(`${row}.sale_price`, priceOfSize(product, size), { shouldValidate: isSubmitted });
   };
   const isPositive = (text: string) => {
     const quantity = readQuantity(text || '0');
@@ -72,6 +76,7 @@ export function PresentationFields({ form, index, units, onMakeMain, onRemove }:
         error={errors?.sale_price?.message}
         {...form.register(`${row}.sale_price`, {
           validate: text => readAmount(text) !== undefined || t('controls.badAmount'),
+          onChange: () => form.setValue(`${row}.hasOwnPrice`, true),
         })}
       />
       <NumberField
@@ -79,7 +84,10 @@ export function PresentationFields({ form, index, units, onMakeMain, onRemove }:
         placeholder="1"
         note={t('presentations.equivalenceNote')}
         error={errors?.equivalence_units?.message}
-        {...form.register(`${row}.equivalence_units`, { validate: isPositive })}
+        {...form.register(`${row}.equivalence_units`, {
+          validate: isPositive,
+          onChange: ({ target }) => followSize(target.value),
+        })}
       />
       <NumberField
         label={t('presentations.step')}

@@ -9,12 +9,12 @@ import { Button } from '../../shell/ui/Button.tsx';
 import { Switch } from '../../shell/ui/Choices.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
-import { writeAmount } from '../../shell/values/amounts.ts';
 import type { MeasurementUnit, Presentation, Product } from '../records.ts';
 import { PresentationFields } from './PresentationFields.tsx';
 import {
+  firstPresentation,
   isBulk,
-  NEW_PRESENTATION,
+  newPresentation,
   type PresentationValues,
   presentationOf,
   toPresentationFormValue,
@@ -36,7 +36,7 @@ export function ProductPresentationsModal({ product, onClose }: { product: Produ
     gcTime: 0,
   });
   const form = useForm<Values>({
-    defaultValues: { presentations: [{ ...NEW_PRESENTATION, is_default: true }] },
+    defaultValues: { presentations: [firstPresentation(product)] },
     ...(stored.data?.length && { values: { presentations: stored.data.map(toPresentationFormValue) } }),
   });
   const rows = useFieldArray({
@@ -51,7 +51,7 @@ export function ProductPresentationsModal({ product, onClose }: { product: Produ
   });
   const units = withStored(
     useChoices<MeasurementUnit>('/measurement-units').data,
-    (stored.data ?? []).map(({ presentationUnit }) => presentationUnit),
+    [product.inventoryUnit, ...(stored.data ?? []).map(({ presentationUnit }) => presentationUnit)],
     'unit_id',
   );
   const missing = form.formState.errors.presentations?.root?.message;
@@ -71,10 +71,8 @@ export function ProductPresentationsModal({ product, onClose }: { product: Produ
   const allowBulk = (isAllowed: boolean) =>
     isAllowed
       ? rows.append({
-          ...NEW_PRESENTATION,
+          ...newPresentation(product),
           name: t('presentations.bulk'),
-          // One of it is one unit of the product, and nobody sells that for nothing.
-          sale_price: writeAmount(product.selling_price ?? 0),
           allows_decimal_quantity: true,
         })
       : rows.replace(form.getValues('presentations').filter(row => !isBulk(row)));
@@ -105,6 +103,7 @@ export function ProductPresentationsModal({ product, onClose }: { product: Produ
       {rows.fields.map((field, index) => (
         <PresentationFields
           key={field.id}
+          product={product}
           form={form}
           index={index}
           units={units}
@@ -117,7 +116,7 @@ export function ProductPresentationsModal({ product, onClose }: { product: Produ
           <Notice tone="bad">{missing}</Notice>
         </div>
       )}
-      <Button icon={Plus} className="whole" onClick={() => rows.append(NEW_PRESENTATION)}>
+      <Button icon={Plus} className="whole" onClick={() => rows.append(newPresentation(product))}>
         {t('presentations.add')}
       </Button>
     </FormDialog>

@@ -1,5 +1,5 @@
 import { readAmount, readQuantity, writeAmount, writeQuantity } from '../../shell/values/amounts.ts';
-import type { Presentation } from '../records.ts';
+import type { MeasurementUnit, Presentation, Product } from '../records.ts';
 
 /** What the form of a presentation holds, as it is typed and chosen. */
 export interface PresentationValues {
@@ -8,6 +8,8 @@ export interface PresentationValues {
   name: string;
   equivalence_units: string;
   sale_price: string;
+  /** Somebody has typed the price; until then it follows the size. */
+  hasOwnPrice: boolean;
   barcode: string;
   is_default: boolean;
   is_active: boolean;
@@ -15,17 +17,44 @@ export interface PresentationValues {
   quantity_step: string;
 }
 
-export const NEW_PRESENTATION: PresentationValues = {
+/** What so many units of the product cost. Nothing is written where nobody knows. */
+export function priceOfSize({ selling_price }: Product, size: string): string {
+  const units = readQuantity(size);
+  return selling_price === null || units === undefined ? '' : writeAmount(selling_price * units);
+}
+
+export const newPresentation = (product: Product): PresentationValues => ({
   presentation_unit_id: '',
   name: '',
   equivalence_units: '1',
-  sale_price: '0',
+  sale_price: priceOfSize(product, '1'),
+  hasOwnPrice: false,
   barcode: '',
   is_default: false,
   is_active: true,
   allows_decimal_quantity: null,
   quantity_step: '',
-};
+});
+
+/** A product is first of all sold as it is counted. */
+export function firstPresentation(product: Product): PresentationValues {
+  const { inventoryUnit, unit } = product;
+  return {
+    ...newPresentation(product),
+    name: inventoryUnit?.name ?? unit ?? '',
+    is_default: true,
+    ...(inventoryUnit && {
+      presentation_unit_id: String(inventoryUnit.unit_id),
+      ...quantitiesOf(inventoryUnit),
+    }),
+  };
+}
+
+/** A unit knows whether its quantities have decimals, and how fine they are. */
+export const quantitiesOf = (unit: MeasurementUnit) => ({
+  allows_decimal_quantity: unit.allows_decimals,
+  quantity_step: writeQuantity(unit.quantity_step || 1),
+});
 
 /** Sold by exact measure, and not by the piece. */
 export const isBulk = (row: PresentationValues) => row.allows_decimal_quantity === true;
@@ -40,6 +69,7 @@ export function toPresentationFormValue(stored: Presentation): PresentationValue
     name: stored.name,
     equivalence_units: writeQuantity(stored.equivalence_units),
     sale_price: writeAmount(stored.sale_price),
+    hasOwnPrice: true,
     barcode: stored.barcode ?? '',
     is_default: stored.is_default,
     is_active: stored.is_active,
@@ -49,7 +79,7 @@ export function toPresentationFormValue(stored: Presentation): PresentationValue
 }
 
 /** What the server stores. */
-export const presentationOf = (values: PresentationValues) => ({
+export const presentationOf = ({ hasOwnPrice: _, ...values }: PresentationValues) => ({
   ...values,
   presentation_unit_id: Number(values.presentation_unit_id) || null,
   equivalence_units: readQuantity(values.equivalence_units),

@@ -1,4 +1,4 @@
-import { integer, longText, money, sized, text } from '../../lib/model/columns.ts';
+import { dateTime, integer, longText, money, sized, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { belongsTo, hasMany, manyToMany } from '../../lib/model/relations.ts';
 import { DEFAULTS, VALIDATION } from '../../utils/constants.ts';
@@ -24,6 +24,8 @@ export const Product = defineModel('Product', {
     selling_price: money().nullable().min(0),
     /** An address, or the path of an uploaded image. */
     image: sized(0, 500).nullable(),
+    /** Set on a product that was deleted and stays for the sales, movements and quotations that name it. */
+    deleted_at: dateTime().nullable().hidden(),
   },
   unique: [['sku']],
   indexes: [['company_id'], ['category_id'], ['name'], ['image']],
@@ -43,3 +45,6 @@ export const Product = defineModel('Product', {
     }),
   },
 });
+
+/** The products of a company that are there, for all but the records that show what once was. */
+export const productsOf = (company_id: number) => ({ company_id, deleted_at: null });

@@ -105,11 +105,19 @@ async function lockManagedCompany(id: unknown, user: RequestUser, refusedOnOwn?:
   return company;
 }
 
-const BUSINESS_TABLES = ['users', 'products', 'pos_sales', 'pos_registers', 'locations'];
+/** Each with what makes a row count. */
+const BUSINESS_ROWS = {
+  users: '',
+  products: 'AND deleted_at IS NULL',
+  pos_sales: '',
+  pos_registers: '',
+  locations: '',
+};
 
 async function countBusinessRows(companyId: number): Promise<Record<string, number>> {
-  const counts = BUSINESS_TABLES.map(
-    table => `(SELECT COUNT(*) FROM ${table} WHERE company_id = :companyId) AS ${table}`,
+  const counts = Object.entries(BUSINESS_ROWS).map(
+    ([table, condition]) =>
+      `(SELECT COUNT(*) FROM ${table} WHERE company_id = :companyId ${condition}) AS ${table}`,
   );
   const [row] = await db.select<Record<string, number>>(`SELECT ${counts.join(', ')}`, { companyId });
   return { ...row };

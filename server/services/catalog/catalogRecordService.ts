@@ -31,8 +31,8 @@ interface Kind {
   nameMissing: string;
   /** Whether an empty text means that there is none. */
   emptyMeansNone?: boolean;
-  /** Refuses to delete a record without which others would make no sense. */
-  requireUnused?(key: number, companyId: number): Promise<void>;
+  /** Runs before a record goes: refuses where others would make no sense without it, or takes it out of them. */
+  beforeDeletion?(key: number, companyId: number): Promise<void>;
 }
 
 /** The records of one kind that a company keeps beside its products: a name with a few texts. */
@@ -76,10 +76,10 @@ export class CatalogRecordService {
   }
 
   delete(companyId: number, id: unknown): Promise<CatalogRecord> {
-    const { model, requireUnused } = this.kind;
+    const { model, beforeDeletion } = this.kind;
     return db.transaction(async () => {
       const record = await this.#require(companyId, id, { lock: true });
-      await requireUnused?.(Number(record[model.key]), companyId);
+      await beforeDeletion?.(Number(record[model.key]), companyId);
       await record.destroy();
       return record;
     });

@@ -1,9 +1,9 @@
 import { HttpError } from '../../lib/errors.ts';
-import { above } from '../../lib/model/conditions.ts';
+import { not } from '../../lib/model/conditions.ts';
 import { Category } from '../../model/catalog/category.ts';
 import { Client } from '../../model/catalog/client.ts';
-import { Inventory } from '../../model/catalog/inventory.ts';
 import { Location } from '../../model/catalog/location.ts';
+import { Product } from '../../model/catalog/product.ts';
 import { Supplier } from '../../model/catalog/supplier.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
@@ -16,6 +16,7 @@ import {
   createSupplierCrudService,
 } from '../crudServiceFactory.ts';
 import { CatalogRecordService } from './catalogRecordService.ts';
+import { isInStock } from './stockService.ts';
 
 const CONTACT_FIELDS = ['name', 'contact_name', 'email', 'phone', 'address'];
 
@@ -27,7 +28,12 @@ export const categoryService = new CatalogRecordService({
   fields: ['name', 'description'],
   choiceFields: ['category_id', 'name', 'description'],
   nameMissing: 'Company ID and category name are required',
+  beforeDeletion: emptyCategory,
 });
+
+async function emptyCategory(category_id: number, company_id: number) {
+  await Product.update({ category_id: null }, { category_id, company_id });
+}
 
 export const clientService = new CatalogRecordService({
   one: 'client',
@@ -37,7 +43,14 @@ export const clientService = new CatalogRecordService({
   fields: CONTACT_FIELDS,
   choiceFields: ['client_id', 'name', 'email', 'phone'],
   nameMissing: 'Company ID and client name are required',
+  beforeDeletion: requireNoDebts,
 });
+
+async function requireNoDebts(client_id: number, company_id: number) {
+  const isUnpaid = { payment_status: 'PENDING', status: not('CANCELLED') } as const;
+  if ((await PosSale.count({ company_id, client_id, ...isUnpaid })) === 0) return;
+  throw new HttpError(409, 'A client who owes money cannot be deleted');
+}
 
 export const supplierService = new CatalogRecordService({
   one: 'supplier',
@@ -60,7 +73,7 @@ export const locationService = new CatalogRecordService({
   fields: ['name', 'address', 'phone'],
   choiceFields: ['location_id', 'name', 'address'],
   nameMissing: 'Location name is required',
-  requireUnused: requireEmptyLocation,
+  beforeDeletion: requireEmptyLocation,
 });
 
 async function listLocations(query: ListQuery) {
@@ -69,11 +82,10 @@ async function listLocations(query: ListQuery) {
   return { data, pagination: doublePageInfo(page, pagination.totalItems) };
 }
 
-/** Stock of a deleted product is out of everybody's reach, and holds nobody up. */
 async function requireEmptyLocation(location_id: number, company_id: number) {
   const isUsed =
     (await PosTerminal.count({ location_id })) > 0 ||
-    (await Inventory.count({ location_id, quantity: above(0), 'product.company_id': company_id })) > 0 ||
+    (await isInStock({ location_id }, company_id)) ||
     (await PosSale.count({ company_id, location_id })) > 0;
   if (isUsed) throw new HttpError(409, 'A location that has terminals, stock or sales cannot be deleted');
 }

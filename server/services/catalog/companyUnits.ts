@@ -6,7 +6,10 @@ import { DEFAULT_UNITS, matchDefaultUnit, SEEDED_DEFAULT_UNIT_CODES } from './de
 type UnitFields = Omit<Parameters<typeof MeasurementUnit.create>[0], 'company_id'>;
 
 /** Older products have only a text that names their unit. */
-const WITHOUT_OWN_UNIT = { or: [{ inventory_unit_id: null }, { 'inventoryUnit.company_id': null }] };
+const WITHOUT_OWN_UNIT = {
+  deleted_at: null,
+  or: [{ inventory_unit_id: null }, { 'inventoryUnit.company_id': null }],
+};
 
 /** Runs at every start, and then mostly finds nothing to do. */
 export async function ensureCompanyUnitsForAllExistingProducts(): Promise<void> {

@@ -1,4 +1,5 @@
 import { atLeast, atMost } from '../../lib/model/conditions.ts';
+import { productsOf } from '../../model/catalog/product.ts';
 import { StockMovement } from '../../model/catalog/stockMovement.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { readNumber } from '../../utils/input.ts';
@@ -24,7 +25,7 @@ export async function listExpiringLots(companyId: number, query: Record<string, 
         { expiration_date: atLeast(query.includeExpired === 'false' ? today : '1900-01-01') },
         { expiration_date: atMost(new Date(Date.parse(today) + days * DAY).toISOString().slice(0, 10)) },
       ],
-      'product.company_id': companyId,
+      'product.and': [productsOf(companyId)],
     },
     include: PLACE,
     order: { expiration_date: 'asc', created_at: 'desc', movement_id: 'desc' },

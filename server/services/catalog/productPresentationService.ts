@@ -1,10 +1,10 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { not } from '../../lib/model/conditions.ts';
+import { productsOf } from '../../model/catalog/product.ts';
 import { ProductPresentation } from '../../model/catalog/productPresentation.ts';
-import { readNumber } from '../../utils/input.ts';
+import { readKey, readNumber } from '../../utils/input.ts';
 import { refuse } from '../crudService.ts';
-import { findOwn } from '../ownRecords.ts';
 import { UNIT_SUMMARY } from './measurementUnitService.ts';
 import {
   ensureNoDuplicateNames,
@@ -27,7 +27,8 @@ export async function getByProduct(company_id: number, productId: unknown) {
 }
 
 export async function getPresentation(companyId: number, id: unknown) {
-  const presentation = await findOwn(ProductPresentation, id, companyId);
+  const where = { presentation_id: readKey(id) ?? 0, 'product.and': [productsOf(companyId)] };
+  const presentation = await ProductPresentation.findOne({ where });
   if (!presentation) throw new HttpError(404, 'Presentation not found');
   return presentation;
 }

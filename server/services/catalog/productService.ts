@@ -2,7 +2,11 @@ import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { above, like } from '../../lib/model/conditions.ts';
 import { Inventory } from '../../model/catalog/inventory.ts';
-import { Product } from '../../model/catalog/product.ts';
+import { Product, productsOf } from '../../model/catalog/product.ts';
+import { StockMovement } from '../../model/catalog/stockMovement.ts';
+import { PosSaleItem } from '../../model/sales/posSaleItem.ts';
+import { QuotationItem } from '../../model/sales/quotationItem.ts';
+import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { readKey } from '../../utils/input.ts';
 import { byName } from '../../utils/names.ts';
 import { leadingInteger } from '../../utils/pagination.ts';
@@ -11,6 +15,7 @@ import { createProductCrudService } from '../crudServiceFactory.ts';
 import { UNIT_SUMMARY } from './measurementUnitService.ts';
 import { type ProductForm, readFields, readItemType } from './productFields.ts';
 import { deleteProductImageFile } from './productImages.ts';
+import { isInStock } from './stockService.ts';
 
 const products = createProductCrudService();
 
@@ -19,8 +24,9 @@ const RELATED = { company: { columns: ['company_id', 'name'] }, ...GROUPED } as 
 
 export function listProducts(companyId: number, query: ListQuery) {
   const { page, limit, search, sortBy, sortOrder, category_id } = query;
-  const filters = { company_id: companyId, category_id, item_type: readItemType(query.item_type) };
-  return products.list({ page, limit, search, sortBy, sortOrder, ...filters }, { include: RELATED });
+  const filters = { category_id, item_type: readItemType(query.item_type) };
+  const where = productsOf(companyId);
+  return products.list({ page, limit, search, sortBy, sortOrder, ...filters }, { where, include: RELATED });
 }
 
 /** All that can be chosen, by name; with a location, only what is there and how much of it. */
@@ -28,7 +34,7 @@ export async function getAllForDropdown(companyId: number, query: ListQuery) {
   const text = like(`%${query.search}%`);
   const choices = await Product.findAll({
     where: {
-      company_id: companyId,
+      ...productsOf(companyId),
       category_id: (query.category_id || undefined) as number | undefined,
       item_type: readItemType(query.item_type),
       or: query.search ? [{ name: text }, { sku: text }] : undefined,
@@ -77,7 +83,7 @@ export async function requireProduct(companyId: number, id: unknown, { lock = fa
 }
 
 const ownProduct = (companyId: number, id: unknown) => ({
-  company_id: companyId,
+  ...productsOf(companyId),
   product_id: readKey(id) ?? 0,
 });
 
@@ -106,12 +112,29 @@ export async function updateProduct(companyId: number, id: unknown, form: Produc
   return { product, changes };
 }
 
+/** A product that others name stays for them, with its name and picture, and frees its SKU. */
 export async function deleteProduct(companyId: number, id: unknown) {
-  const product = await db.transaction(async () => {
+  const deleted = await db.transaction(async () => {
     const product = await requireProduct(companyId, id, { lock: true });
-    await product.destroy();
-    return product;
+    const { product_id, name, sku, image } = product;
+    if (await isInStock({ product_id }, companyId)) {
+      throw new HttpError(409, 'A product that is in stock cannot be deleted');
+    }
+    if (await isOnRecord(product_id)) {
+      await product.save({ deleted_at: formatBusinessDateTime(), sku: null });
+    } else await product.destroy();
+    return { product_id, name, sku, image };
   });
-  await deleteProductImageFile(product.image);
-  return product;
+  await deleteProductImageFile(deleted.image);
+  return deleted;
+}
+
+/** Whether the product was ever sold, offered or moved. */
+async function isOnRecord(product_id: number): Promise<boolean> {
+  const query = { where: { product_id }, columns: ['product_id'] } as const;
+  return Boolean(
+    (await StockMovement.findOne(query)) ??
+      (await PosSaleItem.findOne(query)) ??
+      (await QuotationItem.findOne(query)),
+  );
 }

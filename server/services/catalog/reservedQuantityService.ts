@@ -2,6 +2,7 @@ import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { above } from '../../lib/model/conditions.ts';
 import { Inventory } from '../../model/catalog/inventory.ts';
+import { productsOf } from '../../model/catalog/product.ts';
 import { roundQuantity } from '../../utils/amounts.ts';
 import { readNumber } from '../../utils/input.ts';
 import { leadingInteger } from '../../utils/pagination.ts';
@@ -15,7 +16,7 @@ export async function getReservedQuantities(companyId: number, query: Record<str
       product_id: leadingInteger(query.product_id) || undefined,
       location_id: leadingInteger(query.location_id) || undefined,
       reserved_quantity: query.include_all === 'true' ? undefined : above(0),
-      'product.company_id': companyId,
+      'product.and': [productsOf(companyId)],
       and: [{ location_id: await findLocationKeys(companyId) }],
     },
     include: { product: { columns: ['name', 'sku'] }, location: { columns: ['name'] } },

@@ -1,8 +1,11 @@
 import { db } from '../../lib/database.ts';
+import { HttpError } from '../../lib/errors.ts';
+import { above } from '../../lib/model/conditions.ts';
 import { Inventory } from '../../model/catalog/inventory.ts';
 import { Location } from '../../model/catalog/location.ts';
-import { Product } from '../../model/catalog/product.ts';
+import { Product, productsOf } from '../../model/catalog/product.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
+import { readKey } from '../../utils/input.ts';
 import { requireOwn } from '../ownRecords.ts';
 
 export type StockPlace = {
@@ -36,12 +39,30 @@ export async function findStock({ product_id, location_id }: StockPlace): Promis
   return row && (row.quantity ?? 0);
 }
 
+/**
+ * Whether a product lies anywhere, or a location holds anything. What belongs to a service, or to a product or
+ * location that was deleted, is out of everybody's reach and does not count.
+ */
+export async function isInStock(part: Partial<StockPlace>, companyId: number): Promise<boolean> {
+  const stock = await Inventory.count({
+    ...part,
+    quantity: above(0),
+    'product.and': [productsOf(companyId), { item_type: 'product' }],
+    'location.company_id': companyId,
+  });
+  return stock > 0;
+}
+
 /** The place that a request names, if both its product and its location are the company's. */
 export async function requirePlace(
   { product_id, location_id }: { [Key in keyof StockPlace]?: unknown },
   companyId: number,
 ): Promise<StockPlace> {
-  const product = await requireOwn(Product, product_id, companyId, 'Product not found for this company');
+  const product = await Product.findOne({
+    where: { ...productsOf(companyId), product_id: readKey(product_id) ?? 0 },
+    columns: ['product_id'],
+  });
+  if (!product) throw new HttpError(400, 'Product not found for this company');
   const location = await requireOwn(Location, location_id, companyId, 'Location not found for this company');
   return { product_id: product.product_id, location_id: location.location_id };
 }

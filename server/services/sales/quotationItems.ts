@@ -1,5 +1,5 @@
 import { HttpError } from '../../lib/errors.ts';
-import { Product } from '../../model/catalog/product.ts';
+import { Product, productsOf } from '../../model/catalog/product.ts';
 import { roundQuantity } from '../../utils/amounts.ts';
 import { readKey, readNumber, readText } from '../../utils/input.ts';
 import { buildSaleItemsData, type SaleLine } from './saleLines.ts';
@@ -32,7 +32,7 @@ function findProducts(companyId: number, forms: ItemForm[]) {
   const keys = forms.flatMap(form => readKey(form.product_id) ?? []);
   if (keys.length === 0) throw new HttpError(400, 'Selecciona productos o servicios válidos');
   return Product.findAll({
-    where: { company_id: companyId, product_id: keys },
+    where: { ...productsOf(companyId), product_id: keys },
     columns: ['product_id', 'selling_price'],
   });
 }

@@ -1,6 +1,6 @@
 import { HttpError } from '../../lib/errors.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
-import { Product } from '../../model/catalog/product.ts';
+import { Product, productsOf } from '../../model/catalog/product.ts';
 import { ProductPresentation } from '../../model/catalog/productPresentation.ts';
 import { roundMoney, roundQuantity } from '../../utils/amounts.ts';
 import { readDecimal, readKey, readNumber, readText } from '../../utils/input.ts';
@@ -32,7 +32,7 @@ type LineForm = Record<string, unknown> & { presentation?: Record<string, unknow
 
 /**
  * Reads the lines of a request and tests them against the catalog of the company. A line that was sold before is of
- * the size that it had then, whatever has become of its presentation.
+ * the size that it had then, whatever has become of its product and its presentation.
  */
 export async function buildSaleItemsData(
   companyId: number,
@@ -41,7 +41,11 @@ export async function buildSaleItemsData(
 ): Promise<SaleLine[]> {
   const lines = normalizeSaleItems(saleItems);
   const products = await Product.findAll({
-    where: { company_id: companyId, product_id: lines.map(line => line.product_id) },
+    where: {
+      product_id: lines.map(line => line.product_id),
+      company_id: companyId,
+      or: [productsOf(companyId), { product_id: soldLines.map(line => line.product_id) }],
+    },
     columns: ['product_id', 'name', 'cost_price', 'item_type'],
   });
   const presentations = await findPresentations(companyId, lines);

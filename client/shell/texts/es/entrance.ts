@@ -309,6 +309,12 @@ export const serverMessages: Record<string, string> = {
   'A company needs at least one administrator': 'La empresa necesita al menos un administrador',
   'Only the company that runs this server can read its scales':
     'Solo la empresa dueña del servidor puede leer sus balanzas',
+  'A product that is in stock cannot be deleted':
+    'Todavía hay existencias de este producto. Registra su salida y luego elimínalo.',
+  'A client who owes money cannot be deleted':
+    'Este cliente tiene ventas fiadas sin pagar. Cóbralas o anúlalas y luego elimínalo.',
+  'A location that has terminals, stock or sales cannot be deleted':
+    'Esta ubicación tiene terminales, existencias o ventas y no se puede eliminar.',
   'Insufficient stock for {{name}}. Available quantity: {{count}}':
     'No hay suficiente de {{name}}. Cantidad disponible: {{count}}',
   'Presentation "{{name}}" only allows whole quantities': '{{name}} solo se vende en cantidades enteras',
