@@ -1,10 +1,12 @@
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { build } from 'vite';
 import { runNode } from './runNode.ts';
 
 const FOLDER = 'dist/phone';
 const HASHING = '@node-rs/bcrypt';
 
+// Only what an earlier build left: whoever tried the folder has records and secrets beside it.
+rmSync(`${FOLDER}/assets`, { recursive: true, force: true });
 await buildServer();
 installHashing();
 runNode('node_modules/vite/bin/vite.js', 'build', '--mode', 'phone', '--logLevel', 'warn');
@@ -17,7 +19,7 @@ function buildServer() {
     publicDir: false,
     logLevel: 'warn',
     ssr: { noExternal: true, external: [HASHING] },
-    build: { ssr: 'server/main.ts', outDir: FOLDER, emptyOutDir: true, target: 'node24' },
+    build: { ssr: 'server/main.ts', outDir: FOLDER, emptyOutDir: false, target: 'node24' },
   });
 }
 

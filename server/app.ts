@@ -6,13 +6,13 @@ import { accessLog } from './middleware/accessLog.ts';
 import { crossOrigin } from './middleware/crossOrigin.ts';
 import { errorHandler } from './middleware/errorHandler.ts';
 import { protectiveHeaders } from './middleware/protectiveHeaders.ts';
+import { readBody } from './middleware/readBody.ts';
 import { trimRequestData } from './middleware/trimRequestData.ts';
 import { bootstrapObservers } from './observers/bootstrapObservers.ts';
 import { routes } from './routes/index.ts';
 import { getUploadsDir } from './utils/pathUtils.ts';
 
 const CLIENT = 'public/client';
-const LARGEST_BODY = '10mb';
 
 bootstrapObservers();
 
@@ -26,8 +26,7 @@ app.set('query parser', 'extended');
 app.use(protectiveHeaders);
 app.use(crossOrigin);
 app.use(compression());
-app.use(express.json({ limit: LARGEST_BODY }));
-app.use(express.urlencoded({ limit: LARGEST_BODY, extended: true }));
+app.use(readBody);
 app.use(trimRequestData);
 
 app.use('/uploads', express.static(getUploadsDir(), { dotfiles: 'allow', setHeaders: forbidScripts }));

@@ -1,7 +1,7 @@
 import { createRoot } from 'react-dom/client';
 import '@fontsource-variable/inter/opsz.css';
 import { followOtherWindows, restoreSession } from '../shell/session/session.ts';
-import { isLocalServerMode } from '../shell/start/device.ts';
+import { asksOwnServer, isLocalServerMode } from '../shell/start/device.ts';
 import { applyServerPowerMode, ensureEmbeddedServerStarted } from '../shell/start/phone.ts';
 import { storedLanguage } from '../shell/texts/language.ts';
 import { setLanguage } from '../shell/texts/useTexts.ts';
@@ -11,9 +11,8 @@ import '../shell/ui/tokens.css';
 import '../shell/ui/ground.css';
 import '../shell/ui/controls.css';
 
-const isOwnServer = isLocalServerMode();
-applyServerPowerMode(isOwnServer);
-if (isOwnServer) ensureEmbeddedServerStarted();
+applyServerPowerMode(isLocalServerMode());
+if (isLocalServerMode() || asksOwnServer()) ensureEmbeddedServerStarted();
 
 restoreSession(getFirstAccessiblePath);
 followOtherWindows();

@@ -1,4 +1,5 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
+import { setImmediate as othersTurn } from 'node:timers/promises';
 import { afterConflicts } from './afterConflicts.ts';
 import { bindParameters, type Parameters } from './bindParameters.ts';
 import { type Dialect, mysql, sqlite } from './dialects.ts';
@@ -6,6 +7,9 @@ import { DatabaseError } from './errors.ts';
 import type { Driver, OpenTransaction, Session, SqlValue, Statement } from './session.ts';
 
 type Work<Result> = () => Promise<Result>;
+
+/** How long statements may follow each other before the server looks at anything else, in milliseconds. */
+const LONGEST_STINT = 20;
 
 /**
  * The one connection to the database. A transaction is a place: every statement that runs inside, however
@@ -18,6 +22,7 @@ export class DbConnection {
   readonly #driver: Driver;
   readonly #place = new AsyncLocalStorage<Transaction | Aside | typeof START_UP>();
   #startUp: StartUp | undefined;
+  #endOfStint = 0;
 
   constructor(dialect: Dialect['name'], driver: Driver) {
     this.dialect = dialect;
@@ -103,6 +108,11 @@ export class DbConnection {
   }
 
   async #session(): Promise<Session> {
+    // SQLite answers at once: without a pause, a request of a hundred thousand statements would stop the whole server.
+    if (performance.now() > this.#endOfStint) {
+      await othersTurn();
+      this.#endOfStint = performance.now() + LONGEST_STINT;
+    }
     const place = this.#place.getStore();
     if (place instanceof Transaction) return place.session;
     if (this.#startUp && place !== START_UP) await this.#prepared();

@@ -30,17 +30,26 @@ export class MemorySqliteDatabase implements Driver {
   }
 
   async run(sql: string, values: SqlValue[] = []) {
-    const statement = await this.#inTurn(engine => engine.run(sql, values));
-    await this.#state.persist();
+    const { statement, saved } = await this.#inTurn(engine => ({
+      statement: engine.run(sql, values),
+      saved: this.#state.persist(),
+    }));
+    await saved;
     return statement;
   }
 
   async begin(): Promise<OpenTransaction> {
-    const { queue, engine } = this.#state;
+    const { queue } = this.#state;
     await queue.enter();
-    engine.run('BEGIN');
-    const save = () => this.#state.persist();
-    return new SqliteTransaction(engine, () => queue.leave(), save);
+    try {
+      const { engine } = this.#state;
+      engine.run('BEGIN');
+      const save = () => this.#state.persist();
+      return new SqliteTransaction(engine, () => queue.leave(), save);
+    } catch (error) {
+      queue.leave();
+      throw error;
+    }
   }
 
   /** The last connection to close takes the image with it; a later one loads the file again. */
@@ -53,8 +62,7 @@ export class MemorySqliteDatabase implements Driver {
   }
 
   #inTurn<Result>(work: (engine: SqliteEngine) => Result): Promise<Result> {
-    const { queue, engine } = this.#state;
-    return queue.pass(() => work(engine));
+    return this.#state.queue.pass(() => work(this.#state.engine));
   }
 }
 
@@ -69,39 +77,67 @@ function getState(filename: string): SqliteFileState {
 /** What all connections of the process on one file have in common. */
 class SqliteFileState {
   readonly filename: string;
-  readonly engine: SqliteEngine;
   readonly queue = new Turnstile();
   refs = 0;
+  #engine: SqliteEngine | undefined;
   #lastWrite: Promise<void> = Promise.resolve();
   #nextWrite: Promise<void> | undefined;
 
   constructor(filename: string) {
     this.filename = filename;
-    this.engine = new SqliteEngine(':memory:');
-    if (existsSync(filename)) this.engine.database.deserialize(readImage(filename));
+    this.#engine = loadFile(filename);
   }
 
-  /** Writes the image to the file. Changes that wait for the file at the same moment share one write. */
+  get engine(): SqliteEngine {
+    this.#engine ??= loadFile(this.filename);
+    return this.#engine;
+  }
+
+  /**
+   * Writes the image to the file. Changes that wait for the file at the same moment share one write. Call it in the
+   * turn of the change, or a write that fails meanwhile could take the change with it unnoticed.
+   */
   persist(): Promise<void> {
     if (this.filename === ':memory:') return Promise.resolve();
     if (!this.#nextWrite) {
-      const startNext = () => this.#writeImage();
-      this.#nextWrite = this.#lastWrite.then(startNext, startNext);
+      this.#nextWrite = this.#lastWrite.then(() => this.#writeImage());
       this.#lastWrite = this.#nextWrite;
     }
     return this.#nextWrite;
   }
 
   async #writeImage() {
-    // The image must not hold half a transaction, however long that one takes.
-    const image = await this.queue.pass(() => {
-      this.#nextWrite = undefined;
-      return this.engine.database.serialize();
-    }, Number.POSITIVE_INFINITY);
-    await replaceFile(this.filename, image).catch((error: unknown) => {
+    try {
+      // The image must not hold half a transaction, however long that one takes.
+      const image = await this.queue.pass(() => {
+        this.#nextWrite = undefined;
+        return this.engine.database.serialize();
+      }, Number.POSITIVE_INFINITY);
+      await replaceFile(this.filename, image);
+    } catch (error) {
+      this.#returnToFile();
       throw mapError(error);
-    });
+    }
   }
+
+  /**
+   * What could not be saved is answered as failed, so it must not stay in memory. Whatever came after it stands on it
+   * and goes too: the changes that wait for the next write fail with this one, and so does an open transaction.
+   */
+  #returnToFile() {
+    this.#engine?.database.close();
+    this.#engine = undefined;
+    this.#nextWrite = undefined;
+    this.#lastWrite = Promise.resolve();
+  }
+}
+
+function loadFile(filename: string): SqliteEngine {
+  const engine = new SqliteEngine(':memory:');
+  const image = existsSync(filename) && readImage(filename);
+  // An empty file is a new database.
+  if (image && image.length > 0) engine.database.deserialize(image);
+  return engine;
 }
 
 /** A desktop leaves its last changes in a file beside the database; the engine brings them home first. */
@@ -125,7 +161,8 @@ async function replaceFile(filename: string, content: Uint8Array) {
     await file.close();
   }
   await rename(`${filename}.new`, filename);
-  await syncDirectory(directory);
+  // The change has happened by now. Not every phone can make the name of the file last at once.
+  await syncDirectory(directory).catch(console.error);
 }
 
 async function syncDirectory(path: string) {

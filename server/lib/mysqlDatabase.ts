@@ -23,6 +23,12 @@ const CONNECTION_SET_UP = [
   'SET SESSION TRANSACTION ISOLATION LEVEL READ COMMITTED',
 ];
 
+/**
+ * On each connection. Every length of a list makes a statement of its own, and the server refuses more than 16382 of all
+ * connections together.
+ */
+const MOST_PREPARED = 500;
+
 /** A MySQL or MariaDB schema, reached through a pool of connections. The first statement opens the first one. */
 export class MysqlDatabase implements Driver {
   readonly #pool: Pool;
@@ -36,6 +42,7 @@ export class MysqlDatabase implements Driver {
       dateStrings: true,
       decimalNumbers: true,
       jsonStrings: true,
+      maxPreparedStatements: MOST_PREPARED,
     });
     this.#pool.on('connection', connection => {
       for (const statement of CONNECTION_SET_UP) connection.query(statement);

@@ -38,7 +38,7 @@ export class SqliteTransaction implements OpenTransaction {
   async rollback() {
     if (this.#isCommitted) return;
     try {
-      if (this.#engine.database.isTransaction) this.#engine.run('ROLLBACK');
+      if (this.#isOpen) this.#engine.run('ROLLBACK');
     } finally {
       this.#leave();
     }
@@ -46,7 +46,12 @@ export class SqliteTransaction implements OpenTransaction {
 
   /** On a full disk, for instance, the engine rolls back by itself; what follows must not be stored alone. */
   #open() {
-    if (this.#engine.database.isTransaction) return this.#engine;
+    if (this.#isOpen) return this.#engine;
     throw new DatabaseError('The database has rolled the transaction back', 'SQLITE_ERROR');
+  }
+
+  get #isOpen() {
+    const { database } = this.#engine;
+    return database.isOpen && database.isTransaction;
   }
 }

@@ -1,4 +1,4 @@
-import type { RequestHandler, Response } from 'express';
+import type { Request, RequestHandler, Response } from 'express';
 import { db } from '../lib/database.ts';
 import { HttpError, isDatabaseConnectionError } from '../lib/errors.ts';
 import { type TokenPayload, verifyToken } from '../services/access/tokenService.ts';
@@ -19,7 +19,7 @@ declare module 'express-serve-static-core' {
 
 /** Lets only signed-in users of active companies pass, and attaches who asks. */
 export const authenticate: RequestHandler = async (request, response, next) => {
-  const [, token] = (request.headers.authorization ?? '').split(' ');
+  const token = tokenOf(request);
   if (!token) return refuse(response, 401, 'Access token is required');
   try {
     request.user = await findRequestUser(verifyToken(token));
@@ -31,6 +31,8 @@ export const authenticate: RequestHandler = async (request, response, next) => {
   }
   next();
 };
+
+export const tokenOf = ({ headers }: Request) => (headers.authorization ?? '').split(' ')[1];
 
 function refuse(response: Response, status: number, message: string) {
   response.status(status).json({ success: false, message });

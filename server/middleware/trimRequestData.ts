@@ -5,7 +5,10 @@ import { logger } from '../utils/logger.ts';
 export const trimRequestData: RequestHandler = (request, _response, next) => {
   const { method, originalUrl: url, ip, body = {} } = request;
   try {
-    request.body = trimmed(body);
+    let trimmedFields = 0;
+    request.body = trimmed(body, () => {
+      trimmedFields += 1;
+    });
     // Express reads the query again at each use, and sets the parameters of the path anew for each route.
     Object.defineProperty(request, 'query', { value: trimmed(request.query) });
     let params: unknown = request.params;
@@ -16,7 +19,6 @@ export const trimRequestData: RequestHandler = (request, _response, next) => {
       },
     });
 
-    const trimmedFields = countUntrimmed(body);
     const userAgent = request.get('User-Agent');
     if (trimmedFields) logger.info('Request data trimmed', { method, url, trimmedFields, ip, userAgent });
   } catch (error) {
@@ -25,18 +27,25 @@ export const trimRequestData: RequestHandler = (request, _response, next) => {
   next();
 };
 
-function trimmed(value: unknown): unknown {
-  if (typeof value === 'string') return value.trim();
-  if (Array.isArray(value)) return value.map(trimmed);
+/**
+ * Changes the value itself wherever it can: the copy of a large body would cost many times the body. Tells of each text
+ * that had blanks around it, but not where the name of its member had some too.
+ */
+function trimmed(value: unknown, tell = () => {}): unknown {
+  if (typeof value === 'string') {
+    if (!isTrimmed(value)) tell();
+    return value.trim();
+  }
   if (typeof value !== 'object' || value === null) return value;
-  return Object.fromEntries(Object.entries(value).map(([name, member]) => [name.trim(), trimmed(member)]));
+  if (Array.isArray(value)) {
+    for (const [index, member] of value.entries()) value[index] = trimmed(member, tell);
+    return value;
+  }
+  const record = value as Record<string, unknown>;
+  const names = Object.keys(record);
+  for (const name of names) record[name] = trimmed(record[name], isTrimmed(name) ? tell : undefined);
+  if (names.every(isTrimmed)) return record;
+  return Object.fromEntries(names.map(name => [name.trim(), record[name]]));
 }
 
-/** The texts with blanks around them, but for those whose name has some too. */
-function countUntrimmed(value: unknown): number {
-  if (typeof value === 'string') return value === value.trim() ? 0 : 1;
-  if (typeof value !== 'object' || value === null) return 0;
-  return Object.entries(value)
-    .filter(([name]) => name === name.trim())
-    .reduce((sum, [, member]) => sum + countUntrimmed(member), 0);
-}
+const isTrimmed = (text: string) => text === text.trim();

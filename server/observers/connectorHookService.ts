@@ -1,4 +1,5 @@
-import { type Connector, type ConnectorHook, connectorHooks } from '../config/connectorHooks.ts';
+import { type ConnectorHook, connectorHooks } from '../config/connectorHooks.ts';
+import { askOutside } from '../lib/askOutside.ts';
 import type { EventPayload } from './domainEventBus.ts';
 import { type EventLogEntry, save } from './domainEventLogService.ts';
 import type { TraceContext } from './workflowTraceService.ts';
@@ -24,11 +25,12 @@ async function runHook(hook: ConnectorHook, trace: TraceContext, payload: EventP
       ...entry,
     });
   try {
-    const { url } = connector;
+    const { url, method, headers, timeout_ms: timeout } = connector;
     if (!url) throw new Error('Connector URL is not configured');
     const request_payload = hook.mapPayload?.(trace, payload) ?? payload;
     await log('dispatching', { status: 'started', payload: { ...names, url, request_payload } });
-    const result = await timeoutFetch(connector, request_payload);
+    const question = { method, headers, timeout, body: request_payload, redirect: 'follow' } as const;
+    const result = await askOutside(url, question);
     const { ok, status, body } = result;
     if (ok) await log('completed', { status: 'success', result });
     else await log('completed', { status: 'error', result, error_message: `HTTP ${status}` });
@@ -37,30 +39,5 @@ async function runHook(hook: ConnectorHook, trace: TraceContext, payload: EventP
     const { message } = error as Error;
     await log('failed', { status: 'error', error_message: message });
     return { ...names, ok: false, error: message };
-  }
-}
-
-/** Sends the body as JSON and waits only so long for the whole answer. */
-async function timeoutFetch({ url, method, headers, timeout_ms }: Connector, body: unknown) {
-  const response = await fetch(url, {
-    method,
-    headers,
-    body: JSON.stringify(body),
-    signal: AbortSignal.timeout(timeout_ms),
-  });
-  const { ok, status } = response;
-  return {
-    ok,
-    status,
-    headers: Object.fromEntries(response.headers),
-    body: parsed(await response.text()),
-  };
-}
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return text;
   }
 }

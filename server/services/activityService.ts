@@ -1,5 +1,5 @@
 import { db } from '../lib/database.ts';
-import { like } from '../lib/model/conditions.ts';
+import { containing } from '../lib/model/conditions.ts';
 import { User } from '../model/access/user.ts';
 import { Log } from '../model/log.ts';
 import { readKey } from '../utils/input.ts';
@@ -74,7 +74,7 @@ export interface ActivityFilters extends Page {
 
 /** A page of a company's activities, the newest first. */
 export function findActivities(companyId: number, { page, limit, search, ...filters }: ActivityFilters) {
-  const pattern = like(`%${search}%`);
+  const pattern = containing(search);
   return Log.findPage({
     where: {
       company_id: companyId,

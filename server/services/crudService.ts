@@ -1,5 +1,5 @@
 import { HttpError, ModelValidationError, UniqueViolationError } from '../lib/errors.ts';
-import { like } from '../lib/model/conditions.ts';
+import { containing } from '../lib/model/conditions.ts';
 import type { Model } from '../lib/model/model.ts';
 import type { Relations } from '../lib/model/relations.ts';
 import type { Includes, Where } from '../lib/model/types.ts';
@@ -87,7 +87,7 @@ export class CrudService<
   }
 
   #matching(search: unknown) {
-    const pattern = like(`%${search}%`);
+    const pattern = containing(search);
     return search ? { or: this.#options.searchFields.map(field => ({ [field]: pattern })) } : {};
   }
 

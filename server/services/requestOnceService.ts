@@ -2,6 +2,8 @@ import { hash } from 'node:crypto';
 import type { Request } from 'express';
 import { db } from '../lib/database.ts';
 import { HttpError, UniqueViolationError } from '../lib/errors.ts';
+import { below } from '../lib/model/conditions.ts';
+import { stamp } from '../lib/model/values.ts';
 import { CompletedRequest } from '../model/completedRequest.ts';
 import { readText } from '../utils/input.ts';
 
@@ -20,7 +22,7 @@ export async function requestOnce<Answer>(
   const company_id = user.company_id ?? 0;
   const body_digest = hash('sha256', JSON.stringify([path, body]));
   try {
-    return await db.transaction(async () => {
+    const answer = await db.transaction(async () => {
       // Claims the id first: the same request again waits here until this one has ended.
       const claim = await CompletedRequest.create({ company_id, request_id, operation, body_digest }).catch(
         isTaken,
@@ -29,6 +31,9 @@ export async function requestOnce<Answer>(
       await claim.save({ answer });
       return answer;
     });
+    // Nobody waits for this.
+    forgetOldRequests().catch(console.error);
+    return answer;
   } catch (error) {
     if (!(error instanceof Taken)) throw error;
   }
@@ -43,4 +48,24 @@ class Taken extends Error {}
 
 function isTaken(error: unknown): never {
   throw error instanceof UniqueViolationError ? new Taken() : error;
+}
+
+const DAY = 86_400_000;
+const DAYS_KEPT = 30;
+/** How many are looked at in one go. Between two goes others get their turn at the database. */
+const PORTION = 500;
+
+let nextClearing = 0;
+
+/** Once a day. No device asks again after so long. The oldest come first, so that nothing reads the whole table. */
+async function forgetOldRequests() {
+  if (Date.now() < nextClearing) return;
+  nextClearing = Date.now() + DAY;
+  const isOld = below(stamp(db.dialect, new Date(Date.now() - DAYS_KEPT * DAY)));
+  let forgotten = 0;
+  do {
+    const oldest = await CompletedRequest.findOne({ order: { completed_request_id: 'asc' } });
+    const end = (oldest?.completed_request_id ?? 0) + PORTION;
+    forgotten = await CompletedRequest.destroy({ completed_request_id: below(end), created_at: isOld });
+  } while (forgotten > 0);
 }

@@ -159,9 +159,11 @@ test.each([
   ]);
 });
 
-test('a billing service that cannot be reached fails no event', async () => {
+test('a billing service that cannot be reached or never stops talking fails no event', async () => {
   const failure = async () => (await emitted(EVENT, { sale })).map(line => line.error_message);
   expect(await failure()).toEqual([null, 'Connector URL is not configured', null]);
+  await aBillingService(200, 'x'.repeat(11_000_000));
+  expect(await failure()).toEqual([null, null, expect.stringContaining('too long'), null]);
   await aBillingService(200);
   connector.timeout_ms = 100;
   expect(await failure()).toEqual([null, null, expect.stringContaining('timeout'), null]);

@@ -1,11 +1,13 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { db } from '../../server/lib/database.ts';
 import { Inventory } from '../../server/model/catalog/inventory.ts';
 import { ProductPresentation } from '../../server/model/catalog/productPresentation.ts';
 import { StockMovement } from '../../server/model/catalog/stockMovement.ts';
+import { CompletedRequest } from '../../server/model/completedRequest.ts';
 import { PosSale } from '../../server/model/sales/posSale.ts';
 import { PosTerminal } from '../../server/model/sales/posTerminal.ts';
 import { aSale, onCredit, sold } from '../support/sales.ts';
+import { signIn } from '../support/server.ts';
 import { aShop, type Shop } from '../support/shop.ts';
 
 const stranger = await aShop();
@@ -236,6 +238,23 @@ test('a request that comes again sells once', async () => {
   expect(await shop.stockOf(shop.products[0] as number)).toBe(8);
   const other = await shop.owner.post('/api/pos-sales', { ...form, notes: 'another one' });
   expect(other.status).toBe(409);
+});
+
+test('a request is remembered for thirty days', async () => {
+  const shop = await aShop();
+  const form = aSale(shop, { request_id: 'of-last-month' });
+  await shop.owner.post('/api/pos-sales', form);
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 31 * 86_400_000 });
+  onTestFinished(() => {
+    vi.useRealTimers();
+  });
+  const { email, password } = shop.owner;
+  const owner = await signIn(email, password);
+  await owner.post('/api/pos-sales', { ...form, request_id: 'of-today' });
+  await vi.waitFor(async () => {
+    const kept = await CompletedRequest.findAll({ where: { company_id: shop.company_id } });
+    expect(kept.map(({ request_id }) => request_id)).toEqual(['of-today']);
+  });
 });
 
 test('the list pages through the sales of the company, the newest first, and finds them by what they are', async () => {

@@ -140,3 +140,15 @@ test('start-up work that failed is done before the next statement, once for all 
   expect(seen).toEqual(Array(3).fill(['made at the start']));
   expect(work).toHaveBeenCalledTimes(3);
 });
+
+test.runIf(db.dialect === 'mysql')(
+  'a connection does not fill the server with all the statements that it ever ran',
+  async () => {
+    await db.transaction(async () => {
+      for (let number = 1; number <= 510; number += 1) await db.select(`SELECT ${number}`);
+      const [closed] = await db.select<{ Value: string }>("SHOW SESSION STATUS LIKE 'Com_stmt_close'");
+      expect(Number(closed?.Value)).toBeGreaterThanOrEqual(10);
+    });
+  },
+  30_000,
+);

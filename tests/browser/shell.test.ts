@@ -73,6 +73,16 @@ test('a phone that had joined another server creates its company on itself, and 
   await page.getByRole('button', { name: 'Servidor activo' }).waitFor();
 });
 
+test('a new phone starts its own server', async () => {
+  const page = await visit('/', {
+    baseURL: await servePhoneClient(),
+    shell: () => {
+      window.nodejs = { start: entry => Object.assign(window, { started: entry }) };
+    },
+  });
+  await page.waitForFunction(() => 'started' in window && window.started === 'main.js');
+});
+
 /** What the desktop shell was asked to do, and what it tells. */
 interface Desktop {
   installed: string[];

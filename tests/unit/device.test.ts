@@ -12,7 +12,8 @@ const created = { 'lumidora:localCompanyCreated': '1' };
 const role = { 'lumidora:deploymentMode': 'local_server' };
 
 /** The client of one build, on a device that remembers something. */
-async function start(build: object, remembered: Record<string, string>) {
+async function start(build: object, remembered: Record<string, string>, page = 'https://localhost/') {
+  vi.stubGlobal('location', new URL(page));
   const storage = new Map(Object.entries(remembered));
   vi.stubGlobal('localStorage', {
     getItem: (key: string) => storage.get(key) ?? null,
@@ -25,7 +26,7 @@ async function start(build: object, remembered: Record<string, string>) {
 }
 
 test.each([
-  ['a phone at its first start', PHONE, {}, OWN, 'web_remote'],
+  ['a phone at its first start', PHONE, {}, OWN, 'local_server'],
   ['a phone that joined another server', PHONE, joined(OTHER), OTHER, 'web_remote'],
   ['a phone with a company of its own', PHONE, created, OWN, 'local_server'],
   [
@@ -35,7 +36,7 @@ test.each([
     OWN,
     'local_server',
   ],
-  ['a phone whose role alone is left', PHONE, { ...role, ...joined('http://[::1]:9') }, OWN, 'web_remote'],
+  ['a phone whose role alone is left', PHONE, { ...role, ...joined('http://[::1]:9') }, OWN, 'local_server'],
   ['a browser on a web host', WEB, { ...created, ...joined(OTHER) }, '', 'web_remote'],
   [
     'a client of one remote server',
@@ -61,4 +62,16 @@ test.each([
 ])('the typed address "%s" means "%s"', async (typed, address) => {
   const { normalizeServerUrl } = await start(PHONE, {});
   expect(normalizeServerUrl(typed)).toBe(address);
+});
+
+test.each([
+  ['https://localhost/', OWN],
+  ['vantiro://localhost/', OWN],
+  ['http://127.0.0.1:3005/login', OWN],
+  ['http://192.168.1.5:3005/login', ''],
+])("the phone's client that was opened at %s asks the server %s", async (page, server) => {
+  const { apiConfig, isWebDeployment, needsServerReadinessCheck } = await start(PHONE, {}, page);
+  expect(apiConfig.apiBaseUrl).toBe(server);
+  expect(isWebDeployment()).toBe(server === '');
+  expect(needsServerReadinessCheck()).toBe(true);
 });

@@ -1,11 +1,10 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { DbConnection } from '../../server/lib/dbConnection.ts';
 import { MemorySqliteDatabase } from '../../server/lib/memorySqlite.ts';
 
 let directory: string;
@@ -71,38 +70,53 @@ test('changes that wait for the file at the same moment share a write of the ima
   await database.close();
 });
 
-/** Puts something in the place of the file's directory, so that nothing can be written until it is removed. */
+/** Puts something in the place where a new image is written first, so that nothing can be saved until it is removed. */
 function breakDisk() {
-  rmSync(join(directory, 'data'), { recursive: true });
-  writeFileSync(join(directory, 'data'), 'in the way');
-  return () => rmSync(join(directory, 'data'));
+  mkdirSync(`${file}.new`);
+  return () => rmSync(`${file}.new`, { recursive: true });
 }
 
-test('a write of the file that fails is told, and the next one carries the change', async () => {
+test('a change that could not be saved is gone, and the next one is kept', async () => {
   const database = new MemorySqliteDatabase(file);
   await database.run('CREATE TABLE items (name TEXT)');
   const repairDisk = breakDisk();
-  await expect(database.run("INSERT INTO items VALUES ('rice')")).rejects.toThrow();
+  await expect(database.run("INSERT INTO items VALUES ('rice')")).rejects.toThrow('EISDIR');
+  expect(await database.all('SELECT name FROM items')).toEqual([]);
   repairDisk();
   await database.run("INSERT INTO items VALUES ('beans')");
-  expect(inFile('SELECT name FROM items')).toEqual(['rice', 'beans']);
+  expect(inFile('SELECT name FROM items')).toEqual(['beans']);
   await database.close();
 });
 
-test('a transaction whose write of the file fails takes nothing back of the one after it', async () => {
-  const database = new DbConnection('sqlite', new MemorySqliteDatabase(file));
+test('a save that fails takes along what waited for the next one, and the transaction that was open', async () => {
+  const database = new MemorySqliteDatabase(file);
   await database.run('CREATE TABLE items (name TEXT)');
   const repairDisk = breakDisk();
-  const failing = database.transaction(() => database.run("INSERT INTO items VALUES ('rice')"));
+  const insert = (name: string) => database.run('INSERT INTO items VALUES (?)', [name]);
+  const first = insert('rice');
   // The disk answers only after all that is ready to run: by then the file is being written.
   for (let step = 0; step < 100; step += 1) await null;
-  await database.transaction(async () => {
-    await database.run("INSERT INTO items VALUES ('beans')");
-    await expect(failing).rejects.toThrow();
-    repairDisk();
-    await database.run("INSERT INTO items VALUES ('salt')");
-  });
-  expect(inFile('SELECT name FROM items')).toEqual(['rice', 'beans', 'salt']);
+  const waiting = [insert('beans'), insert('salt')];
+  const transaction = await database.begin();
+  await transaction.run("INSERT INTO items VALUES ('sugar')", []);
+  const outcomes = await Promise.allSettled([first, ...waiting]);
+  expect(outcomes.map(({ status }) => status)).toEqual(['rejected', 'rejected', 'rejected']);
+  repairDisk();
+  await expect(transaction.commit()).rejects.toThrow('rolled the transaction back');
+  await transaction.rollback();
+
+  await insert('corn');
+  expect(inFile('SELECT name FROM items')).toEqual(['corn']);
+  expect(await database.all('SELECT name FROM items')).toEqual([{ name: 'corn' }]);
+  await database.close();
+});
+
+test('an empty file is a new database', async () => {
+  mkdirSync(join(directory, 'data'));
+  writeFileSync(file, '');
+  const database = new MemorySqliteDatabase(file);
+  await database.run('CREATE TABLE items (name TEXT)');
+  expect(inFile('SELECT COUNT(*) FROM items')).toEqual([0]);
   await database.close();
 });
 

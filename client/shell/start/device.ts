@@ -26,10 +26,18 @@ export function isLoopbackServerUrl(address: string): boolean {
   return URL.canParse(address) && ['localhost', '127.0.0.1', '[::1]'].includes(new URL(address).hostname);
 }
 
-export const isWebDeployment = () => ['web', 'saas'].includes(deployment.mode.toLowerCase());
+/** A browser on another device gets the client of a phone from that phone, whose own address would mean the browser. */
+const isGuestOfPhone = () =>
+  isLoopbackServerUrl(deployment.serverAddress) &&
+  /^https?:$/.test(location.protocol) &&
+  !isLoopbackServerUrl(location.href);
+
+const build = isGuestOfPhone() ? { mode: 'web', serverAddress: '' } : deployment;
+
+export const isWebDeployment = () => ['web', 'saas'].includes(build.mode.toLowerCase());
 
 const hasRemoteBuildTimeServer = () =>
-  deployment.serverAddress !== '' && !isLoopbackServerUrl(deployment.serverAddress);
+  build.serverAddress !== '' && !isLoopbackServerUrl(build.serverAddress);
 
 const isMarkedAsLocalServer = () =>
   readStored(ROLE) === 'local_server' || readStored(PENDING) === '1' || readStored(CREATED) === '1';
@@ -51,13 +59,16 @@ export function isLocalServerMode(): boolean {
   return readStored(PENDING) === '1' || readStored(CREATED) === '1';
 }
 
+/** Whether this page asks the device that shows it: a phone does so from its first start until it joins another one. */
+export const asksOwnServer = () => isLoopbackServerUrl(build.serverAddress) && !hasJoinedAnotherServer();
+
 /** Whether there is a server to wait for before the screens can show anything. */
 export const needsServerReadinessCheck = () =>
-  isWebDeployment() || deployment.serverAddress !== '' || isNetworkWorkerMode() || isLocalServerMode();
+  isWebDeployment() || build.serverAddress !== '' || isNetworkWorkerMode() || isLocalServerMode();
 
 export function getConnectionMode(): ConnectionMode {
-  if (isLocalServerMode()) return 'local_server';
-  if (isWebDeployment() || deployment.serverAddress !== '') return 'web_remote';
+  if (isLocalServerMode() || asksOwnServer()) return 'local_server';
+  if (isWebDeployment() || build.serverAddress !== '') return 'web_remote';
   return isNetworkWorkerMode() ? 'network_worker' : 'front_only';
 }
 
@@ -92,12 +103,12 @@ export const markLocalCompanyCreated = () =>
 /** The server of this page, for as long as the page lives. An empty address means the one that served it. */
 export const apiConfig = (() => {
   const stored = hasRemoteBuildTimeServer() ? '' : readStoredWorkspaceServerUrl();
-  const apiBaseUrl = withoutApiPath(stored || deployment.serverAddress);
+  const apiBaseUrl = withoutApiPath(stored || build.serverAddress);
   return { apiBaseUrl, apiUrl: `${apiBaseUrl}/api` };
 })();
 
 /** Whether this page works with another server than it would without anybody's choice. */
-export const hasJoinedAnotherServer = () => apiConfig.apiBaseUrl !== withoutApiPath(deployment.serverAddress);
+export const hasJoinedAnotherServer = () => apiConfig.apiBaseUrl !== withoutApiPath(build.serverAddress);
 
 /** Where an uploaded picture can be fetched; undefined for what is no such picture. */
 export function pictureAddress(stored: string | null | undefined): string | undefined {

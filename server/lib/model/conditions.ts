@@ -19,8 +19,15 @@ export const above = (value: unknown) => new Comparison('>', value);
 export const atLeast = (value: unknown) => new Comparison('>=', value);
 export const below = (value: unknown) => new Comparison('<', value);
 export const atMost = (value: unknown) => new Comparison('<=', value);
-/** Texts that match a pattern, in which "%" stands for any text and "_" for any letter. */
-export const like = (pattern: string) => new Comparison('LIKE', pattern);
+
+const LONGEST_SEARCH = 100;
+
+/**
+ * Texts that hold what somebody looks for, in which "%" stands for any text and "_" for any letter. Each letter of it
+ * can cost a walk through every text, so what is beyond the longest search is cut off.
+ */
+export const containing = (search: unknown) =>
+  new Comparison('LIKE', `%${[...String(search)].slice(0, LONGEST_SEARCH).join('')}%`);
 
 /** A piece of SQL with the values of its placeholders, in their order. */
 export interface Fragment {

@@ -1,6 +1,6 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { above, like } from '../../lib/model/conditions.ts';
+import { above, containing } from '../../lib/model/conditions.ts';
 import { Inventory } from '../../model/catalog/inventory.ts';
 import { Product, productsOf } from '../../model/catalog/product.ts';
 import { StockMovement } from '../../model/catalog/stockMovement.ts';
@@ -31,7 +31,7 @@ export function listProducts(companyId: number, query: ListQuery) {
 
 /** All that can be chosen, by name; with a location, only what is there and how much of it. */
 export async function getAllForDropdown(companyId: number, query: ListQuery) {
-  const text = like(`%${query.search}%`);
+  const text = containing(query.search);
   const choices = await Product.findAll({
     where: {
       ...productsOf(companyId),

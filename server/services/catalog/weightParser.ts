@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import { Worker } from 'node:worker_threads';
 import { HttpError } from '../../lib/errors.ts';
+import { Turnstile } from '../../lib/turnstile.ts';
 import { readNumber } from '../../utils/input.ts';
 
 /** How to find the weight in the answer of a scale. */
@@ -41,18 +42,25 @@ const SEARCH = `
 /** In milliseconds, the start of the thread included. */
 const MOST_TIME = 1000;
 
-/**
- * Finds the first match of a pattern that a user wrote. With some patterns that takes years, so it happens in a thread
- * of its own, which is ended in time.
- */
+/** However many scales are read, there is time left for the shop. */
+const searches = new Turnstile(2);
+
+/** Finds the first match of a pattern that a user wrote, unless that takes too long. */
 async function matchPattern(pattern: string, text: string): Promise<RegExpMatchArray | null> {
+  try {
+    return await searches.pass(() => searchInThread(pattern, text));
+  } catch {
+    throw new HttpError(422, 'Parser regex takes too long');
+  }
+}
+
+/** With some patterns a search takes years, so it happens in a thread of its own, which is ended in time. */
+async function searchInThread(pattern: string, text: string): Promise<RegExpMatchArray | null> {
   const worker = new Worker(SEARCH, { eval: true, workerData: { pattern, text } });
   try {
     const [match] = await once(worker, 'message', { signal: AbortSignal.timeout(MOST_TIME) });
     return match;
-  } catch {
-    throw new HttpError(422, 'Parser regex takes too long');
   } finally {
-    worker.terminate();
+    await worker.terminate();
   }
 }

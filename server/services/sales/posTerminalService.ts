@@ -1,6 +1,6 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { like } from '../../lib/model/conditions.ts';
+import { containing } from '../../lib/model/conditions.ts';
 import type { RequestUser } from '../../middleware/authenticate.ts';
 import { Location } from '../../model/catalog/location.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
@@ -37,7 +37,7 @@ export async function listTerminals(query: TerminalQuery, user: RequestUser, com
       where: {
         and: [await visibleTerminals(user, companyId, query.location_id)],
         status: (readText(query.status) || undefined) as 'ACTIVE' | undefined,
-        terminal_name: query.search ? like(`%${query.search}%`) : undefined,
+        terminal_name: query.search ? containing(query.search) : undefined,
       },
       include: { location: { columns: ['location_id', 'name', 'address'] } },
     },

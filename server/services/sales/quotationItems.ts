@@ -28,18 +28,19 @@ export async function buildItems(companyId: number, items: unknown): Promise<Quo
   }));
 }
 
-function findProducts(companyId: number, forms: ItemForm[]) {
+async function findProducts(companyId: number, forms: ItemForm[]) {
   const keys = forms.flatMap(form => readKey(form.product_id) ?? []);
   if (keys.length === 0) throw new HttpError(400, 'Selecciona productos o servicios válidos');
-  return Product.findAll({
+  const found = await Product.findAll({
     where: { ...productsOf(companyId), product_id: keys },
     columns: ['product_id', 'selling_price'],
   });
+  return new Map(found.map(product => [product.product_id, product]));
 }
 
 /** Whatever a line leaves out is taken from its product. */
 function completeItem(form: ItemForm, products: Awaited<ReturnType<typeof findProducts>>) {
-  const product = products.find(({ product_id }) => product_id === readKey(form.product_id));
+  const product = products.get(readKey(form.product_id) ?? 0);
   if (!product) throw new HttpError(400, `Producto o servicio no encontrado: ${form.product_id ?? ''}`);
   const quantity = roundQuantity(readEmptyAsZero(form.quantity) ?? 1);
   if (quantity <= 0) throw new HttpError(400, 'La cantidad debe ser mayor a 0');

@@ -1,5 +1,5 @@
 import { HttpError } from '../../lib/errors.ts';
-import { like } from '../../lib/model/conditions.ts';
+import { containing } from '../../lib/model/conditions.ts';
 import { Quotation } from '../../model/sales/quotation.ts';
 import { readKey } from '../../utils/input.ts';
 import { pageInfo, readPage } from '../../utils/pagination.ts';
@@ -33,7 +33,7 @@ export function found<Found>(quotation: Found | undefined): Found {
 export async function listQuotations(companyId: number, query: Record<string, unknown>) {
   const { page, limit } = readPage(query);
   const { search, status } = query;
-  const text = like(`%${search}%`);
+  const text = containing(search);
   const { rows, count } = await Quotation.findPage({
     where: {
       company_id: companyId,

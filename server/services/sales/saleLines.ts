@@ -40,7 +40,7 @@ export async function buildSaleItemsData(
   soldLines: readonly SoldLine[] = [],
 ): Promise<SaleLine[]> {
   const lines = normalizeSaleItems(saleItems);
-  const products = await Product.findAll({
+  const found = await Product.findAll({
     where: {
       product_id: lines.map(line => line.product_id),
       company_id: companyId,
@@ -48,13 +48,14 @@ export async function buildSaleItemsData(
     },
     columns: ['product_id', 'name', 'cost_price', 'item_type'],
   });
+  const products = new Map(found.map(product => [product.product_id, product]));
   const presentations = await findPresentations(companyId, lines);
 
   return lines.map(({ sold_item_id, ...line }) => {
     const { product_id, presentation_id } = line;
-    const product = products.find(each => each.product_id === product_id);
+    const product = products.get(product_id);
     if (!product) throw new HttpError(404, `Product not found: ${product_id}`);
-    const presentation = presentations.find(each => each.presentation_id === presentation_id);
+    const presentation = presentations.get(presentation_id ?? 0);
     const sold = findSold(line, soldLines, sold_item_id);
     if (presentation_id && !sold && presentation?.product_id !== product_id) {
       throw new HttpError(404, `Presentation not found for product: ${presentation_id}`);
@@ -72,10 +73,11 @@ export async function buildSaleItemsData(
   });
 }
 
-function findPresentations(companyId: number, lines: { presentation_id: number | null }[]) {
+async function findPresentations(companyId: number, lines: { presentation_id: number | null }[]) {
   const keys = lines.flatMap(line => line.presentation_id ?? []);
-  if (keys.length === 0) return [];
-  return ProductPresentation.findAll({ where: { company_id: companyId, presentation_id: keys } });
+  const where = { company_id: companyId, presentation_id: keys };
+  const found = keys.length > 0 ? await ProductPresentation.findAll({ where }) : [];
+  return new Map(found.map(presentation => [presentation.presentation_id, presentation]));
 }
 
 function normalizeSaleItems(saleItems: unknown) {

@@ -1,5 +1,5 @@
 import { HttpError } from '../../lib/errors.ts';
-import { atLeast, atMost, like } from '../../lib/model/conditions.ts';
+import { atLeast, atMost, containing } from '../../lib/model/conditions.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
 import {
   formatBusinessDateTimeForApi,
@@ -75,7 +75,7 @@ export async function listSales(companyId: number, wanted: Page, filters: Record
     where: {
       company_id: companyId,
       ...Object.fromEntries(EQUAL.map(name => [name, given(name)])),
-      invoice_number: search && like(`%${search}%`),
+      invoice_number: search && containing(search),
       and: [
         { sale_date: from && atLeast(normalizeBusinessDateTime(from)) },
         { sale_date: to && atMost(normalizeBusinessDateEnd(to)) },

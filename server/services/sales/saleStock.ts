@@ -40,8 +40,9 @@ export async function validateStock(lines: readonly StockLine[], location_id: nu
   const rows = await Inventory.findAll({
     where: { location_id, product_id: stocked.map(line => line.product_id) },
   });
+  const stock = new Map(rows.map(row => [row.product_id, row.quantity]));
   for (const line of stocked) {
-    const available = rows.find(row => row.product_id === line.product_id)?.quantity ?? 0;
+    const available = stock.get(line.product_id) ?? 0;
     if (available >= getInventoryUnits(line)) continue;
     const name = line.name ?? `Product ID ${line.product_id}`;
     throw new HttpError(400, `Insufficient stock for ${name}. Available quantity: ${available}`);

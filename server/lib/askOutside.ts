@@ -1,0 +1,53 @@
+interface Question {
+  /** GET unless it is given. */
+  method?: string;
+  headers?: Record<string, string>;
+  /** A form, or what becomes JSON. */
+  body?: unknown;
+  /** How long the whole answer may take, in milliseconds. */
+  timeout: number;
+  /** Whether another address may answer instead. It gets to see the headers, and with them the keys. */
+  redirect?: 'follow' | 'manual';
+}
+
+const LARGEST_ANSWER = 10 * 1024 * 1024;
+
+/** Asks an outside service. Every status is an answer; only a service that gives none in time is a failure. */
+export async function askOutside(url: string, { body, timeout, redirect = 'manual', ...question }: Question) {
+  try {
+    const response = await fetch(url, {
+      ...question,
+      redirect,
+      body: body instanceof URLSearchParams ? body : JSON.stringify(body),
+      signal: AbortSignal.timeout(timeout),
+    });
+    const { ok, status, headers } = response;
+    return { ok, status, headers: Object.fromEntries(headers), body: parsed(await readText(response)) };
+  } catch (error) {
+    const { message, cause } = error as Error;
+    // With its cause, the failure would pass for a database that cannot be reached.
+    throw new Error(
+      `An outside service gave no usable answer: ${(cause as Error | undefined)?.message || message}`,
+    );
+  }
+}
+
+async function readText({ body }: Response): Promise<string> {
+  const parts: Uint8Array[] = [];
+  let size = 0;
+  for await (const part of body ?? []) {
+    size += part.length;
+    if (size > LARGEST_ANSWER) throw new Error('it is too long');
+    parts.push(part);
+  }
+  return new TextDecoder().decode(Buffer.concat(parts));
+}
+
+/** What the text says as JSON, or else the text. */
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return text;
+  }
+}

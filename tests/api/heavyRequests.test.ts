@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest';
+import { anOwner, send } from '../support/server.ts';
+import { aShop } from '../support/shop.ts';
+
+const owner = await anOwner();
+
+/** A server that works for hours at a request answers nobody else. */
+const SOON = 5000;
+
+test.each([
+  ['an e-mail of full stops', { email: `a@${'a.'.repeat(45_000)}@` }, 400],
+  ['more than a stranger may send', { email: 'a'.repeat(110_000) }, 401],
+])('%s is refused at once', { timeout: SOON }, async (_request, details, status) => {
+  const account = { username: 'rosa', full_name: 'Rosa', password: 'secret-1', company_name: 'Rosa' };
+  const reply = await send('POST', '/api/auth/register', { body: { ...account, ...details } });
+  expect(reply.status).toBe(status);
+});
+
+test('only a signed-in user may send megabytes', async () => {
+  const body = { name: 'Granos', notes: 'a'.repeat(2_000_000) };
+  expect((await owner.post('/api/categories', body)).status).toBe(201);
+  const stranger = await send('POST', '/api/categories', { token: 'of yesterday', body });
+  expect([stranger.status, stranger.body.message]).toEqual([401, 'Invalid token']);
+});
+
+test('a search looks for its first hundred letters', async () => {
+  await owner.post('/api/categories', { name: 'ñ'.repeat(100) });
+  const found = async (search: string) =>
+    (await owner.get(`/api/categories?search=${search}`)).body.data.length;
+  expect(await found(`${'ñ'.repeat(100)}${'_a'.repeat(1000)}`)).toBe(1);
+  expect(await found(`${'ñ'.repeat(99)}a`)).toBe(0);
+});
+
+test('a request of thousands of steps lets others in between', { timeout: 30_000 }, async () => {
+  const { owner, products } = await aShop();
+  const presentations = Array.from({ length: 1500 }, (_, index) => ({
+    name: `Caja ${index}`,
+    equivalence_units: 1,
+    sale_price: 1,
+  }));
+  const started = performance.now();
+  let taken = 0;
+  owner.put('/api/product-presentations/bulk', { product_id: products[0], presentations }).then(reply => {
+    expect(reply.status).toBe(200);
+    taken = performance.now() - started;
+  });
+  let longest = 0;
+  while (!taken) {
+    const asked = performance.now();
+    await send('GET', '/health');
+    longest = Math.max(longest, performance.now() - asked);
+  }
+  expect(longest).toBeLessThan(taken / 2);
+});
