@@ -1,8 +1,13 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { request } from '../../client/shell/session/api.ts';
 import { currentSession, type SignedInUser, signIn } from '../../client/shell/session/session.ts';
+import { openShopTexts } from '../../client/shell/texts/useTexts.ts';
 
 vi.mock('../../client/shell/start/deployment.ts', () => ({ deployment: { mode: 'web', serverAddress: '' } }));
+beforeAll(async () => {
+  vi.stubGlobal('document', { documentElement: {} });
+  await openShopTexts();
+});
 afterEach(() => vi.unstubAllGlobals());
 
 const user = { user_id: 1, full_name: 'Rosa' } as SignedInUser;

@@ -4,9 +4,10 @@ import * as englishShop from '../../client/shell/texts/en/shop.ts';
 import * as spanishEntrance from '../../client/shell/texts/es/entrance.ts';
 import * as spanishShop from '../../client/shell/texts/es/shop.ts';
 
-// The server speaks English: only Spanish has to translate its messages.
-const spanish = textsOf({ ...spanishEntrance, ...spanishShop, serverMessages: {} });
-const english = textsOf({ ...englishEntrance, ...englishShop });
+// The server speaks both languages, and each dictionary knows the messages of the other one.
+const SPOKEN_BY_SERVER = { serverMessages: {}, refusals: {} };
+const spanish = textsOf({ ...spanishEntrance, ...spanishShop, ...SPOKEN_BY_SERVER });
+const english = textsOf({ ...englishEntrance, ...englishShop, ...SPOKEN_BY_SERVER });
 
 function textsOf(group: object, path = ''): [key: string, text: string][] {
   return Object.entries(group).flatMap(([name, text]) =>

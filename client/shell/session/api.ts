@@ -70,7 +70,7 @@ function failWithoutAnswer(): never {
 }
 
 /** What the server says of its own trouble helps nobody at the counter. */
-const TECHNICAL = /^(Internal|Database|Error|Failed) /;
+const TECHNICAL = /^(Internal|Database|Error|Failed|No fue posible) /;
 
 async function readAnswer<Data>(response: Response): Promise<Envelope<Data>> {
   // Something in between may have answered with a page of its own, or the answer broke off.

@@ -23,11 +23,14 @@ export function translator(dictionary: object): Translate {
   return (key, values) => fill(find(dictionary, key) ?? key, values);
 }
 
-/** A message in other words, where they are known. What stands in its places is taken over. */
+/** A message in other words, where they are known. So is what stands in its places, which may be empty. */
 export function reword(message: string, known: Record<string, string> = {}): string {
   for (const [pattern, words] of Object.entries(known)) {
-    const found = new RegExp(`^${pattern.replace('.', '\\.').replace(PLACES, '(?<$1>.+)')}$`).exec(message);
-    if (found) return fill(words, found.groups);
+    const plain = pattern.replace(/[.()"?]/g, '\\$&').replace(PLACES, '(?<$1>.*)');
+    const found = new RegExp(`^${plain}$`, 's').exec(message);
+    if (!found) continue;
+    const places = Object.entries(found.groups ?? {});
+    return fill(words, Object.fromEntries(places.map(([name, text]) => [name, reword(text, known)])));
   }
   return message;
 }

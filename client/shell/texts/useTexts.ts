@@ -23,7 +23,7 @@ interface Texts {
 
 const textsOf = (dictionary: Partial<Dictionary>, language: Language): Texts => ({
   t: translator(dictionary),
-  explain: message => reword(message, dictionary.serverMessages),
+  explain: message => reword(message, { ...dictionary.serverMessages, ...dictionary.refusals }),
   language,
 });
 

@@ -281,10 +281,7 @@ export const requests: typeof es.requests = {
   sessionExpiredDesc: 'Session expired. Please log in again.',
 };
 
-export const serverMessages: typeof es.serverMessages = {
-  'La caja registró otras ventas mientras la contabas. Revisa los valores.':
-    'The register took other sales while you were counting. Check the amounts.',
-};
+export const serverMessages: typeof es.serverMessages = {};
 
 export const appUpdate: typeof es.appUpdate = {
   required: 'Update required',

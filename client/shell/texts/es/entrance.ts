@@ -296,33 +296,7 @@ export const serverMessages: Record<string, string> = {
     'Solo un administrador de la empresa puede cambiar su estado',
   'User email is not linked to the selected company': 'El correo no pertenece a la empresa elegida',
   'Password recovery email is not configured': 'El correo de recuperación no está configurado',
-  Forbidden: 'No tienes permiso para hacer esto',
-  'This request_id belongs to another request':
-    'El primer intento sí quedó guardado, con los datos de antes. Cierra esta ventana y revisa la lista.',
-  'Only somebody with the same rights can change this user':
-    'Solo alguien con los mismos permisos puede cambiar este usuario',
-  'You cannot change your own role': 'No puedes cambiar tu propio rol',
-  'You cannot change a role that you have yourself': 'No puedes cambiar un rol que tú tienes',
-  'You can only give permissions that you have yourself': 'Solo puedes dar permisos que tú tienes',
-  'Only the company that made this role can change it': 'Solo la empresa que creó este rol puede cambiarlo',
-  'The role "{{name}}" cannot be renamed': 'El rol {{name}} no puede cambiar de nombre',
-  'A company needs at least one administrator': 'La empresa necesita al menos un administrador',
-  'Only the company that runs this server can read its scales':
-    'Solo la empresa dueña del servidor puede leer sus balanzas',
-  'A product that is in stock cannot be deleted':
-    'Todavía hay existencias de este producto. Registra su salida y luego elimínalo.',
-  'A client who owes money cannot be deleted':
-    'Este cliente tiene ventas fiadas sin pagar. Cóbralas o anúlalas y luego elimínalo.',
-  'A location that has terminals, stock or sales cannot be deleted':
-    'Esta ubicación tiene terminales, existencias o ventas y no se puede eliminar.',
-  'Insufficient stock for {{name}}. Available quantity: {{count}}':
-    'No hay suficiente de {{name}}. Cantidad disponible: {{count}}',
-  'Presentation "{{name}}" only allows whole quantities': '{{name}} solo se vende en cantidades enteras',
-  'Quantity for "{{name}}" must use increments of {{step}}': '{{name}} se vende de {{step}} en {{step}}',
-  'Cannot delete a sale whose money a closed register has counted':
-    'Una caja cerrada ya contó dinero de esta venta: anúlala en vez de eliminarla',
-  'Product not found: {{id}}': 'Un producto de la cuenta ya no está en el catálogo',
-  'Presentation not found for product: {{id}}': 'Una presentación de la cuenta ya no está en el catálogo',
+  'Password recovery link could not be generated': 'No pudimos crear el enlace de recuperación',
 };
 
 export const appUpdate = {

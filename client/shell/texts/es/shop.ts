@@ -7,5 +7,6 @@ export * from './modals.ts';
 export * from './operations.ts';
 export * from './orders.ts';
 export * from './queryFilter.ts';
+export * from './refusals.ts';
 export * from './reports.ts';
 export * from './sale.ts';
