@@ -1,11 +1,23 @@
 import type { RequestHandler } from 'express';
 import { writeLog } from '../services/activityService.ts';
 
-/** Records that the signed-in user asked for something, whatever the handler answers afterwards. */
-export function activityMiddleware(activity: { action: string; entityType: string }): RequestHandler {
-  return async ({ user, params }, _response, next) => {
+interface Activity {
+  action: string;
+  entityType: string;
+}
+
+/**
+ * Records that the signed-in user asked for something, whatever the handler answers afterwards. What a screen asks
+ * again and again by itself can rest for some minutes after each record.
+ */
+export function activityMiddleware(activity: Activity, restingMinutes = 0): RequestHandler {
+  const lastRecords = new Map<number, number>();
+  return async ({ user: { user_id }, params }, _response, next) => {
+    const isResting = Date.now() - (lastRecords.get(user_id) ?? 0) < restingMinutes * 60_000;
+    if (isResting) return next();
+    if (restingMinutes > 0) lastRecords.set(user_id, Date.now());
     try {
-      await writeLog({ ...activity, userId: user.user_id, entityId: params.id });
+      await writeLog({ ...activity, userId: user_id, entityId: params.id });
     } catch (error) {
       console.error('Activity middleware error:', error);
     }

@@ -18,7 +18,6 @@ export const nequiPaymentRoutes = Router().use(authenticate);
 export const invoiceOcrRoutes = Router().use(authenticate);
 
 // These are open to everybody, or ask for a sign-in route by route.
-export const dashboardRoutes = Router();
 export const reportRoutes = Router();
 export const appVersionRoutes = Router();
 export const dianBillingRoutes = Router();

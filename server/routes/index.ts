@@ -25,7 +25,6 @@ import {
   checklistTemplateRoutes,
   companyDocumentAutofillRoutes,
   crossSellRoutes,
-  dashboardRoutes,
   dianBillingRoutes,
   dianRoutes,
   downloadLinkRoutes,
@@ -40,6 +39,7 @@ import {
   stockoutImpactRoutes,
 } from './emptyRoutes.ts';
 import { fileRoutes } from './fileRoutes.ts';
+import { dashboardRoutes } from './reports/dashboardRoutes.ts';
 import { paymentMethodRoutes } from './sales/paymentMethodRoutes.ts';
 import { posSaleRoutes } from './sales/posSaleRoutes.ts';
 import { posTerminalRoutes } from './sales/posTerminalRoutes.ts';

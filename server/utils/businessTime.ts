@@ -78,6 +78,14 @@ function readTime(value: Time): string {
   return isMoment ? formatBusinessDateTime(new Date(text)) : text;
 }
 
+/** The instant that a stored business time means, as JSON writes instants. */
+export function businessInstant(value: Time): string {
+  const asUtc = (text: string) => Date.parse(`${text.replace(' ', 'T')}Z`);
+  const shown = asUtc(readTime(value));
+  // What the clock of the shop shows at that moment of UTC tells how far the two are apart.
+  return new Date(2 * shown - asUtc(formatBusinessDateTime(new Date(shown)))).toISOString();
+}
+
 export function currentTimestampSql({ dialect }: { dialect: Dialect['name'] }): string {
   return dialect === 'sqlite' ? `datetime('now', ${timeModifier()})` : 'NOW()';
 }

@@ -1,0 +1,80 @@
+import { db } from '../../lib/database.ts';
+import { roundMoney } from '../../utils/amounts.ts';
+import { getSessionCashiers, nameCashiers } from './cashierSales.ts';
+import { findReceived, getSalesByPaymentMethod } from './receivedMoney.ts';
+import type { Report } from './reportSales.ts';
+import { getShiftTimeline } from './shiftTimeline.ts';
+import { addUp, findSold, findTopProducts } from './soldGoods.ts';
+
+/** The dashboard of a period; with a session, also what that one took in. Its parts are read at the same time. */
+export async function getAdminStats(report: Report, sessionId = 0) {
+  const [counts, sold, received, topProducts, shifts] = await Promise.all([
+    countRecords(report.companyId),
+    findSold(report),
+    findReceived(report),
+    findTopProducts(report),
+    getShiftTimeline(report),
+  ]);
+  const [salesByPaymentMethod, shiftSalesByPaymentMethod, shiftSalesByCashier] = await Promise.all([
+    getSalesByPaymentMethod(report, received),
+    sessionId ? getSalesByPaymentMethod(report, received, sessionId) : [],
+    sessionId ? getSessionCashiers(report, received, sessionId) : [],
+  ]);
+  const profits = Map.groupBy(received, row => row.session_id);
+  const shiftTimeline = shifts.map(shift => ({
+    ...shift,
+    total_profit: roundMoney((profits.get(shift.session_id) ?? []).reduce((sum, row) => sum + row.profit, 0)),
+  }));
+  const { type, startDate, endDate, selectedDate } = report.period;
+  const { salesAmount, profit: profitAmount } = addUp(sold);
+  const salesByDay = [...Map.groupBy(sold, row => row.day)]
+    .map(([day, rows]) => ({ day, ...addUp(rows) }))
+    .toSorted((a, b) => (a.day < b.day ? -1 : 1));
+  const salesByCashier = await nameCashiers(
+    [...Map.groupBy(sold, row => row.cashier_id)].map(([cashier_id, rows]) => {
+      const { totalOrders, salesAmount, profit } = addUp(rows);
+      return { cashier_id, total_sales: totalOrders, total_sold: salesAmount, total_profit: profit };
+    }),
+  );
+  return {
+    ...counts,
+    salesAmount,
+    profitAmount,
+    openShiftsCount: shiftTimeline.filter(shift => shift.status === 'OPEN').length,
+    salesByDay,
+    profitByDay: salesByDay.map(({ day, profit }) => ({ day, profit })),
+    salesByPaymentMethod,
+    salesByCashier,
+    shiftSalesByPaymentMethod,
+    shiftSalesByCashier,
+    topProducts,
+    shiftTimeline,
+    shiftTimelineToday: shiftTimeline.filter(shift => shift.opened_at.startsWith(selectedDate)),
+    shiftTimelineLastWeek: shiftTimeline,
+    period: { type, startDate, endDate },
+    // The names of earlier versions.
+    todaySalesAmount: salesAmount,
+    todayProfitAmount: profitAmount,
+    todaySalesByPaymentMethod: salesByPaymentMethod,
+    todaySalesByCashier: salesByCashier,
+  };
+}
+
+const COUNTED = {
+  totalCategories: 'categories WHERE company_id = :companyId',
+  totalProducts: 'products WHERE company_id = :companyId AND deleted_at IS NULL',
+  totalUsers: 'users WHERE company_id = :companyId',
+  totalSuppliers: 'suppliers WHERE company_id = :companyId',
+  totalLocations: 'locations WHERE company_id = :companyId',
+  totalOrders: 'pos_sales WHERE company_id = :companyId',
+  totalTerminals: `pos_terminals WHERE location_id IN (
+    SELECT location_id FROM locations WHERE company_id = :companyId)`,
+};
+
+async function countRecords(companyId: number) {
+  const counts = Object.entries(COUNTED).map(([name, rows]) => `(SELECT COUNT(*) FROM ${rows}) AS ${name}`);
+  const [row] = await db.select<Record<keyof typeof COUNTED, number>>(`SELECT ${counts.join(', ')}`, {
+    companyId,
+  });
+  return row as NonNullable<typeof row>;
+}

@@ -1,0 +1,49 @@
+import { formatBusinessDateTime } from '../../utils/businessTime.ts';
+
+/** The business days that somebody looks at, from the first to the last. */
+export interface Period {
+  type: 'day' | 'range' | 'month';
+  startDate: string;
+  endDate: string;
+  /** The day whose registers are shown as those of the day. */
+  selectedDate: string;
+}
+
+type Query = Record<string, unknown>;
+
+const today = () => formatBusinessDateTime().slice(0, 10);
+
+/** A day past the end of its month runs over into the next one. */
+const dayOf = (year: number, month: number, day: number) =>
+  new Date(Date.UTC(year, month - 1, day)).toISOString().slice(0, 10);
+
+/** The day that a text means: "2026-02-30" is the second of March. */
+function readDay(value: unknown): string | undefined {
+  const [, year, month, day] = (typeof value === 'string' && /^(\d{4})-(\d\d)-(\d\d)$/.exec(value)) || [];
+  return year === undefined ? undefined : dayOf(Number(year), Number(month), Number(day));
+}
+
+/** Whatever cannot be read means today. */
+export function parsePeriod(query: Query): Period {
+  const type = query.type || query.mode;
+  if (type === 'range') return readRange(query);
+  if (type === 'month') return readMonth(query);
+  const day = readDay(query.date) ?? today();
+  return { type: 'day', startDate: day, endDate: day, selectedDate: day };
+}
+
+function readRange({ date, ...query }: Query): Period {
+  const startDate = readDay(query.startDate) ?? readDay(date) ?? today();
+  const wanted = readDay(query.endDate) ?? readDay(date) ?? startDate;
+  const isInOrder = startDate <= wanted;
+  const endDate = isInOrder ? wanted : startDate;
+  return { type: 'range', startDate, endDate, selectedDate: endDate };
+}
+
+function readMonth({ month, date }: Query): Period {
+  const text = typeof month === 'string' && /^\d{4}-\d\d$/.test(month) ? month : today().slice(0, 7);
+  const [year = 0, number = 0] = text.split('-').map(Number);
+  const endDate = dayOf(year, number + 1, 0);
+  const selectedDate = readDay(date) ? String(date) : endDate;
+  return { type: 'month', startDate: dayOf(year, number, 1), endDate, selectedDate };
+}

@@ -1,0 +1,61 @@
+import { db } from '../../lib/database.ts';
+import { businessDateTimeSql, businessPeriodSql } from '../../utils/businessTime.ts';
+import type { Period } from './reportPeriod.ts';
+import { inScope, type ReportScope } from './reportScope.ts';
+
+// The words in which every report asks for sales, their money and their profit.
+
+/** Whose sales a report covers, when and where. */
+export interface Report extends ReportScope {
+  companyId: number;
+  period: Period;
+}
+
+/** The parameters of every statement below. */
+export const parametersOf = ({ companyId, period, locationIds, terminalIds }: Report) => ({
+  companyId,
+  locationIds,
+  terminalIds,
+  from: `${period.startDate} 00:00:00`,
+  to: `${period.endDate} 23:59:59`,
+});
+
+const OF_COMPANY = "sales.company_id = :companyId AND sales.status <> 'CANCELLED'";
+
+/** The condition of the sales of a report; those on credit count from the day on which they were made. */
+export const areSold = (report: Report) =>
+  `${OF_COMPANY} AND ${businessPeriodSql('sales.sale_date', db.dialect)}${inScope(report, 'sales')}`;
+
+/** The business day of a sale. */
+export const saleDaySql = () => `SUBSTR(${businessDateTimeSql('sales.sale_date', db.dialect)}, 1, 10)`;
+
+/** What the goods of a line cost. Its quantity counts packs, its cost one unit of the stock. */
+const LINE_COST = `COALESCE(items.cost_price, 0) * COALESCE(items.quantity, 0)
+  * COALESCE(NULLIF(items.presentation_equivalence_units, 0), 1)`;
+
+/** What a line earns before tax. */
+export const LINE_PROFIT = `(COALESCE(items.unit_price, 0) * COALESCE(items.quantity, 0)
+  - COALESCE(items.discount, 0) - ${LINE_COST})`;
+
+/**
+ * The money that came in on the days of a report. It counts when and where it was received, also for a sale of another
+ * day, which `is_sold` tells apart. An early sale without payments came with its money.
+ */
+export function receivedSql(report: Report): string {
+  const isSold = businessPeriodSql('sales.sale_date', db.dialect);
+  // The payments of the days lead to their sales, and not all sales to their payments.
+  return `
+    SELECT payments.sale_id, payments.payment_method_id, payments.session_id, sales.cashier_id, payments.amount,
+      CASE WHEN ${isSold} THEN 1 ELSE 0 END AS is_sold
+    FROM pos_sale_payments AS payments CROSS JOIN pos_sales AS sales
+    WHERE payments.received_at BETWEEN :from AND :to AND sales.sale_id = payments.sale_id
+      AND ${OF_COMPANY}${inScope(report, 'sales')}
+    UNION ALL
+    SELECT sales.sale_id, sales.payment_method_id, sales.register_session_id, sales.cashier_id, sales.total_amount, 1
+    FROM pos_sales AS sales WHERE ${areSold(report)} AND ${CAME_PAID}`;
+}
+
+/** Early sales have no payments of their own: they were paid whole when they were made. */
+export const CAME_PAID = `sales.status = 'COMPLETED' AND sales.payment_status = 'PAID'
+  AND sales.payment_method_id IS NOT NULL
+  AND NOT EXISTS (SELECT 1 FROM pos_sale_payments AS paid WHERE paid.sale_id = sales.sale_id)`;

@@ -1,0 +1,76 @@
+import { db } from '../../lib/database.ts';
+import { Product } from '../../model/catalog/product.ts';
+import { roundMoney } from '../../utils/amounts.ts';
+import { areSold, LINE_PROFIT, parametersOf, type Report, saleDaySql } from './reportSales.ts';
+
+/** What one cashier sold on one day. */
+interface Sold {
+  day: string;
+  cashier_id: number | null;
+  orders: number;
+  amount: number;
+  quantity: number;
+  profit: number;
+}
+
+/** The sales of a period by day and cashier. Sales and lines are added up apart: a sale has many lines, or none. */
+export async function findSold(report: Report): Promise<Sold[]> {
+  const read = <Row extends object>(sums: string, lines = '') =>
+    db.select<Row & Pick<Sold, 'day' | 'cashier_id'>>(
+      `SELECT ${saleDaySql()} AS day, sales.cashier_id, ${sums} FROM pos_sales AS sales ${lines}
+       WHERE ${areSold(report)} GROUP BY day, sales.cashier_id`,
+      parametersOf(report),
+    );
+  const [sales, lines] = await Promise.all([
+    read<Pick<Sold, 'orders' | 'amount'>>('COUNT(*) AS orders, SUM(sales.total_amount) AS amount'),
+    read<Pick<Sold, 'quantity' | 'profit'>>(
+      `SUM(items.quantity) AS quantity, SUM(${LINE_PROFIT}) AS profit`,
+      'JOIN pos_sale_items AS items ON items.sale_id = sales.sale_id',
+    ),
+  ]);
+  const keyOf = ({ day, cashier_id }: Pick<Sold, 'day' | 'cashier_id'>) => `${day} ${cashier_id}`;
+  const linesOf = new Map(lines.map(row => [keyOf(row), row]));
+  return sales.map(row => ({ quantity: 0, profit: 0, ...linesOf.get(keyOf(row)), ...row }));
+}
+
+/** The figures of several such rows together. */
+export function addUp(rows: readonly Sold[]) {
+  const sum = (name: 'orders' | 'amount' | 'quantity' | 'profit') =>
+    roundMoney(rows.reduce((total, row) => total + Number(row[name]), 0));
+  return {
+    salesAmount: sum('amount'),
+    totalOrders: sum('orders'),
+    totalQuantity: sum('quantity'),
+    profit: sum('profit'),
+  };
+}
+
+const MOST_PRODUCTS = 5;
+
+/** What sold best, by the number of packs or pieces. */
+export async function findTopProducts(report: Report) {
+  const top = await db.select<Record<'product_id' | 'quantity' | 'revenue' | 'profit' | 'sales', number>>(
+    `SELECT items.product_id, SUM(items.quantity) AS quantity, COALESCE(SUM(items.line_total), 0) AS revenue,
+       SUM(${LINE_PROFIT}) AS profit, COUNT(DISTINCT items.sale_id) AS sales
+     FROM pos_sales AS sales JOIN pos_sale_items AS items ON items.sale_id = sales.sale_id
+     WHERE ${areSold(report)} GROUP BY items.product_id
+     ORDER BY quantity DESC, revenue DESC LIMIT ${MOST_PRODUCTS}`,
+    parametersOf(report),
+  );
+  const products = await Product.findAll({
+    where: { product_id: top.map(row => row.product_id) },
+    columns: ['product_id', 'name', 'sku'],
+  });
+  return top.map(({ product_id, quantity, revenue, profit, sales }) => {
+    const product = products.find(each => each.product_id === product_id);
+    return {
+      product_id,
+      product_name: product?.name ?? `Producto ${product_id}`,
+      sku: product?.sku || 'N/A',
+      total_quantity: roundMoney(quantity),
+      total_revenue: roundMoney(revenue),
+      total_profit: roundMoney(profit),
+      total_sales: sales,
+    };
+  });
+}

@@ -1,0 +1,165 @@
+import { expect, test } from 'vitest';
+import { db } from '../../server/lib/database.ts';
+import { Log } from '../../server/model/log.ts';
+import { parsePeriod } from '../../server/services/reports/reportPeriod.ts';
+import { parseIdList } from '../../server/services/reports/reportScope.ts';
+import { formatBusinessDateTime } from '../../server/utils/businessTime.ts';
+import { aColleague, anOwner } from '../support/server.ts';
+import { anOpenShop, type OpenShop } from '../support/shop.ts';
+
+const STATS = '/api/dashboard/admin/stats';
+const today = formatBusinessDateTime().slice(0, 10);
+const statsOf = async ({ owner }: Pick<OpenShop, 'owner'>, query = '') =>
+  (await owner.get(`${STATS}?${query}`)).body.data;
+
+test.each([
+  [{}, today, today, today],
+  [{ type: 'week', date: '2026-2-5' }, today, today, today],
+  [{ date: '2026-02-30' }, '2026-03-02', '2026-03-02', '2026-03-02'],
+  [
+    { type: 'range', startDate: '2026-03-10', endDate: '2026-03-01' },
+    '2026-03-10',
+    '2026-03-10',
+    '2026-03-10',
+  ],
+  [{ mode: 'range', date: '2026-03-10' }, '2026-03-10', '2026-03-10', '2026-03-10'],
+  [{ type: 'month', month: '2026-13' }, '2027-01-01', '2027-01-31', '2027-01-31'],
+  [{ type: 'month', month: '2026-02', date: '2026-02-30' }, '2026-02-01', '2026-02-28', '2026-02-30'],
+])('%j covers the days from %s to %s', (query, startDate, endDate, selectedDate) => {
+  expect(parsePeriod(query)).toMatchObject({ startDate, endDate, selectedDate });
+});
+
+test('places are read from every form in which a query can name them', () => {
+  expect(parseIdList('3,abc,-2,3, 4.7', ['1', 2], 3, undefined)).toEqual([3, 4, 1, 2]);
+});
+
+test('the dashboard of a day tells what was sold, earned and received, by whom and how', async () => {
+  const shop = await anOpenShop({
+    products: [
+      { name: 'Arroz', price: 1000, cost: 600 },
+      { name: 'Café', price: 5000, cost: 3000 },
+    ],
+  });
+  const { owner, cash, card, terminal_id, location_id, session_id, products } = shop;
+  const [rice = 0, coffee = 0] = products;
+  const paid = (payment_method_id: number, amount: number) => ({ payment_method_id, amount });
+  await shop.sell(rice, 5, { payments: [paid(cash, 3000), paid(card, 2000)] });
+  await shop.sell(coffee, 1);
+  await shop.sell(rice, 1, { payment_status: 'PENDING', client_id: shop.client_id });
+  const cancelled = await shop.sell(coffee, 2);
+  await owner.post(`/api/pos-sales/${cancelled.body.data.sale.sale_id}/cancel`);
+
+  const stats = await statsOf(shop, `sessionId=${session_id}`);
+  expect(stats).toMatchObject({
+    totalProducts: 2,
+    totalOrders: 4,
+    salesAmount: 11_000,
+    profitAmount: 4400,
+    openShiftsCount: 1,
+    salesByDay: [{ day: today, salesAmount: 11_000, totalOrders: 3, totalQuantity: 7, profit: 4400 }],
+    salesByCashier: [{ cashier_name: owner.user.full_name, total_sales: 3, total_sold: 11_000 }],
+    topProducts: [
+      { product_name: 'Arroz', sku: 'N/A', total_quantity: 6, total_revenue: 6000, total_sales: 2 },
+      { product_name: 'Café', total_quantity: 1, total_profit: 2000 },
+    ],
+  });
+  // The profit of the rice, 2,000, follows its money; nothing was received for the credit.
+  const methods = [
+    { payment_method_name: 'Efectivo', total_sales: 2, total_received: 8000, total_profit: 3200 },
+    { payment_method_name: 'Tarjeta', total_sales: 1, total_received: 2000, total_profit: 800 },
+  ];
+  expect(stats.salesByPaymentMethod).toMatchObject(methods);
+  expect(stats.shiftSalesByPaymentMethod).toMatchObject(methods);
+  const shift = { session_id, status: 'OPEN', total_sales: 2, total_sold: 10_000, total_profit: 4000 };
+  expect(stats.shiftTimelineToday).toMatchObject([shift]);
+
+  expect(await statsOf(shop, `terminal_ids=${terminal_id}&location_ids=${location_id}`)).toMatchObject({
+    salesAmount: 11_000,
+  });
+  expect(await statsOf(shop, `terminal_ids=${terminal_id + 1}`)).toMatchObject({
+    salesAmount: 0,
+    salesByPaymentMethod: [],
+    shiftTimeline: [],
+    totalOrders: 4,
+  });
+});
+
+test('money counts on the day and in the session that received it', async () => {
+  const shop = await anOpenShop({ products: [{ price: 10_000, cost: 6000 }] });
+  const { owner, cash, terminal_id, session_id } = shop;
+  const { body } = await shop.sell(shop.products[0] ?? 0, 1, { payment_status: 'PENDING' });
+  const { sale_id } = body.data.sale;
+  const settle = (amount: number) =>
+    owner.post(`/api/pos-cash/sales/${sale_id}/settle`, { payments: [{ payment_method_id: cash, amount }] });
+  await settle(4000);
+  await owner.post(`/api/pos-cash/sessions/${session_id}/close`);
+  await db.run("UPDATE pos_register_sessions SET opened_at = '2026-03-10 08:00:00' WHERE session_id = ?", [
+    session_id,
+  ]);
+  await db.run("UPDATE pos_sales SET sale_date = '2026-03-10 09:00:00' WHERE sale_id = ?", [sale_id]);
+  await db.run("UPDATE pos_sale_payments SET received_at = '2026-03-10 09:00:00' WHERE sale_id = ?", [
+    sale_id,
+  ]);
+  await owner.post('/api/pos-cash/sessions/open', { terminal_id });
+  await settle(6000);
+
+  const then = await statsOf(shop, 'date=2026-03-10');
+  expect(then).toMatchObject({ salesAmount: 10_000, salesByPaymentMethod: [{ total_received: 4000 }] });
+  expect(then.shiftTimeline).toMatchObject([{ session_id, total_sold: 4000 }]);
+  const now = await statsOf(shop);
+  expect(now).toMatchObject({
+    salesAmount: 0,
+    salesByPaymentMethod: [{ total_received: 6000, total_profit: 0 }],
+    shiftTimeline: [{ total_sold: 6000 }],
+  });
+});
+
+test('an open dashboard leaves one record, and shows nothing to those who may not see it', async () => {
+  const owner = await anOwner();
+  await owner.get(STATS);
+  await owner.get(STATS);
+  expect(await Log.count({ user_id: owner.user.user_id, entity_type: 'dashboard' })).toBe(1);
+  await owner.post('/api/roles', { name: 'guard', permissions: ['profile.read'] });
+  const guard = await aColleague(owner, 'guard');
+  expect((await guard.get(STATS)).status).toBe(403);
+});
+
+test('the lists of the dashboard tell of stock, categories and suppliers', async () => {
+  const shop = await anOpenShop({ products: [{}, {}] });
+  const { owner, company_id, location_id, products } = shop;
+  const [rice = 0, beans = 0] = products;
+  const category = (await owner.post('/api/categories', { name: 'Granos' })).body.data;
+  await owner.post('/api/categories', { name: 'Aseo' });
+  await owner.put(`/api/products/${rice}`, { category_id: category.category_id });
+  const supplier = (await owner.post('/api/suppliers', { name: 'Don Luis' })).body.data;
+  await db.run(
+    'INSERT INTO supplier_products (company_id, supplier_id, product_id, created_at, updated_at) VALUES (?)',
+    [[company_id, supplier.supplier_id, beans, '2026-01-01 00:00:00', '2026-01-01 00:00:00']],
+  );
+  await shop.sell(beans, 2);
+  await owner.post('/api/stockMovements', {
+    product_id: rice,
+    location_id,
+    quantity: 3,
+    movement_type: 'IN',
+    reference_type: 'ADJUSTMENT',
+  });
+
+  const read = async (list: string) => (await owner.get(`/api/dashboard/${list}`)).body.data;
+  const { recentStockMovements } = await read('recent-activities?limit=1');
+  expect(recentStockMovements).toMatchObject([
+    { movementType: 'IN', quantity: 3, createdBy: owner.user.full_name, type: 'stock_movement' },
+  ]);
+  expect(Math.abs(Date.now() - Date.parse(recentStockMovements[0].createdAt))).toBeLessThan(60_000);
+  expect(await read('category-distribution')).toMatchObject({
+    distribution: [
+      { categoryName: 'Granos', productCount: 1, percentage: '100.0' },
+      { categoryName: 'Aseo', productCount: 0, percentage: '0.0' },
+    ],
+    totalProducts: 1,
+  });
+  expect(await read('supplier-contribution')).toMatchObject({
+    contribution: [{ supplierName: 'Don Luis', orderCount: 1, percentage: '100.0', revenue: 2000 }],
+    totalOrders: 1,
+  });
+});
