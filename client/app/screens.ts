@@ -13,5 +13,9 @@ export const SCREENS: Record<string, ComponentType> = {
   })),
   '/categories': lazy(() => import('../catalog/CategoriesScreen.tsx')),
   '/locations': lazy(() => import('../catalog/LocationsScreen.tsx')),
+  '/users': lazy(() => import('../access/UsersScreen.tsx')),
+  '/roles': lazy(() => import('../access/RolesScreen.tsx')),
+  '/profile': lazy(() => import('../access/ProfileScreen.tsx')),
+  '/activities': lazy(() => import('../access/ActivitiesScreen.tsx')),
   '/stock-movements': lazy(() => import('../catalog/movements/StockMovementsScreen.tsx')),
 };

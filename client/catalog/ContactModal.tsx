@@ -16,7 +16,7 @@ interface ContactModalProps {
 
 export function ContactModal({ kind, id, onSaved, onClose }: ContactModalProps) {
   const { t } = useTexts();
-  const { form, dialog, required } = useRecordForm({
+  const { form, dialog, required, email } = useRecordForm({
     kind,
     path: `/${kind}s`,
     id,
@@ -62,9 +62,7 @@ export function ContactModal({ kind, id, onSaved, onClose }: ContactModalProps) 
         label={t(`modals.${kind}.email`)}
         placeholder={t(`modals.${kind}.emailPlaceholder`)}
         error={errors.email?.message}
-        {...form.register('email', {
-          pattern: { value: /^\s*[^\s@]+@[^\s@]+\.[^\s@]+\s*$/, message: t('validation.emailInvalid') },
-        })}
+        {...form.register('email', email)}
       />
       <TextArea
         label={t(`modals.${kind}.address`)}

@@ -1,11 +1,11 @@
 import { Truck, Users } from 'lucide-react';
 import { useList } from '../shell/records/lists.ts';
 import { RecordsScreen, recordTexts } from '../shell/records/RecordsScreen.tsx';
+import { useTimes } from '../shell/records/useTimes.ts';
 import { useRights } from '../shell/session/rights.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { type ContactKind, ContactModal } from './ContactModal.tsx';
 import type { Contact } from './records.ts';
-import { useTimes } from './useTimes.ts';
 
 export const ClientsScreen = () => <ContactsScreen key="client" kind="client" />;
 export const SuppliersScreen = () => <ContactsScreen key="supplier" kind="supplier" />;

@@ -1,11 +1,11 @@
 import { MapPin } from 'lucide-react';
 import { useList } from '../shell/records/lists.ts';
 import { RecordsScreen, recordTexts } from '../shell/records/RecordsScreen.tsx';
+import { useTimes } from '../shell/records/useTimes.ts';
 import { useRights } from '../shell/session/rights.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { LocationModal } from './LocationModal.tsx';
 import type { Location } from './records.ts';
-import { useTimes } from './useTimes.ts';
 
 export default function LocationsScreen() {
   const { t } = useTexts();

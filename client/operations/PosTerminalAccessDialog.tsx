@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
-import { getUsers, type User } from '../access/userService.ts';
+import type { User } from '../access/records.ts';
+import { getUsers } from '../access/userService.ts';
 import { useChange } from '../shell/records/changes.ts';
 import { request } from '../shell/session/api.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';

@@ -145,6 +145,21 @@ test('a role that somebody has cannot be deleted, another one can', async () => 
   expect((await owner.delete(path)).status).toBe(200);
 });
 
+test('the list tells which roles one may change', async () => {
+  const mayChange = async ({ get }: Person) =>
+    (await get('/api/roles?search=cashier')).body.data[0].may_change;
+  expect([await mayChange(serverOwner), await mayChange(owner)]).toEqual([true, false]);
+});
+
+test('who may sell reads what a sale needs, and changes nothing of it', async () => {
+  await owner.post('/api/roles', { name: 'seller', permissions: ['posOrders.create'] });
+  const seller = await aColleague(owner, 'seller');
+  const paths = ['products', 'clients', 'pos-terminals', 'payment-methods', 'suppliers', 'users'];
+  const replies = await Promise.all(paths.map(path => seller.get(`/api/${path}`)));
+  expect(replies.map(({ status }) => status)).toEqual([200, 200, 200, 200, 403, 403]);
+  expect((await seller.post('/api/clients', { name: 'Doña Rosa' })).status).toBe(403);
+});
+
 test('a list of many roles is bounded and can be searched', async () => {
   const { body } = await owner.get('/api/roles?limit=500&search=cash&sortBy=name&sortOrder=asc');
   expect(body.pagination).toMatchObject({ itemsPerPage: 100, totalItems: 1 });

@@ -249,6 +249,28 @@ test('a page lists the users of one company, at the same price however many they
   statements.mockRestore();
 });
 
+test.each([
+  { search: 'QUINT', found: ['eva', 'adan'] },
+  { search: 'adan@', found: ['adan'] },
+  { search: 'cashi', found: ['eva'] },
+  { search: 'nobody', found: [] },
+])('a search for "$search" finds $found.length of all the colleagues', async ({ search, found }) => {
+  const chief = await anOwner();
+  const add = (name: string, role: string) =>
+    aColleague(chief, role, {
+      username: `${name}${chief.user.user_id}`,
+      email: `${name}@${chief.user.user_id}.co`,
+      full_name: `${name} Quintero`,
+    });
+  await add('adan', 'manager');
+  await add('eva', 'cashier');
+  const { body } = await chief.get(`/api/users?search=${search}&limit=1`);
+  expect(body.pagination.total).toBe(found.length);
+  const everybody = await chief.get(`/api/users?search=${search}`);
+  const names = everybody.body.data.map(({ full_name }: { full_name: string }) => full_name);
+  expect(names).toEqual(found.map(name => `${name} Quintero`));
+});
+
 test('somebody without a company manages no users', async () => {
   const { user, email, password } = await aColleague(owner, 'admin');
   await User.update({ company_id: null }, { user_id: user.user_id });

@@ -3,9 +3,10 @@ import * as englishEntrance from '../../client/shell/texts/en/entrance.ts';
 import * as englishShop from '../../client/shell/texts/en/shop.ts';
 import * as spanishEntrance from '../../client/shell/texts/es/entrance.ts';
 import * as spanishShop from '../../client/shell/texts/es/shop.ts';
+import { flattenPermissionDefinitions } from '../../server/utils/permissionCatalog.ts';
 
 // The server speaks both languages, and each dictionary knows the messages of the other one.
-const SPOKEN_BY_SERVER = { serverMessages: {}, refusals: {} };
+const SPOKEN_BY_SERVER = { serverMessages: {}, refusals: {}, serverWords: {} };
 const spanish = textsOf({ ...spanishEntrance, ...spanishShop, ...SPOKEN_BY_SERVER });
 const english = textsOf({ ...englishEntrance, ...englishShop, ...SPOKEN_BY_SERVER });
 
@@ -20,6 +21,17 @@ const valuesIn = (texts: [string, string][]) =>
 
 test('each text stands in both languages and shows the same values', () => {
   expect(valuesIn(english)).toEqual(valuesIn(spanish));
+});
+
+test('whatever a role can allow has a Spanish name', () => {
+  const names = flattenPermissionDefinitions().flatMap(each => [
+    each.groupLabel,
+    each.groupDescription,
+    each.resourceLabel,
+    each.description,
+    each.actionLabel,
+  ]);
+  expect(names.filter(name => !(name in spanishShop.serverWords))).toEqual([]);
 });
 
 test('no text is empty', () => {

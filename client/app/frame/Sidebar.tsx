@@ -31,6 +31,7 @@ import { useEffect, useState } from 'react';
 import { NavLink } from 'react-router';
 import icon from '../../../public/icon.svg';
 import { useSettings } from '../../shell/session/companySettings.ts';
+import { usePermissions } from '../../shell/session/permissions.ts';
 import { logout, useSession } from '../../shell/session/session.ts';
 import { getClientVersion } from '../../shell/start/appVersion.ts';
 import { pictureAddress } from '../../shell/start/device.ts';
@@ -68,6 +69,7 @@ const ICONS: Record<string, LucideIcon> = {
 export function Sidebar({ isOpen, onClose }: { isOpen: boolean; onClose: () => void }) {
   const { t } = useTexts();
   const user = useSession()?.user;
+  const { hasPermission } = usePermissions();
 
   useEffect(() => {
     if (!isOpen) return;
@@ -107,10 +109,12 @@ export function Sidebar({ isOpen, onClose }: { isOpen: boolean; onClose: () => v
             ))}
         </nav>
         <footer>
-          <NavLink to="/profile">
-            <CircleUserRound aria-hidden />
-            <span>{t('auth.profile')}</span>
-          </NavLink>
+          {hasPermission('profile', 'read') && (
+            <NavLink to="/profile" onClick={onClose}>
+              <CircleUserRound aria-hidden />
+              <span>{t('auth.profile')}</span>
+            </NavLink>
+          )}
           <button type="button" onClick={logout}>
             <LogOut aria-hidden />
             {t('auth.logout')}

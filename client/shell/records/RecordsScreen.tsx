@@ -25,7 +25,9 @@ export const recordTexts = (
     | 'suppliers'
     | 'locations'
     | 'paymentMethods'
-    | 'posTerminals',
+    | 'posTerminals'
+    | 'users'
+    | 'roles',
 ) => ({
   title: t(`${section}.title`),
   noun: t(`navigation.${section}`),
@@ -38,7 +40,17 @@ export const recordTexts = (
   notRemoved: t(`${section}.deleteError`),
 });
 
-interface RecordsScreenProps<Row extends { name: string }> {
+/** People have a full name, everything else has a name. */
+type Named = { name: string } | { full_name: string | null; username: string };
+
+const nameOf = (row: Named) => ('name' in row ? row.name : row.full_name || row.username);
+
+/** How a record is read: as a list of its details, or in a dialog of its own. */
+type Viewing<Row> =
+  | { detailsOf: (row: Row) => Details; texts: { view: string; notFound: string } }
+  | { viewer: (row: Row, close: () => void) => ReactNode };
+
+interface Screen<Row extends Named> {
   path: string;
   list: List<Row>;
   idOf: (row: Row) => number;
@@ -47,15 +59,11 @@ interface RecordsScreenProps<Row extends { name: string }> {
     /** What heads the column of the names. */
     name: string;
     add: string;
-    view: string;
     empty: string;
     emptySearch?: string;
-    notFound: string;
   };
   /** What a list tells of a record besides its name. */
   columns: readonly Column<Row>[];
-  /** All that there is to read of a record. */
-  detailsOf: (row: Row) => Details;
   rights: ReturnType<typeof useRights>;
   /** The dialog for a new record, or for the given one. */
   editor: (row: Row | undefined, close: () => void) => ReactNode;
@@ -66,6 +74,8 @@ interface RecordsScreenProps<Row extends { name: string }> {
   toneOf?: (row: Row) => Tone | undefined;
   /** Whether the form is for this record, too. */
   isEditable?: (row: Row) => boolean;
+  /** Whether the rights go as far as this record. */
+  mayChange?: (row: Row) => boolean;
   moreActions?: (row: Row) => readonly RowAction[];
   /** Filters beside the search. */
   tools?: ReactNode;
@@ -74,10 +84,12 @@ interface RecordsScreenProps<Row extends { name: string }> {
   hasSizes?: boolean;
 }
 
+type RecordsScreenProps<Row extends Named> = Screen<Row> & Viewing<Row>;
+
 type Open<Row> = { deed: RecordDeed; row?: Row };
 
 /** The screen of a kind of record: its list, and the dialogs that lead from it. */
-export function RecordsScreen<Row extends { name: string }>(props: RecordsScreenProps<Row>) {
+export function RecordsScreen<Row extends Named>(props: RecordsScreenProps<Row>) {
   const { path, list, idOf, icon, texts, rights, pictureOf, shownIn } = props;
   const { t } = useTexts();
   const [open, setOpen] = useState<Open<Row>>();
@@ -93,19 +105,27 @@ export function RecordsScreen<Row extends { name: string }>(props: RecordsScreen
     cell: row => (
       <RecordName
         id={idOf(row)}
-        name={row.name}
+        name={nameOf(row)}
         icon={icon}
         picture={pictureOf?.(row)}
         mark={props.markOf?.(row)}
       />
     ),
   };
+  const rightsFor = (row: Row) => {
+    const { mayChange = () => true, isEditable = () => true } = props;
+    return {
+      ...rights,
+      update: rights.update && mayChange(row) && isEditable(row),
+      delete: rights.delete && mayChange(row),
+    };
+  };
   const actions: Column<Row> = {
     title: t('common.actions'),
     place: 'row-actions',
     cell: row => (
       <RecordActions
-        rights={{ ...rights, update: rights.update && (props.isEditable?.(row) ?? true) }}
+        rights={rightsFor(row)}
         more={props.moreActions?.(row)}
         onChoose={deed => setOpen({ deed, row })}
       />
@@ -147,12 +167,13 @@ export function RecordsScreen<Row extends { name: string }>(props: RecordsScreen
         }
       />
       {open?.deed === 'edit' && props.editor(open.row, close)}
-      {open?.deed === 'view' && open.row && (
+      {open?.deed === 'view' && open.row && 'viewer' in props && props.viewer(open.row, close)}
+      {open?.deed === 'view' && open.row && 'detailsOf' in props && (
         <RecordDialog
           path={path}
           id={idOf(open.row)}
-          title={texts.view}
-          notFound={texts.notFound}
+          title={props.texts.view}
+          notFound={props.texts.notFound}
           detailsOf={props.detailsOf}
           pictureOf={pictureOf}
           onClose={close}
@@ -162,7 +183,7 @@ export function RecordsScreen<Row extends { name: string }>(props: RecordsScreen
         <RecordRemoval
           path={path}
           id={idOf(open.row)}
-          name={open.row.name}
+          name={nameOf(open.row)}
           texts={texts}
           shownIn={shownIn}
           onClose={close}

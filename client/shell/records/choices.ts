@@ -12,11 +12,12 @@ const ADDRESSES = {
 };
 
 /** All records of a kind, to choose one from. Whoever stores another one has them read again. */
-export const useChoices = <Row>(path: keyof typeof ADDRESSES) =>
+export const useChoices = <Row>(path: keyof typeof ADDRESSES, { enabled = true } = {}) =>
   useQuery({
     queryKey: [path, 'dropdown'],
     queryFn: async () => (await request<Row[]>(ADDRESSES[path])).data,
     refetchOnWindowFocus: true,
+    enabled,
   });
 
 /** The choices with what was chosen before: it may be switched off by now, or the choices not be read yet. */

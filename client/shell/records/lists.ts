@@ -47,13 +47,13 @@ export const PAGE_SIZES = [5, 10, 20, 50, 0];
 
 interface ListOptions<Row> {
   /** What the server narrows and sorts the list by. */
-  parameters: Parameters & { sortBy: string };
+  parameters?: Parameters & { sortBy?: string };
   pageSize?: number;
   among?: Among<Row> | undefined;
 }
 
 /** A page of records, the newest first, which follows the search. */
-export function useList<Row>(path: string, { parameters, pageSize = 5, among }: ListOptions<Row>) {
+export function useList<Row>(path: string, { parameters = {}, pageSize = 5, among }: ListOptions<Row> = {}) {
   const search = useSearchField();
   const [size, setSize] = useState(pageSize);
   const filters = JSON.stringify([search.text, parameters, size, among?.narrowedBy]);

@@ -4,9 +4,10 @@ import type { modals } from '../texts/es/modals.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import { useChange } from './changes.ts';
 import { useRecord } from './lists.ts';
+import { rulesOf } from './rules.ts';
 
 /** The records whose dialogs say the same things, each with its own words. */
-type RecordKind = Exclude<keyof typeof modals, 'stockMovement' | 'user' | 'profile' | 'changePassword'>;
+type RecordKind = Exclude<keyof typeof modals, 'stockMovement' | 'profile' | 'changePassword'>;
 
 interface RecordFormOptions<Row, Values> {
   kind: RecordKind;
@@ -58,9 +59,7 @@ export function useRecordForm<Row, Values extends FieldValues>(options: RecordFo
     onSubmit: form.handleSubmit(values => saving.mutate(values)),
     onClose,
   };
-  /** Blanks alone are no answer. */
-  const required = { validate: (text: string) => text.trim() !== '' || t('validation.required') };
-  return { form, dialog, required, stored: record.data };
+  return { form, dialog, ...rulesOf(t), stored: record.data };
 }
 
 /** A field that was emptied loses its value. */

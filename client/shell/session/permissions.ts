@@ -2,17 +2,28 @@ import { type SignedInUser, useSession } from './session.ts';
 
 // The server tests every right again; here they only decide what is shown.
 
-const ADMIN_ROLE_NAMES = ['admin', 'maestro', 'superadmin'];
+const FULL_ACCESS_ROLE_NAMES = ['admin', 'maestro', 'superadmin'];
 
-export const roleNamesOf = ({ roles = [] }: SignedInUser): string[] =>
+/** Whoever has roles: the signed-in user, or a colleague. */
+type Holder = Pick<SignedInUser, 'roles'>;
+
+export const roleNamesOf = ({ roles = [] }: Holder): string[] =>
   roles
-    .map(role => (typeof role === 'string' ? role : role.name || role.role_name || '').toLowerCase())
+    .map(role => (typeof role === 'string' ? role : role?.name || role?.role_name || '').toLowerCase())
     .filter(Boolean);
 
+/** The screens that lead to a sale. */
+const WAY_TO_SELL = ['posTerminals', 'posOrders'];
+
 export function checkUserPermission(user: SignedInUser, resource: string, action: string): boolean {
-  if (roleNamesOf(user).some(name => ADMIN_ROLE_NAMES.includes(name))) return true;
-  return user.permissions?.[resource]?.includes(action) ?? false;
+  if (hasFullAccess(user)) return true;
+  const isGranted = (of: string, what: string) => user.permissions?.[of]?.includes(what) ?? false;
+  const isOnWay = action === 'read' && WAY_TO_SELL.includes(resource);
+  return isGranted(resource, action) || (isOnWay && isGranted('posOrders', 'create'));
 }
+
+export const hasFullAccess = (user: Holder) =>
+  roleNamesOf(user).some(name => FULL_ACCESS_ROLE_NAMES.includes(name));
 
 export const isCashier = (user: SignedInUser) => roleNamesOf(user).includes('cashier');
 
@@ -20,6 +31,7 @@ export const isCashier = (user: SignedInUser) => roleNamesOf(user).includes('cas
 export function usePermissions() {
   const user = useSession()?.user;
   return {
+    hasFullAccess: user !== undefined && hasFullAccess(user),
     hasPermission: (resource: string, action: string) =>
       user !== undefined && checkUserPermission(user, resource, action),
   };

@@ -4,7 +4,7 @@ import { checkUserPermission } from './permissions.ts';
 import { currentSession, forgetSession, landingPathOf, type SignedInUser, updateUser } from './session.ts';
 
 /** Takes over what has changed of the user. */
-async function refreshProfile() {
+export async function refreshProfile() {
   const before = currentSession();
   if (!before) return;
   try {

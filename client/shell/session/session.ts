@@ -19,9 +19,11 @@ export interface SignedInUser {
   full_name: string;
   company_id: number | null;
   company?: ({ company_id: number } & CompanySettings) | null;
-  roles?: readonly (string | { name?: string; role_name?: string })[];
+  roles?: readonly (string | { name?: string; role_name?: string } | null)[];
   /** The actions that the user may do, by resource. */
   permissions?: Readonly<Record<string, readonly string[]>>;
+  created_at?: string;
+  updated_at?: string;
 }
 
 interface Session {

@@ -18,12 +18,15 @@ interface Texts {
   t: Translate;
   /** A message of the server in the user's language, where the client knows it. */
   explain: (message: string) => string;
+  /** A thing that the server calls by an English name. */
+  wordFor: (name: string) => string;
   language: Language;
 }
 
 const textsOf = (dictionary: Partial<Dictionary>, language: Language): Texts => ({
   t: translator(dictionary),
   explain: message => reword(message, { ...dictionary.serverMessages, ...dictionary.refusals }),
+  wordFor: name => dictionary.serverWords?.[name] ?? name,
   language,
 });
 

@@ -4,13 +4,18 @@ interface CheckProps extends ComponentProps<'input'> {
   label: string;
   /** What it does, or why it cannot be ticked. */
   note?: string | undefined;
+  /** Stands for several things of which only some are ticked. */
+  isMixed?: boolean;
 }
 
 /** A box to tick, with its words; the whole line can be pressed. */
-export function Check({ label, note, ...more }: CheckProps) {
+export function Check({ label, note, isMixed, ...more }: CheckProps) {
+  const showMixed = (box: HTMLInputElement | null) => {
+    if (box) box.indeterminate = isMixed === true;
+  };
   return (
     <label className="check">
-      <input type="checkbox" {...more} />
+      <input type="checkbox" {...(isMixed !== undefined && { ref: showMixed })} {...more} />
       <span>
         {label}
         {note && <small className="note">{note}</small>}

@@ -24,6 +24,8 @@ export function SearchBox({ search, label }: SearchBoxProps) {
       <Search aria-hidden />
       <input
         ref={input}
+        // In a dialog it belongs to no form: Enter stores nothing.
+        form=""
         aria-label={label}
         placeholder={label}
         value={search.typed}

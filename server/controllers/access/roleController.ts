@@ -16,7 +16,10 @@ const WHEN_MISSING = { 'Role not found': 400, 'User not found': 400 };
 
 export const RoleController = {
   getAllRoles: answer(
-    async ({ query }) => ({ message: 'Roles retrieved successfully', ...(await listRoles(query)) }),
+    async ({ query, user }) => ({
+      message: 'Roles retrieved successfully',
+      ...(await listRoles(query, user)),
+    }),
     { log: 'Get all roles error:', message: 'Internal server error while retrieving roles' },
   ),
 

@@ -8,7 +8,7 @@ import {
   updateUser,
 } from '../../services/access/userService.ts';
 import { ActivityTrack } from '../../services/activityService.ts';
-import { readKey } from '../../utils/input.ts';
+import { readKey, readText } from '../../utils/input.ts';
 import { legacyPageInfo, readPage } from '../../utils/pagination.ts';
 import { answer, requireCompany } from '../answer.ts';
 
@@ -28,9 +28,10 @@ export const UserController = {
   getUsers: answer(
     async request => {
       const page = readPage(request.query);
-      const { sort, order } = request.query;
+      const { search, sort, order } = request.query;
       const { rows, count } = await listUsers(getCurrentCompanyId(request), {
         ...page,
+        search: readText(search),
         sort: String(sort || 'user_id'),
         direction: String(order).toLowerCase() === 'asc' ? 'asc' : 'desc',
       });

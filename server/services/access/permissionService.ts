@@ -95,11 +95,28 @@ function buildPermissionMap(permissions: readonly { name: string }[]): Permissio
   );
 }
 
-/** Reads what the roles may do, and then answers for any number of permissions. */
+/** What nobody can sell without having read it: the counter, what lies on the shelf, and whom one lends to. */
+const READ_TO_SELL = [
+  'posTerminals',
+  'posRegisters',
+  'posRegisterSessions',
+  'posOrders',
+  'products',
+  'productPresentations',
+  'clients',
+  'paymentMethods',
+  'locations',
+  'company',
+];
+
+/** Reads what the roles may do, and then answers for any number of permissions. Who may sell can also do so. */
 export async function readPermissions(roleNames: readonly string[]) {
   if (roleNames.some(isFullAccessRole)) return () => true;
   const permissions = await getPermissionsForRoles(roleNames);
-  return (resource: string, action: string) => permissions[resource]?.includes(action) ?? false;
+  const isGranted = (resource: string, action: string) => permissions[resource]?.includes(action) ?? false;
+  const isToSell = (resource: string, action: string) => action === 'read' && READ_TO_SELL.includes(resource);
+  return (resource: string, action: string) =>
+    isGranted(resource, action) || (isToSell(resource, action) && isGranted('posOrders', 'create'));
 }
 
 export async function hasPermission(roleNames: readonly string[], resource: string, action: string) {

@@ -13,6 +13,7 @@ import {
 } from '../../utils/permissionCatalog.ts';
 import { refuse } from '../crudService.ts';
 import { createRoleCrudService } from '../crudServiceFactory.ts';
+import { isServerOwner } from '../ownershipService.ts';
 import { findOwn } from '../ownRecords.ts';
 import { getPermissionRows, isFullAccessRole, writePermissions } from './permissionService.ts';
 import {
@@ -35,10 +36,15 @@ interface RoleRow {
   permissions: { permission_id: number; name: string; description: string | null }[];
 }
 
-/** A page of roles, each with what it allows. */
-export async function listRoles(query: Record<string, unknown>) {
+/** A page of roles, each with what it allows, and whether it is the user's company that may change it. */
+export async function listRoles(query: Record<string, unknown>, user: RequestUser) {
   const { data, pagination } = await crud.list(query);
-  return { data: await decorateRoles(data), pagination };
+  const isOwner = await isServerOwner(user);
+  const roles = (await decorateRoles(data)).map(role => ({
+    ...role,
+    may_change: isOwner || isMaker(user, role),
+  }));
+  return { data: roles, pagination };
 }
 
 export async function getRole(id: unknown) {

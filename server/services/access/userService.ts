@@ -1,5 +1,6 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
+import { containing } from '../../lib/model/conditions.ts';
 import type { RequestUser } from '../../middleware/authenticate.ts';
 import { Role } from '../../model/access/role.ts';
 import { preparePassword, User } from '../../model/access/user.ts';
@@ -43,16 +44,21 @@ const WITH_ROLES = {
   },
 } as const;
 
-interface UserOrder {
+interface UserQuery extends Page {
+  /** Part of a name, an e-mail or the name of a role. */
+  search: string | undefined;
   sort: string;
   direction: 'asc' | 'desc';
 }
 
+const SEARCHED = ['full_name', 'username', 'email', 'roles.name'];
+
 /** A page of a company's users. */
-export async function listUsers(companyId: number, { page, limit, sort, direction }: Page & UserOrder) {
+export async function listUsers(companyId: number, { page, limit, search, sort, direction }: UserQuery) {
+  const pattern = containing(search);
   const { rows, count } = await User.findPage({
     ...WITH_ROLES,
-    where: { company_id: companyId },
+    where: { company_id: companyId, ...(search && { or: SEARCHED.map(column => ({ [column]: pattern })) }) },
     order: { [sort]: direction, user_id: direction },
     limit,
     offset: (page - 1) * limit,

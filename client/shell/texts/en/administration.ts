@@ -15,11 +15,21 @@ export const users: typeof es.users = {
   inactive: 'Inactive',
   noUsers: 'No users found.',
   noUsersSearch: 'No users found matching your search.',
+  emptyNote: 'Here are the people who work with you.',
   deleteConfirmTitle: 'Delete User',
   deleteConfirmDesc: 'Are you sure you want to delete "{{name}}"? This action cannot be undone.',
   deleteSuccess: 'User deleted',
   deleteSuccessDesc: 'User has been successfully deleted.',
   deleteError: 'Failed to delete user.',
+  /** How another device of the shop joins the server. */
+  invitation: {
+    title: 'Join a worker to this network',
+    note: 'Scan it from the other device. Recommended maximum: 5 local users.',
+    picture: 'QR code to join the work network',
+    copy: 'Copy',
+    copied: 'Network copied',
+    copiedNote: 'The local address is ready to be shared.',
+  },
 };
 
 export const roles: typeof es.roles = {
@@ -38,6 +48,7 @@ export const roles: typeof es.roles = {
   permissionsCount: 'permissions',
   noRoles: 'No roles found.',
   noRolesSearch: 'No roles found matching your search.',
+  emptyNote: 'A role says what those who have it may do.',
   deleteConfirmTitle: 'Delete Role',
   deleteConfirmDesc: 'Are you sure you want to delete "{{name}}"? This action cannot be undone.',
   deleteSuccess: 'Role deleted',
@@ -79,6 +90,7 @@ export const activities: typeof es.activities = {
   date: 'Date',
   timestamp: 'Date and time',
   details: 'Details',
+  system: 'System',
   noActivities: 'No activities found.',
   showingActivities: 'Showing {{from}} to {{to}} of {{total}} activities',
 };

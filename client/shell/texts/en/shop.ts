@@ -10,3 +10,4 @@ export * from './queryFilter.ts';
 export * from './refusals.ts';
 export * from './reports.ts';
 export * from './sale.ts';
+export * from './serverWords.ts';

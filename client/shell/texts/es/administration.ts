@@ -13,11 +13,21 @@ export const users = {
   inactive: 'Inactivo',
   noUsers: 'No se encontraron usuarios.',
   noUsersSearch: 'No se encontraron usuarios que coincidan con tu búsqueda.',
+  emptyNote: 'Aquí están las personas que trabajan contigo.',
   deleteConfirmTitle: 'Eliminar Usuario',
   deleteConfirmDesc: '¿Estás seguro/a de que deseas eliminar "{{name}}"? Esta acción es irreversible.',
   deleteSuccess: 'Usuario eliminado',
   deleteSuccessDesc: 'El usuario ha sido eliminado con éxito.',
   deleteError: 'Fallo al eliminar el usuario.',
+  /** How another device of the shop joins the server. */
+  invitation: {
+    title: 'Unir trabajador a esta red',
+    note: 'Escanea desde el otro equipo. Maximo recomendado: 5 usuarios locales.',
+    picture: 'QR para unirse a la red de trabajo',
+    copy: 'Copiar',
+    copied: 'Red copiada',
+    copiedNote: 'La direccion local quedo lista para compartir.',
+  },
 };
 
 export const roles = {
@@ -36,6 +46,7 @@ export const roles = {
   permissionsCount: 'permisos',
   noRoles: 'No se encontraron roles.',
   noRolesSearch: 'No se encontraron roles que coincidan con tu búsqueda.',
+  emptyNote: 'Un rol dice qué puede hacer quien lo tiene.',
   deleteConfirmTitle: 'Eliminar Rol',
   deleteConfirmDesc: '¿Estás seguro/a de que deseas eliminar "{{name}}"? Esta acción es irreversible.',
   deleteSuccess: 'Rol eliminado',
@@ -77,6 +88,7 @@ export const activities = {
   date: 'Fecha',
   timestamp: 'Fecha y hora',
   details: 'Detalles',
+  system: 'Sistema',
   noActivities: 'No se encontraron actividades.',
   showingActivities: 'Mostrando {{from}} a {{to}} de {{total}} actividades',
 };

@@ -1,7 +1,7 @@
-import { useSettings } from '../shell/session/companySettings.ts';
-import { useTexts } from '../shell/texts/useTexts.ts';
-import type { Details } from '../shell/ui/DetailsList.tsx';
-import { formatDisplayDateTime } from '../shell/values/formatting.ts';
+import { useSettings } from '../session/companySettings.ts';
+import { useTexts } from '../texts/useTexts.ts';
+import type { Details } from '../ui/DetailsList.tsx';
+import { formatDisplayDateTime } from '../values/formatting.ts';
 
 /** Since when a record is there, and how old what it says is. */
 export function useTimes() {

@@ -1,0 +1,140 @@
+import { useQuery } from '@tanstack/react-query';
+import { History } from 'lucide-react';
+import { useState } from 'react';
+import { useList } from '../shell/records/lists.ts';
+import { request } from '../shell/session/api.ts';
+import { useSettings } from '../shell/session/companySettings.ts';
+import { useTexts } from '../shell/texts/useTexts.ts';
+import type { Tone } from '../shell/ui/classes.ts';
+import { type Column, DataTable } from '../shell/ui/DataTable.tsx';
+import { ListCard, SearchBox } from '../shell/ui/ListCard.tsx';
+import { Badge, Empty } from '../shell/ui/Signs.tsx';
+import { formatDisplayDateTime } from '../shell/values/formatting.ts';
+import type { Activity } from './records.ts';
+
+const PATH = '/activities';
+
+/** Who did what, and when. */
+export default function ActivitiesScreen() {
+  const { t } = useTexts();
+  const [action, setAction] = useState('');
+  const [entity_type, setEntityType] = useState('');
+  const list = useList<Activity>(PATH, { parameters: { action, entity_type }, pageSize: 10 });
+  return (
+    <ListCard
+      title={t('activities.activitiesManagement')}
+      noun={t('navigation.activities')}
+      list={list}
+      tools={
+        <>
+          <SearchBox search={list.search} label={t('activities.searchPlaceholder')} />
+          <UsedValues
+            path={`${PATH}/filters/actions`}
+            label={t('activities.actionLabel')}
+            all={t('activities.allActions')}
+            value={action}
+            onChoose={setAction}
+          />
+          <UsedValues
+            path={`${PATH}/filters/entity-types`}
+            label={t('activities.entityTypeLabel')}
+            all={t('activities.allTypes')}
+            value={entity_type}
+            onChoose={setEntityType}
+          />
+        </>
+      }
+    >
+      <DataTable
+        query={list.rows}
+        keyOf={row => row.log_id}
+        columns={useActivityColumns()}
+        empty={<Empty icon={History} title={t('activities.noActivities')} />}
+      />
+    </ListCard>
+  );
+}
+
+function useActivityColumns(): Column<Activity>[] {
+  const { t, wordFor } = useTexts();
+  const { dateFormat, timezone } = useSettings();
+  const typeOf = ({ entity_type }: Activity) => entity_type && wordFor(entity_type).toUpperCase();
+  const keyOf = ({ entity_id }: Activity) => entity_id && `#${entity_id}`;
+  return [
+    {
+      title: t('activities.user'),
+      place: 'item-cell',
+      cell: activity => (
+        <>
+          <strong>{activity.user?.full_name || activity.user?.username || t('activities.system')}</strong>
+          <p className="note phone-only">
+            {typeOf(activity)} {keyOf(activity)}
+          </p>
+        </>
+      ),
+    },
+    { title: t('activities.entityTypeLabel'), cell: typeOf },
+    {
+      title: t('activities.action'),
+      place: 'figure',
+      cell: ({ action }) => action && <ActivityActionBadge action={action} />,
+    },
+    { title: t('activities.entityId'), cell: keyOf },
+    {
+      title: t('activities.date'),
+      place: 'detail',
+      cell: ({ created_at }) => formatDisplayDateTime(created_at, dateFormat, timezone),
+    },
+  ];
+}
+
+const TONES: Record<string, Tone> = {
+  create: 'good',
+  receive: 'good',
+  update: 'brand',
+  login: 'brand',
+  logout: 'warn',
+  cancel: 'warn',
+  delete: 'bad',
+};
+
+function ActivityActionBadge({ action }: { action: string }) {
+  const { wordFor } = useTexts();
+  const tone = TONES[action.toLowerCase()];
+  return <Badge {...(tone && { tone })}>{wordFor(action).toUpperCase()}</Badge>;
+}
+
+interface UsedValuesProps {
+  path: string;
+  label: string;
+  all: string;
+  value: string;
+  onChoose: (value: string) => void;
+}
+
+/** Narrows the list to one of the values that it has. */
+function UsedValues({ path, label, all, value, onChoose }: UsedValuesProps) {
+  const { wordFor } = useTexts();
+  const used = useQuery({
+    queryKey: [path],
+    queryFn: async () => (await request<string[]>(path)).data,
+    staleTime: 300_000,
+  });
+  return (
+    <select
+      className="input"
+      aria-label={label}
+      value={value}
+      onChange={event => onChoose(event.target.value)}
+      // Without an answer it would offer nothing for as long as the screen is open.
+      onFocus={() => used.isError && used.refetch()}
+    >
+      <option value="">{all}</option>
+      {used.data?.map(each => (
+        <option key={each} value={each}>
+          {wordFor(each).toUpperCase()}
+        </option>
+      ))}
+    </select>
+  );
+}

@@ -1,0 +1,57 @@
+import { useForm } from 'react-hook-form';
+import { useChange } from '../shell/records/changes.ts';
+import { rulesOf } from '../shell/records/rules.ts';
+import { request } from '../shell/session/api.ts';
+import { useTexts } from '../shell/texts/useTexts.ts';
+import { FormDialog } from '../shell/ui/FormDialog.tsx';
+import { PasswordField } from './PasswordField.tsx';
+
+const EMPTY = { current_password: '', new_password: '', confirm_password: '' };
+
+export function ChangePasswordModal({ onClose }: { onClose: () => void }) {
+  const { t } = useTexts();
+  const { required, atLeast } = rulesOf(t);
+  const form = useForm({ defaultValues: EMPTY });
+  const { errors } = form.formState;
+  const change = useChange({
+    change: ({ current_password, new_password }: typeof EMPTY) =>
+      request('/auth/change-password', { method: 'PUT', body: { current_password, new_password } }),
+    refreshes: [],
+    done: t('modals.changePassword.updateSuccess'),
+    doneNote: t('modals.changePassword.updateSuccessDesc'),
+    failed: t('modals.changePassword.updateFailed'),
+    onDone: onClose,
+  });
+  return (
+    <FormDialog
+      title={t('modals.changePassword.title')}
+      submit={t(change.isPending ? 'modals.changePassword.updating' : 'modals.changePassword.updateButton')}
+      isBusy={change.isPending}
+      onSubmit={form.handleSubmit(values => change.mutate(values))}
+      onClose={onClose}
+    >
+      <PasswordField
+        label={t('modals.changePassword.currentPassword')}
+        placeholder={t('modals.changePassword.currentPasswordPlaceholder')}
+        autoComplete="current-password"
+        error={errors.current_password?.message}
+        {...form.register('current_password', required)}
+      />
+      <PasswordField
+        label={t('modals.changePassword.newPassword')}
+        placeholder={t('modals.changePassword.newPasswordPlaceholder')}
+        error={errors.new_password?.message}
+        {...form.register('new_password', { ...required, ...atLeast(6, 'validation.passwordMinLength') })}
+      />
+      <PasswordField
+        label={t('modals.changePassword.confirmPassword')}
+        placeholder={t('modals.changePassword.confirmPasswordPlaceholder')}
+        error={errors.confirm_password?.message}
+        {...form.register('confirm_password', {
+          validate: (text, { new_password }) =>
+            text ? text === new_password || t('validation.passwordsDoNotMatch') : t('validation.required'),
+        })}
+      />
+    </FormDialog>
+  );
+}

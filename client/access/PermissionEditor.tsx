@@ -1,0 +1,134 @@
+import { Lock } from 'lucide-react';
+import { useState } from 'react';
+import { usePermissions } from '../shell/session/permissions.ts';
+import { useTexts } from '../shell/texts/useTexts.ts';
+import { Check } from '../shell/ui/Choices.tsx';
+import { FormHead } from '../shell/ui/FormHead.tsx';
+import { SearchBox } from '../shell/ui/ListCard.tsx';
+import { Badge, Notice } from '../shell/ui/Signs.tsx';
+import { choose, findGroups, keysOf, type PermissionGroup } from './permissionCatalog.ts';
+import type { PermissionResource } from './records.ts';
+
+interface PermissionEditorProps {
+  groups: readonly PermissionGroup[];
+  /** The keys of what the role allows. */
+  chosen: readonly number[];
+  /** The role allows everything, whatever is ticked. */
+  isFull: boolean;
+  isCashier: boolean;
+  onChoose: (chosen: number[]) => void;
+}
+
+export function PermissionEditor({ groups, chosen, isFull, isCashier, onChoose }: PermissionEditorProps) {
+  const { t, wordFor } = useTexts();
+  const [typed, type] = useState('');
+  const found = findGroups(groups, typed, wordFor);
+  const all = findGroups(groups).flatMap(({ resources }) => resources);
+  const countOf = (resources: readonly PermissionResource[]) => {
+    const keys = keysOf(resources);
+    return `${keys.filter(key => chosen.includes(key)).length}/${keys.length}`;
+  };
+  return (
+    <div className="permission-editor whole">
+      <FormHead title={t('modals.role.permissionsLabel')} note={t('modals.role.permissionsHelp')}>
+        <Badge tone="brand">
+          {countOf(all)} {t('modals.role.permissions')}
+        </Badge>
+      </FormHead>
+      <ChosenPermissions resources={all} chosen={chosen} />
+      {isFull && (
+        <Notice tone="brand" icon={Lock}>
+          {t('modals.role.lockedPermissions')}
+        </Notice>
+      )}
+      {isCashier && <Notice tone="warn">{t('modals.role.cashierNote')}</Notice>}
+      <SearchBox search={{ typed, type }} label={t('modals.role.permissionSearchPlaceholder')} />
+      {found.length === 0 && <p className="note">{t('modals.role.noPermissionsFound')}</p>}
+      {found.map(({ key, label, description, resources }) => (
+        <section key={key} className="permissions">
+          <FormHead title={wordFor(label)} note={wordFor(description)}>
+            <Badge>{countOf(resources)}</Badge>
+          </FormHead>
+          {resources.map(resource => (
+            <ResourcePermissions
+              key={resource.resource}
+              resource={resource}
+              chosen={chosen}
+              isLocked={isFull}
+              onChoose={(keys, isWanted) => onChoose(choose(chosen, keys, isWanted))}
+            />
+          ))}
+        </section>
+      ))}
+    </div>
+  );
+}
+
+const FIRST = 8;
+
+/** The first of what the role allows, and how many more there are. */
+function ChosenPermissions(props: { resources: readonly PermissionResource[]; chosen: readonly number[] }) {
+  const { t, wordFor } = useTexts();
+  const chosen = props.resources.flatMap(({ permissions }) =>
+    permissions.filter(({ permission_id }) => permission_id && props.chosen.includes(permission_id)),
+  );
+  if (chosen.length === 0) return null;
+  return (
+    <p className="chosen-permissions">
+      <span className="note">{t('modals.role.selected')}</span>
+      {chosen.slice(0, FIRST).map(({ name, resource_label, label }) => (
+        <Badge key={name}>{`${wordFor(resource_label)} · ${wordFor(label)}`}</Badge>
+      ))}
+      {chosen.length > FIRST && <Badge>{`+${chosen.length - FIRST}`}</Badge>}
+    </p>
+  );
+}
+
+interface ResourcePermissionsProps {
+  resource: PermissionResource;
+  chosen: readonly number[];
+  isLocked: boolean;
+  onChoose: (keys: number[], isWanted: boolean) => void;
+}
+
+function ResourcePermissions({ resource, chosen, isLocked, onChoose }: ResourcePermissionsProps) {
+  const { wordFor } = useTexts();
+  const { hasPermission } = usePermissions();
+  const label = wordFor(resource.label);
+  // Nobody gives what they may not do themselves.
+  const open = resource.permissions.filter(
+    ({ permission_id, action }) =>
+      permission_id && (chosen.includes(permission_id) || hasPermission(resource.resource, action)),
+  );
+  const keys = open.flatMap(({ permission_id }) => permission_id ?? []);
+  const count = keys.filter(key => chosen.includes(key)).length;
+  return (
+    <fieldset disabled={isLocked}>
+      <Check
+        label={label}
+        note={wordFor(resource.description)}
+        checked={count > 0 && count === keys.length}
+        isMixed={count > 0 && count < keys.length}
+        disabled={keys.length === 0}
+        onChange={event => onChoose(keys, event.target.checked)}
+      />
+      <div>
+        {resource.permissions.map(permission => {
+          const { permission_id, name } = permission;
+          const action = wordFor(permission.label);
+          return (
+            <Check
+              key={name}
+              label={action}
+              aria-label={`${label} · ${action}`}
+              title={name}
+              checked={permission_id !== null && chosen.includes(permission_id)}
+              disabled={!open.includes(permission)}
+              onChange={event => permission_id && onChoose([permission_id], event.target.checked)}
+            />
+          );
+        })}
+      </div>
+    </fieldset>
+  );
+}

@@ -1,0 +1,59 @@
+import { useForm } from 'react-hook-form';
+import { useChange } from '../shell/records/changes.ts';
+import { rulesOf } from '../shell/records/rules.ts';
+import { request } from '../shell/session/api.ts';
+import { refreshProfile } from '../shell/session/profileRefresh.ts';
+import type { SignedInUser } from '../shell/session/session.ts';
+import { useTexts } from '../shell/texts/useTexts.ts';
+import { TextField } from '../shell/ui/Field.tsx';
+import { FormDialog } from '../shell/ui/FormDialog.tsx';
+
+export function ProfileEditModal({ profile, onClose }: { profile: SignedInUser; onClose: () => void }) {
+  const { t } = useTexts();
+  const { required, email, atLeast } = rulesOf(t);
+  const form = useForm({
+    defaultValues: { full_name: profile.full_name, email: profile.email ?? '' },
+  });
+  const { errors } = form.formState;
+  const saving = useChange({
+    change: (body: object) => request('/auth/profile', { method: 'PUT', body }),
+    refreshes: ['/auth/profile', '/users'],
+    done: t('modals.profile.updateSuccess'),
+    doneNote: t('modals.profile.updateSuccessDesc'),
+    failed: t('modals.profile.updateFailed'),
+    onDone: () => {
+      onClose();
+      // The frame greets by the new name.
+      refreshProfile();
+    },
+  });
+  return (
+    <FormDialog
+      title={t('modals.profile.title')}
+      submit={t(saving.isPending ? 'modals.profile.saving' : 'modals.profile.updateButton')}
+      isBusy={saving.isPending}
+      onSubmit={form.handleSubmit(values => saving.mutate(values))}
+      onClose={onClose}
+    >
+      <TextField
+        isWhole
+        label={`${t('modals.profile.fullName')} *`}
+        placeholder={t('modals.profile.fullNamePlaceholder')}
+        autoComplete="name"
+        maxLength={255}
+        error={errors.full_name?.message}
+        {...form.register('full_name', { ...required, ...atLeast(2, 'validation.fullNameMinLength') })}
+      />
+      <TextField
+        isWhole
+        type="email"
+        label={`${t('modals.profile.email')} *`}
+        placeholder={t('modals.profile.emailPlaceholder')}
+        autoComplete="email"
+        maxLength={255}
+        error={errors.email?.message}
+        {...form.register('email', { ...required, ...email })}
+      />
+    </FormDialog>
+  );
+}

@@ -1,0 +1,66 @@
+import { together } from '../shell/records/lists.ts';
+import { useRecordForm } from '../shell/records/recordForm.ts';
+import { useTexts } from '../shell/texts/useTexts.ts';
+import { TextArea, TextField } from '../shell/ui/Field.tsx';
+import { FormDialog } from '../shell/ui/FormDialog.tsx';
+import { PermissionEditor } from './PermissionEditor.tsx';
+import { keysOf, usePermissionCatalog } from './permissionCatalog.ts';
+import type { Role } from './records.ts';
+import './access.css';
+
+const EMPTY = { name: '', description: '', permission_ids: [] as number[] };
+
+export function RoleModal({ id, onClose }: { id?: number | undefined; onClose: () => void }) {
+  const { t } = useTexts();
+  const catalog = usePermissionCatalog();
+  const { groups = [], fullAccessRoles = [] } = catalog.data ?? {};
+  const hasFullAccess = (name: string) => fullAccessRoles.includes(name.trim().toLowerCase());
+  const { form, dialog, required, atLeast } = useRecordForm({
+    kind: 'role',
+    path: '/roles',
+    id,
+    empty: EMPTY,
+    valuesOf: ({ name, description, permissions }: Role) => ({
+      name,
+      description: description ?? '',
+      permission_ids: permissions.map(({ permission_id }) => permission_id),
+    }),
+    bodyOf: values => values,
+    shownIn: ['/users'],
+    onClose,
+  });
+  const { name, permission_ids } = form.watch();
+  // Full access goes with the name alone: whoever types on finds the choice as it was.
+  const isFull = hasFullAccess(name);
+  const everything = keysOf(groups.flatMap(({ resources }) => resources));
+  return (
+    <FormDialog
+      {...dialog}
+      className="role-dialog"
+      record={together(...[dialog.record, catalog].filter(part => part !== undefined))}
+    >
+      <TextField
+        isWhole
+        label={`${t('modals.role.roleName')} *`}
+        placeholder={t('modals.role.roleNamePlaceholder')}
+        maxLength={50}
+        error={form.formState.errors.name?.message}
+        {...form.register('name', { ...required, ...atLeast(2, 'validation.roleNameMinLength') })}
+      />
+      <TextArea
+        label={t('modals.role.description')}
+        placeholder={t('modals.role.descriptionPlaceholder')}
+        rows={2}
+        maxLength={255}
+        {...form.register('description')}
+      />
+      <PermissionEditor
+        groups={groups}
+        chosen={isFull ? everything : permission_ids}
+        isFull={isFull}
+        isCashier={name.trim().toLowerCase() === 'cashier'}
+        onChoose={chosen => form.setValue('permission_ids', chosen)}
+      />
+    </FormDialog>
+  );
+}

@@ -1,0 +1,51 @@
+import { ShieldCheck } from 'lucide-react';
+import { useList } from '../shell/records/lists.ts';
+import { RecordsScreen, recordTexts } from '../shell/records/RecordsScreen.tsx';
+import { hasFullAccess, roleNamesOf } from '../shell/session/permissions.ts';
+import { useRights } from '../shell/session/rights.ts';
+import { useSession } from '../shell/session/session.ts';
+import { useTexts } from '../shell/texts/useTexts.ts';
+import { Badge } from '../shell/ui/Signs.tsx';
+import { RoleModal } from './RoleModal.tsx';
+import { RoleViewModal } from './RoleViewModal.tsx';
+import type { ListedRole } from './records.ts';
+
+export default function RolesScreen() {
+  const { t } = useTexts();
+  const me = useSession()?.user ?? {};
+  const isOwn = ({ name }: ListedRole) => roleNamesOf(me).includes(name);
+  return (
+    <RecordsScreen<ListedRole>
+      path="/roles"
+      list={useList('/roles', { parameters: { sortBy: 'role_id' } })}
+      idOf={role => role.role_id}
+      icon={ShieldCheck}
+      rights={useRights('roles')}
+      mayChange={role => role.may_change && (hasFullAccess(me) || !isOwn(role))}
+      shownIn={['/users']}
+      texts={{
+        ...recordTexts(t, 'roles'),
+        name: t('roles.roleName'),
+        add: t('roles.addRole'),
+        empty: t('roles.noRoles'),
+        emptySearch: t('roles.noRolesSearch'),
+      }}
+      columns={[
+        {
+          title: t('roles.description'),
+          cell: ({ description }) => description || t('fallback.noDescription'),
+        },
+        { title: t('roles.permissions'), place: 'figure', cell: role => <Allowed role={role} /> },
+      ]}
+      viewer={(role, close) => <RoleViewModal id={role.role_id} onClose={close} />}
+      editor={(role, close) => <RoleModal id={role?.role_id} onClose={close} />}
+    />
+  );
+}
+
+function Allowed({ role }: { role: ListedRole }) {
+  const { t } = useTexts();
+  if (role.is_full_access) return <Badge tone="brand">{t('roles.fullAccess')}</Badge>;
+  if (role.permissions_count === 0) return <Badge tone="warn">{t('roles.noPermissions')}</Badge>;
+  return <Badge>{`${role.permissions_count} ${t('roles.permissionsCount')}`}</Badge>;
+}

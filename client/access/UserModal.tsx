@@ -1,0 +1,114 @@
+import { useQuery } from '@tanstack/react-query';
+import type { Location } from '../catalog/records.ts';
+import { useChoices } from '../shell/records/choices.ts';
+import { readAll, together } from '../shell/records/lists.ts';
+import { useRecordForm } from '../shell/records/recordForm.ts';
+import { usePermissions } from '../shell/session/permissions.ts';
+import { useSession } from '../shell/session/session.ts';
+import { useTexts } from '../shell/texts/useTexts.ts';
+import { SelectField, TextField } from '../shell/ui/Field.tsx';
+import { FormDialog } from '../shell/ui/FormDialog.tsx';
+import { PasswordField } from './PasswordField.tsx';
+import type { Role, User } from './records.ts';
+
+const EMPTY = { username: '', email: '', full_name: '', password: '', role: '', location_id: '' };
+
+const valuesOf = ({ email, full_name, role, assigned_location_id }: User) => ({
+  ...EMPTY,
+  email: email ?? '',
+  full_name: full_name ?? '',
+  role: role ?? '',
+  location_id: String(assigned_location_id ?? ''),
+});
+
+export function UserModal({ id, onClose }: { id?: number | undefined; onClose: () => void }) {
+  const { t } = useTexts();
+  const { hasPermission, hasFullAccess } = usePermissions();
+  const ownId = useSession()?.user.user_id;
+  // What the user may not read or change is not offered, and stays as it is.
+  const seesRoles = hasPermission('roles', 'read') && (hasFullAccess || id !== ownId);
+  const seesLocations = hasPermission('locations', 'read');
+  const roles = useQuery({
+    queryKey: ['/roles', 'choices'],
+    queryFn: async () => (await readAll<Role>('/roles', { sortBy: 'name', sortOrder: 'ASC' })).data,
+    enabled: seesRoles,
+  });
+  const locations = useChoices<Location>('/locations', { enabled: seesLocations });
+  const { form, dialog, required, email, atLeast } = useRecordForm({
+    kind: 'user',
+    path: '/users',
+    id,
+    empty: EMPTY,
+    valuesOf,
+    bodyOf: ({ username, password, role, location_id, ...person }) => ({
+      ...person,
+      ...(!id && { username, password }),
+      ...(seesRoles && { role }),
+      ...(seesLocations && { location_id: Number(location_id) || null }),
+    }),
+    onClose,
+  });
+  const { errors } = form.formState;
+  const parts = [dialog.record, seesRoles && roles, seesLocations && locations].filter(part => !!part);
+  return (
+    <FormDialog {...dialog} record={together(...parts)}>
+      {!id && (
+        <TextField
+          label={`${t('modals.user.username')} *`}
+          placeholder={t('modals.user.usernamePlaceholder')}
+          autoComplete="off"
+          maxLength={50}
+          error={errors.username?.message}
+          {...form.register('username', { ...required, ...atLeast(3, 'validation.usernameMinLength') })}
+        />
+      )}
+      <TextField
+        isWhole={id !== undefined}
+        type="email"
+        label={`${t('modals.user.email')} *`}
+        placeholder={t('modals.user.emailPlaceholder')}
+        autoComplete="off"
+        maxLength={255}
+        error={errors.email?.message}
+        {...form.register('email', { ...required, ...email })}
+      />
+      <TextField
+        isWhole
+        label={`${t('modals.user.fullName')} *`}
+        placeholder={t('modals.user.fullNamePlaceholder')}
+        autoComplete="off"
+        maxLength={255}
+        error={errors.full_name?.message}
+        {...form.register('full_name', { ...required, ...atLeast(2, 'validation.fullNameMinLength') })}
+      />
+      {!id && (
+        <PasswordField
+          label={`${t('modals.user.password')} *`}
+          placeholder={t('modals.user.passwordPlaceholder')}
+          error={errors.password?.message}
+          {...form.register('password', { ...required, ...atLeast(6, 'validation.passwordMinLength') })}
+        />
+      )}
+      {seesRoles && (
+        <SelectField label={t('modals.user.role')} {...form.register('role')}>
+          <option value="">{t('modals.user.noRole')}</option>
+          {roles.data
+            ?.filter(role => hasFullAccess || !role.is_full_access)
+            .map(({ role_id, name }) => (
+              <option key={role_id}>{name}</option>
+            ))}
+        </SelectField>
+      )}
+      {seesLocations && (
+        <SelectField label={t('modals.user.location')} {...form.register('location_id')}>
+          <option value="">{t('modals.user.noLocation')}</option>
+          {locations.data?.map(({ location_id, name }) => (
+            <option key={location_id} value={location_id}>
+              {name}
+            </option>
+          ))}
+        </SelectField>
+      )}
+    </FormDialog>
+  );
+}

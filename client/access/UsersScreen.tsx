@@ -1,0 +1,65 @@
+import { UserRound } from 'lucide-react';
+import { useList } from '../shell/records/lists.ts';
+import { RecordsScreen, recordTexts } from '../shell/records/RecordsScreen.tsx';
+import { hasFullAccess, roleNamesOf } from '../shell/session/permissions.ts';
+import { useRights } from '../shell/session/rights.ts';
+import { useSession } from '../shell/session/session.ts';
+import { useTexts } from '../shell/texts/useTexts.ts';
+import { NetworkInvitation } from './NetworkInvitation.tsx';
+import type { User } from './records.ts';
+import { UserModal } from './UserModal.tsx';
+import { UserViewModal } from './UserViewModal.tsx';
+import './access.css';
+
+/** Who may let another device into the work network. */
+const INVITING_ROLES = ['admin', 'owner', 'maestro', 'superadmin'];
+
+const initialsOf = ({ full_name }: User) =>
+  full_name
+    ?.split(' ')
+    .map(word => word.charAt(0))
+    .join('')
+    .slice(0, 2)
+    .toUpperCase() || 'U';
+
+export default function UsersScreen() {
+  const { t } = useTexts();
+  const me = useSession()?.user ?? {};
+  const rights = useRights('users');
+  const mayInvite = rights.create && roleNamesOf(me).some(name => INVITING_ROLES.includes(name));
+  return (
+    <>
+      <RecordsScreen<User>
+        path="/users"
+        list={useList('/users')}
+        idOf={user => user.user_id}
+        icon={UserRound}
+        rights={rights}
+        mayChange={user => hasFullAccess(me) || !hasFullAccess(user)}
+        texts={{
+          ...recordTexts(t, 'users'),
+          name: t('users.userName'),
+          add: t('users.addUser'),
+          empty: t('users.noUsers'),
+          emptySearch: t('users.noUsersSearch'),
+        }}
+        columns={[
+          {
+            title: t('users.email'),
+            isSpare: true,
+            cell: ({ email }) => <span className="user-email">{email}</span>,
+          },
+          {
+            title: t('users.role'),
+            place: 'figure',
+            cell: ({ role }) => <span className="user-role">{role ?? t('fallback.noRole')}</span>,
+          },
+        ]}
+        pictureOf={user => <span className="picture">{initialsOf(user)}</span>}
+        viewer={(user, close) => <UserViewModal id={user.user_id} onClose={close} />}
+        editor={(user, close) => <UserModal id={user?.user_id} onClose={close} />}
+      />
+      {mayInvite && <NetworkInvitation />}
+    </>
+  );
+}

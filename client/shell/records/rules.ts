@@ -1,0 +1,9 @@
+import type { TextKey, Translate } from '../texts/translator.ts';
+
+/** What a field accepts, and what it says otherwise. Several rules are spread into one. */
+export const rulesOf = (t: Translate) => ({
+  /** Blanks alone are no answer. */
+  required: { validate: (text: string) => text.trim() !== '' || t('validation.required') },
+  email: { pattern: { value: /^\s*[^\s@]+@[^\s@]+\.[^\s@]+\s*$/, message: t('validation.emailInvalid') } },
+  atLeast: (value: number, message: TextKey) => ({ minLength: { value, message: t(message) } }),
+});

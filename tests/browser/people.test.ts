@@ -1,0 +1,135 @@
+import type { Page } from 'playwright-core';
+import { expect, test, vi } from 'vitest';
+import { Role } from '../../server/model/access/role.ts';
+import { barriersOf } from '../support/browser.ts';
+import type { Person } from '../support/server.ts';
+import { anOpenShop } from '../support/shop.ts';
+import { visit } from '../support/visit.ts';
+
+vi.setConfig({ testTimeout: 90_000 });
+
+/** The first company that registers runs the server. */
+const shop = await anOpenShop({ products: [{ name: 'Arroz', price: 1000 }] });
+const { owner } = shop;
+
+const press = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: true }).last().click();
+const fill = (page: Page, label: string, text: string) =>
+  page.getByLabel(label, { exact: true }).last().fill(text);
+const pressAt = (page: Page, row: string, name: string) =>
+  page.getByRole('row').filter({ hasText: row }).getByRole('button', { name, exact: true }).click();
+
+/** Stores the form and waits until its dialog has gone. */
+async function save(page: Page, name: string) {
+  await press(page, name);
+  await page.getByRole('dialog').waitFor({ state: 'hidden' });
+}
+
+async function permissionsOf({ get }: Person, role: string): Promise<string[]> {
+  const { body } = await get(`/api/roles?search=${role}`);
+  return body.data[0].permissions.map(({ name }: { name: string }) => name);
+}
+
+test('a new cashier can do exactly what the owner has ticked', async () => {
+  // More than the server lists at once: each of them can be given.
+  await Role.createMany(Array.from({ length: 110 }, (_, index) => ({ name: `ayudante ${index}` })));
+  const page = await visit('/roles', { person: owner, bypassCSP: true });
+  await press(page, 'Añadir Rol');
+  await fill(page, 'Nombre del Rol *', 'Mostrador');
+  await page.getByLabel('Ventas · Crear').check();
+  await page.getByLabel('Buscar módulo, acción o ruta').fill('/categories');
+  await page.getByLabel('Categorías · Ver').check();
+  expect(await barriersOf(page)).toEqual([]);
+  await save(page, 'Crear Rol');
+  expect(await permissionsOf(owner, 'mostrador')).toEqual(['categories.read', 'posOrders.create']);
+
+  const data = { primary_url: 'http://192.168.1.20:3005' };
+  await page.route('**/api/network/workspace', route => route.fulfill({ json: { success: true, data } }));
+  await page.getByRole('link', { name: 'Usuarios' }).click();
+  await page.getByAltText('QR para unirse a la red de trabajo').waitFor();
+  await press(page, 'Añadir Usuario');
+  await press(page, 'Crear Usuario');
+  expect(await page.getByText('Este campo es obligatorio').count()).toBe(4);
+  await fill(page, 'Nombre de Usuario *', 'luz');
+  await fill(page, 'Correo Electrónico *', 'luz@shop.co');
+  await fill(page, 'Nombre Completo *', 'Luz Marina');
+  await fill(page, 'Contraseña *', 'secreto-1');
+  await page.getByLabel('Rol', { exact: true }).selectOption('mostrador');
+  await page.getByLabel('Puntos visibles').selectOption('Counter');
+  expect(await barriersOf(page)).toEqual([]);
+  await save(page, 'Crear Usuario');
+  await page.getByRole('row').filter({ hasText: 'Luz Marina' }).getByText('mostrador').waitFor();
+
+  await press(page, 'Cerrar Sesión');
+  await fill(page, 'Correo Electrónico', 'luz@shop.co');
+  await fill(page, 'Contraseña', 'secreto-1');
+  await press(page, 'Iniciar Sesión');
+  await page.getByRole('heading', { name: 'Gestión de Terminales POS' }).waitFor();
+  const menu = page.getByRole('navigation').getByRole('link');
+  expect(await menu.allTextContents()).toEqual([
+    'Terminales POS',
+    'Pedidos POS',
+    'Cuentas fiadas',
+    'Categorías',
+  ]);
+  await page.goto('/categories');
+  await page.getByRole('heading', { name: 'Gestión de Categorías' }).waitFor();
+  expect(await page.getByRole('button', { name: 'Añadir Categoría' }).count()).toBe(0);
+
+  await page.goto(`/pos-sale/${shop.terminal_id}`);
+  await press(page, /Arroz/);
+  await press(page, /^Cobrar pedido/);
+  await press(page, /^Cobrar \$/);
+  await press(page, 'Cobrar');
+  await page.getByRole('article').waitFor();
+  const { body } = await owner.get('/api/pos-sales');
+  expect(body.data).toMatchObject([{ total_amount: 1000, cashier: { full_name: 'Luz Marina' } }]);
+});
+
+test('a name on its way through "admin" changes nothing of what was chosen', async () => {
+  const page = await visit('/roles', { person: owner });
+  await press(page, 'Añadir Rol');
+  await page.getByLabel('Productos · Ver').check();
+  const name = page.getByLabel('Nombre del Rol *');
+  await name.pressSequentially('admin');
+  await page.getByText('Los permisos quedan bloqueados').waitFor();
+  expect(await page.getByLabel('Usuarios · Eliminar').isChecked()).toBe(true);
+  await name.pressSequentially('istrador');
+  await page.getByText('1/109 Permisos').waitFor();
+  await save(page, 'Crear Rol');
+  expect(await permissionsOf(owner, 'administrador')).toEqual(['products.read']);
+});
+
+test('a role that had full access keeps everything under another name', async () => {
+  await owner.post('/api/roles', { name: 'maestro' });
+  const page = await visit('/roles', { person: owner });
+  await pressAt(page, 'maestro', 'Editar');
+  await fill(page, 'Nombre del Rol *', 'encargado');
+  await page.getByText('109/109 Permisos').waitFor();
+  await page.getByLabel('Usuarios · Eliminar').uncheck();
+  await save(page, 'Actualizar Rol');
+  const permissions = await permissionsOf(owner, 'encargado');
+  expect(permissions).toHaveLength(115);
+  expect(permissions).not.toContain('users.delete');
+
+  await page.getByLabel('Buscar roles...').fill('cashier');
+  await pressAt(page, 'cashier', 'Editar');
+  await page.getByText('vuelven cada vez que arranca el servidor').waitFor();
+});
+
+test('a new name greets at once, and a list that cannot be read is not called empty', async () => {
+  const page = await visit('/profile', { person: owner });
+  await press(page, 'Editar Perfil');
+  await fill(page, 'Nombre Completo *', 'Ana Ruiz');
+  await save(page, 'Actualizar Perfil');
+  await page.getByText('Bienvenido/a, Ana Ruiz').waitFor();
+
+  await page.route('**/api/users?*', route => route.abort());
+  await page.getByRole('link', { name: 'Usuarios' }).click();
+  await page.getByText('No pudimos cargar los datos').waitFor();
+  expect(await page.getByText('No se encontraron usuarios').count()).toBe(0);
+  await page.unroute('**/api/users?*');
+  await press(page, 'Intentar de nuevo');
+  await page.getByLabel('Buscar usuarios...').fill('ana ru');
+  await page.getByText('1 usuarios').waitFor();
+});
