@@ -20,8 +20,10 @@ export interface Dialect {
   cascade(cascade: Cascade): string[];
   /** and what has to be run for it. */
   cascadeTrigger(cascade: Cascade): string[];
-  /** A column as the left side of a LIKE that does not tell capitals from small letters. */
-  textSearch(column: string): string;
+  /** Whether a text matches a pattern of LIKE, whatever the capitals and accents of both. */
+  isLike(text: string, pattern: string): string;
+  /** A text as people sort names, whatever its capitals and accents. */
+  sortText(text: string): string;
   /** The end of a SELECT that keeps others from changing its rows until the transaction ends. */
   rowLock: string;
   /** The end of an INSERT that changes some columns of the row that already holds its unique key. */
@@ -46,12 +48,14 @@ export const sqlite: Dialect = {
     `CREATE TRIGGER IF NOT EXISTS ${table}_follow_${parent} AFTER DELETE ON ${parent}
      BEGIN DELETE FROM ${table} WHERE ${column} = OLD.${column}; END`,
   ],
-  textSearch: column => column,
+  // Both functions are the server's own: the engine knows the letters of English alone.
+  isLike: (text, pattern) => `plain_text(${text}) LIKE plain_text(${pattern})`,
+  sortText: text => `sort_text(${text})`,
   rowLock: '',
-  onClash(uniqueColumns, changed) {
+  onClash(_uniqueColumns, changed) {
     if (changed.length === 0) return 'ON CONFLICT DO NOTHING';
     const updates = changed.map(column => `\`${column}\` = excluded.\`${column}\``);
-    return `ON CONFLICT (${uniqueColumns.join(', ')}) DO UPDATE SET ${updates.join(', ')}`;
+    return `ON CONFLICT DO UPDATE SET ${updates.join(', ')}`;
   },
 };
 
@@ -71,7 +75,8 @@ export const mysql: Dialect = {
     `FOREIGN KEY (${column}) REFERENCES ${parent} (${column}) ON DELETE CASCADE`,
   ],
   cascadeTrigger: () => [],
-  textSearch: column => `${column} COLLATE utf8mb4_general_ci`,
+  isLike: (text, pattern) => `${text} COLLATE utf8mb4_general_ci LIKE ${pattern}`,
+  sortText: text => `${text} COLLATE utf8mb4_spanish_ci`,
   rowLock: ' FOR UPDATE',
   onClash(uniqueColumns, changed) {
     const updates = changed.map(column => `\`${column}\` = VALUES(\`${column}\`)`);

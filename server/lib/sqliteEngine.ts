@@ -1,4 +1,5 @@
 import { DatabaseSync, type DatabaseSyncOptions, type StatementSync } from 'node:sqlite';
+import { plainText, sortText } from '../utils/names.ts';
 import { DatabaseError, UniqueViolationError } from './errors.ts';
 import type { Row, SqlValue, Statement } from './session.ts';
 
@@ -13,6 +14,8 @@ export class SqliteEngine {
     // Rows that go with their parent do so by triggers: files of earlier versions also hold references
     // that nothing may enforce.
     this.database = new DatabaseSync(filename, { enableForeignKeyConstraints: false, ...options });
+    this.#teach('plain_text', plainText);
+    this.#teach('sort_text', sortText);
   }
 
   all(sql: string, values: SqlValue[]): Row[] {
@@ -37,6 +40,13 @@ export class SqliteEngine {
     } catch (error) {
       throw mapError(error);
     }
+  }
+
+  /** Gives SQL a function of texts. What is no text stays as it is. */
+  #teach(name: string, change: (text: string) => string) {
+    this.database.function(name, { deterministic: true }, value =>
+      typeof value === 'string' ? change(value) : value,
+    );
   }
 
   #read(sql: string, values: SqlValue[], asLists: boolean) {

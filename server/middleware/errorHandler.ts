@@ -30,8 +30,8 @@ function replyOfHandler({ cause, failing }: HandlerError): Reply {
     const [, status = cause.status] = Object.entries(failing.statuses ?? {}).find(isAbout(cause)) ?? [];
     return { ...replyTo(cause), status };
   }
-  if (isDatabaseConnectionError(cause)) return replyTo(cause);
-  return { status: 500, message: failing.message };
+  const reply = replyTo(cause);
+  return reply.status === 500 ? { status: 500, message: failing.message } : reply;
 }
 
 /** Many refusals end with the name or key that they are about. */
@@ -50,16 +50,19 @@ function replyTo(error: unknown): Reply {
   if (error instanceof UniqueViolationError) {
     return { status: 409, message: 'Duplicate entry', field: error.fields[0]?.field };
   }
+  if (error instanceof URIError) return { status: 400, message: 'The address cannot be read' };
   const { name, errors, message, stack } = error as Error & { errors?: unknown };
   if (name === 'ValidationError') return { status: 400, message: 'Validation error', errors };
   const details = settings.runMode === 'development' ? { error: message, stack } : {};
   return { status: 500, message: 'Internal server error', ...details };
 }
 
+const REFUSALS = [HttpError, ModelValidationError, UniqueViolationError, URIError];
+
 /** For the log. A refusal needs no stack; a parser hangs the whole body on its error, and a model the values that it refused. */
 function withoutSecrets(error: unknown): unknown {
   if (!(error instanceof Error)) return error;
-  if (error instanceof HttpError) return error.message;
+  if (REFUSALS.some(kind => error instanceof kind)) return error.message;
   if ('body' in error) return `${error.name} in the body of a request`;
   return error.cause ? `${error.stack}\nCaused by: ${withoutSecrets(error.cause)}` : error.stack;
 }

@@ -44,8 +44,12 @@ function trimmed(value: unknown, tell = () => {}): unknown {
   const record = value as Record<string, unknown>;
   const names = Object.keys(record);
   for (const name of names) record[name] = trimmed(record[name], isTrimmed(name) ? tell : undefined);
-  if (names.every(isTrimmed)) return record;
-  return Object.fromEntries(names.map(name => [name.trim(), record[name]]));
+  if (names.every(name => isTrimmed(name) && isOwnName(name))) return record;
+  const members = names.map(name => [name.trim(), record[name]] as const);
+  return Object.fromEntries(members.filter(([name]) => isOwnName(name)));
 }
 
 const isTrimmed = (text: string) => text === text.trim();
+
+/** What replaces "toString", for instance, would break whoever reads the object as a text. */
+const isOwnName = (name: string) => !(name in Object.prototype);

@@ -82,7 +82,7 @@ export class CrudService<
   #conditionOf(filters: object) {
     const wanted = Object.entries(filters).filter(([, value]) => (value ?? '') !== '');
     const stranger = wanted.find(([name]) => !this.#isColumn(name));
-    if (stranger) throw new TypeError(`${this.#model.name} has no column "${stranger[0]}"`);
+    if (stranger) throw new HttpError(400, `${this.#model.name} has no column "${stranger[0]}"`);
     return Object.fromEntries(wanted);
   }
 

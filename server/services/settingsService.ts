@@ -13,33 +13,39 @@ export async function getSettingsByCompany(companyId: number) {
 }
 
 /** The setting, a credential in plain text too, or none. Capitals in the key make no difference. */
-export async function getSetting(companyId: number, key: string) {
-  const where = { company_id: companyId, setting_key: key.toLowerCase() };
+export async function getSetting(companyId: number, key: unknown) {
+  const where = { company_id: companyId, setting_key: readSettingKey(key) };
   const setting = await Setting.findOne({ where });
   return setting && withPlainValue(setting);
 }
 
-export async function requireSetting(companyId: number, key: string) {
+export async function requireSetting(companyId: number, key: unknown) {
   const setting = await getSetting(companyId, key);
   if (!setting) throw new HttpError(404, 'Setting not found');
   return setting;
 }
 
 /** Creates the setting or changes its value; without a value, one that exists stays as it is. */
-export async function saveSetting(companyId: number, key: string, value?: string | null) {
-  const setting_key = key.toLowerCase();
-  const setting_value = isCredential(setting_key) && value ? storedCredential(value) : value;
+export async function saveSetting(companyId: number, key: unknown, value?: string | null) {
+  const setting_key = readSettingKey(key);
+  const setting_value = isCredential(setting_key) && value ? storedCredential(String(value)) : value;
   await Setting.upsert({ company_id: companyId, setting_key, setting_value });
   return requireSetting(companyId, key);
+}
+
+function readSettingKey(key: unknown): string {
+  if (typeof key === 'string') return key.toLowerCase();
+  throw new HttpError(400, 'Setting key must be a non-empty string');
 }
 
 /** Saves one setting after the other: those before a failure stay saved. */
 export async function bulkUpdateSettings(
   companyId: number,
-  entries: { setting_key?: string; setting_value?: string | null }[],
+  entries: ({ setting_key?: unknown; setting_value?: string | null } | null)[],
 ) {
   const settings: SettingRecord[] = [];
-  for (const { setting_key, setting_value } of entries) {
+  for (const entry of entries) {
+    const { setting_key, setting_value } = entry ?? {};
     if (!setting_key) throw new HttpError(400, 'Setting key is required for all settings');
     settings.push(await saveSetting(companyId, setting_key, setting_value));
   }

@@ -1,4 +1,14 @@
-const spanish = new Intl.Collator('es');
+const ACCENTS = /[\u0300-\u036f]/g;
+const BEYOND_ASCII = /[^\0-\x7f]/;
 
-/** Sorts as people look things up. A database puts small letters and accents behind Z. */
-export const byName = (a: { name: string }, b: { name: string }) => spanish.compare(a.name, b.name);
+/** A text without capitals and accents, as one types it into a search: "Café" becomes "cafe". */
+export function plainText(text: string): string {
+  const small = text.toLowerCase();
+  return BEYOND_ASCII.test(small) ? small.normalize('NFD').replace(ACCENTS, '') : small;
+}
+
+/** A text whose letters compare as people sort names: "ñ" comes after "n", and "Caja 2" before "Caja 10". */
+export function sortText(text: string): string {
+  const letters = plainText(text.replace(/ñ/gi, 'n~'));
+  return letters.replace(/\d+/g, number => number.padStart(12, '0'));
+}

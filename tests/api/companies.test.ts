@@ -49,12 +49,12 @@ test.each([
   expect(body.data).toMatchObject(stored);
 });
 
-const NOT_STORED = 'Internal server error while updating company';
+const NOT_STORED = 'Database validation error';
 test.each([
   { change: { email: 'a@b' }, status: 400, message: 'Invalid email format' },
-  { change: { logo_url: 'logo.png' }, status: 500, message: NOT_STORED },
-  { change: { name: null }, status: 500, message: NOT_STORED },
-  { change: { name: { es: 'Tienda' } }, status: 500, message: NOT_STORED },
+  { change: { logo_url: 'logo.png' }, status: 400, message: NOT_STORED },
+  { change: { name: null }, status: 400, message: NOT_STORED },
+  { change: { name: { es: 'Tienda' } }, status: 400, message: NOT_STORED },
 ])('a profile with $change is refused', async ({ change, status, message }) => {
   const { body: before } = await owner.get(own);
   expect(await owner.put(own, { phone: '999', ...change })).toMatchObject(refused(status, message));

@@ -98,6 +98,15 @@ test.each([
   expect(reply.body).toEqual({ success: false, message, ...(status === 404 && { path }) });
 });
 
+test('an address that cannot be read is refused', async () => {
+  listenTo('error');
+  const { status, body } = await (await anOwner()).get('/api/products/%zz');
+  expect({ status, body }).toEqual({
+    status: 400,
+    body: { success: false, message: 'The address cannot be read' },
+  });
+});
+
 test.each(['/', '/pos-sale/3', '/uploads/missing.png'])('%s shows the client', async path => {
   const { status, body } = await send('GET', path);
   expect({ status, body }).toEqual({ status: 200, body: '<title>The client</title>' });

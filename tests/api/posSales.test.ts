@@ -136,7 +136,7 @@ test('a refused sale tells why and changes nothing', async () => {
     ],
     [
       { discount: 5000, payment_status: 'PENDING' },
-      500,
+      400,
       'Validation failed: total_amount must be at least 0',
     ],
   ];

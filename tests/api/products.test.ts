@@ -152,16 +152,20 @@ test('a sale is offered what the location has, and every service', async () => {
   );
 });
 
-test('choices stand where people look for them, whatever their accents and capitals', async () => {
+test('products are found and stand where people look for them, whatever their accents and capitals', async () => {
   const shop = await anOwner();
-  for (const name of ['Zanahoria', 'Árnica', 'banano', 'Arroz']) await add({ name }, shop);
-  const { body } = await shop.get(`${PATH}/dropdown/all`);
-  expect(body.data.map(({ name }: { name: string }) => name)).toEqual([
-    'Árnica',
-    'Arroz',
-    'banano',
-    'Zanahoria',
-  ]);
+  const sorted = ['Árnica', 'Arroz', 'banano', 'CAFÉ', 'Café de Ángela', 'nuez', 'Ñame', 'Zanahoria'];
+  for (const name of sorted.toReversed()) await add({ name }, shop);
+  const namesAt = async (path: string) => {
+    const { body } = await shop.get(PATH + path);
+    return body.data.map(({ name }: { name: string }) => name);
+  };
+  expect(await namesAt('/dropdown/all')).toEqual(sorted);
+  expect(await namesAt('?sortBy=name&sortOrder=asc')).toEqual(sorted);
+  expect(await namesAt('?sortBy=name&limit=3')).toEqual(['Zanahoria', 'Ñame', 'nuez']);
+  expect(await namesAt('?search=angela')).toEqual(['Café de Ángela']);
+  expect(await namesAt('?search=CAFÉ&sortBy=name&sortOrder=asc')).toEqual(['CAFÉ', 'Café de Ángela']);
+  expect(await namesAt('/dropdown/all?search=árn')).toEqual(['Árnica']);
 });
 
 test('a product that lies in stock stays, but not for what once lay there of a service', async () => {

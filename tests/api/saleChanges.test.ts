@@ -217,7 +217,9 @@ test('a refused change tells why and changes nothing', async () => {
     [{ total_amount: 1500 }, 400, 'Sale total must match its lines, discount and tax'],
     [{ discount: 500 }, 400, 'Sale total must match its lines, discount and tax'],
     [{ payment_status: 'LATER' }, 400, 'Invalid payment status. Must be PAID or PENDING'],
-    [{ sale_date: 'yesterday' }, 500, 'Validation failed: sale_date must be a dateTime'],
+    [{ sale_date: 'yesterday' }, 400, 'Validation failed: sale_date must be a dateTime'],
+    [{ sale_date: '2026-02-30 10:00' }, 400, 'Validation failed: sale_date must be a dateTime'],
+    [{ notes: 'ñ'.repeat(40_000) }, 400, 'Validation failed: notes is too long'],
   ];
   for (const [change, status, message] of refusals) {
     const reply = await shop.owner.put(`/api/pos-sales/${sale.sale_id}`, change);

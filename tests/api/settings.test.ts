@@ -47,8 +47,8 @@ test('a key has at most 100 characters', async () => {
   expect((await save('k'.repeat(100), 'x')).status).toBe(201);
   vi.spyOn(console, 'error').mockImplementationOnce(() => {});
   expect(await save('k'.repeat(101), 'x')).toMatchObject({
-    status: 500,
-    body: { success: false, message: 'Internal server error while saving setting' },
+    status: 400,
+    body: { success: false, message: 'Database validation error' },
   });
 });
 

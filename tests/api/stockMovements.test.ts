@@ -112,12 +112,13 @@ test.each([
   { expiration_date: '2031-02-30' },
   { lot_number: 'x'.repeat(101) },
   { reference_id: 'the red box' },
+  { reference_id: 1.5 },
 ])('a movement with %j cannot be stored, and moves nothing', async wrong => {
   const fresh = await aShop();
   const { status, body } = await book(fresh, { ...entry, quantity: 1, ...wrong });
   expect({ status, message: body.message }).toEqual({
-    status: 500,
-    message: expect.stringMatching(/^Error creating stock movement: \w+ must|too large/),
+    status: 400,
+    message: expect.stringMatching(/^Error creating stock movement: \w+ (must|is too)/),
   });
   const [product_id = 0] = fresh.products;
   expect([await StockMovement.count({ product_id }), await fresh.stockOf(product_id)]).toEqual([0, 10]);

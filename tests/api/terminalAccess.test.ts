@@ -48,7 +48,7 @@ test('what a user may do at a terminal follows the grants there', async () => {
 
 test('grants that cannot be stored leave the earlier ones, and those of others are not reached', async () => {
   await grant(['session.open']);
-  expect((await grant(['session.close', 'session.close'])).status).toBe(500);
+  expect((await grant(['session.close', 'session.close'])).status).toBe(409);
   expect(await actionsOf()).toEqual(['session.open']);
   const foreign = { user_id: stranger.owner.user.user_id, actions: ['session.open'] };
   expect((await grant([], { grants: [foreign, null] })).body.data).toEqual([]);

@@ -109,6 +109,39 @@ test.for([
   },
 );
 
+test('a file with double rows opens, the log names them, and nobody can add more', {
+  timeout: 20_000,
+}, async () => {
+  const old = new DatabaseSync(file);
+  old.exec(`CREATE TABLE products (product_id INTEGER PRIMARY KEY AUTOINCREMENT, company_id INTEGER, sku VARCHAR(100),
+      name VARCHAR(255), created_at DATETIME, updated_at DATETIME);
+    INSERT INTO products (sku, name) VALUES ('A-1', 'Arroz'), ('B-2', 'Pan'), ('A-1', 'Panela'), (NULL, 'Sal'), (NULL, 'Té')`);
+  old.close();
+  const start = async () => {
+    const server = await startServer({
+      DB_DIALECT: 'sqlite',
+      DB_STORAGE: file,
+      PORT: String(await freePort()),
+    });
+    await server.kill();
+    return server.output();
+  };
+  const named =
+    'Only one row may have {"sku":"A-1"}, but several do: product_id 1, 3 of the table "products"';
+  expect(await start()).toContain(named);
+  expect(await start()).toContain(named);
+
+  const database = new DatabaseSync(file);
+  const add = () => database.exec("INSERT INTO products (sku, name) VALUES ('A-1', 'Agua')");
+  expect(add).toThrow('UNIQUE constraint failed: products.sku');
+  database.exec("UPDATE products SET sku = 'C-3' WHERE product_id = 3");
+  database.close();
+  expect(await start()).not.toContain('Only one row');
+  expect(read("SELECT sql FROM sqlite_schema WHERE name = 'ux_products_sku'")).toEqual([
+    { sql: 'CREATE UNIQUE INDEX `ux_products_sku` ON `products` (`sku`)' },
+  ]);
+});
+
 function read(sql: string) {
   const database = new DatabaseSync(file);
   const rows = database.prepare(sql).all();

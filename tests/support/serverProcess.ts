@@ -11,6 +11,8 @@ const STARTED = /running at|Failed to start/;
 export interface ServerProcess {
   address: string;
   process: ChildProcess;
+  /** All that it has printed so far. */
+  output(): string;
   /** Ends it without a chance to tidy up. */
   kill(): Promise<void>;
 }
@@ -34,6 +36,7 @@ export async function startServer(
   return {
     address: `http://127.0.0.1:${environment.PORT}`,
     process: child,
+    output,
     async kill() {
       const ended = once(child, 'close');
       child.kill('SIGKILL');

@@ -101,7 +101,6 @@ export const PosSaleController = {
         Presentation: 500,
         'Quantity for "': 500,
         'Payment method not found': 500,
-        'Validation failed': 500,
       },
     },
   ),
@@ -124,7 +123,7 @@ export const PosSaleController = {
     {
       log: 'Update POS sale error:',
       message: 'Internal server error while updating POS sale',
-      statuses: { 'Presentation "': 500, 'Quantity for "': 500, 'Validation failed': 500 },
+      statuses: { 'Presentation "': 500, 'Quantity for "': 500 },
     },
   ),
 

@@ -1,8 +1,8 @@
-import { Column, type ColumnType } from './column.ts';
+import { Column } from './column.ts';
 
 export { NOW } from './column.ts';
 
-export const integer = () => numeric({ kind: 'integer' }, 2 ** 31);
+export const integer = () => new Column<number, false>({ kind: 'integer' });
 export const text = (length: number) => new Column<string, false>({ kind: 'text', length });
 /** A text whose length is tested before it is stored. */
 export const sized = (least: number, most: number, message?: string) =>
@@ -14,16 +14,10 @@ export const dateTime = () => new Column<string, false>({ kind: 'dateTime' });
 export const json = <Value>() => new Column<Value, false>({ kind: 'json' });
 
 export const decimal = (precision: number, scale: number) =>
-  numeric({ kind: 'decimal', precision, scale }, 10 ** (precision - scale));
+  new Column<number, false>({ kind: 'decimal', precision, scale });
 export const money = () => decimal(15, 2);
 /** A stock quantity, an equivalence or a step. */
 export const quantity = () => decimal(18, 6);
 
 export const oneOf = <const Word extends string>(...words: Word[]) =>
   new Column<string, false>({ kind: 'enumeration', words }).only(...words);
-
-/** SQLite would store any number, whatever the type of the column. */
-function numeric(type: ColumnType, limit: number) {
-  const fits = (value: number) => Math.abs(value) < limit;
-  return new Column<number, false>(type).rule(fits, column => `${column} is too large`);
-}

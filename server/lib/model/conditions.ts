@@ -2,6 +2,7 @@ import { toSqlValue } from '../bindParameters.ts';
 import { db } from '../database.ts';
 import type { SqlValue } from '../session.ts';
 import type { AnyModel } from './model.ts';
+import { readAs } from './values.ts';
 
 /** A comparison other than "equals" or "is one of". */
 export class Comparison {
@@ -67,16 +68,14 @@ function join(parts: Fragment[], word: string): Fragment {
   };
 }
 
+const KEY = { kind: 'integer' } as const;
+
 type ToSql = (value: unknown) => SqlValue;
 
-/** A text that is no number equals no number; MySQL would take "12abc" for 12. */
+/** What the column cannot hold equals none of its values; MySQL would take "12abc" for 12. */
 function valueFor({ key, definition }: AnyModel, column: string): ToSql {
-  const kind = column === key ? 'integer' : definition.columns[column]?.type.kind;
-  if (kind !== 'integer' && kind !== 'decimal') return toSqlValue;
-  return value => {
-    const number = typeof value === 'string' && value.trim() !== '' ? Number(value) : value;
-    return typeof number === 'string' || Number.isNaN(number) ? null : toSqlValue(number);
-  };
+  const type = column === key ? KEY : definition.columns[column]?.type;
+  return value => toSqlValue(type ? readAs(type, value) : value);
 }
 
 function compare(column: string, value: unknown, toSql: ToSql): Fragment {
@@ -84,7 +83,7 @@ function compare(column: string, value: unknown, toSql: ToSql): Fragment {
   if (Array.isArray(value)) return compareList(column, 'IN', value, toSql);
   if (!(value instanceof Comparison)) return { sql: `${column} = ?`, values: [toSql(value)] };
   const { operator, value: other } = value;
-  if (operator === 'LIKE') return { sql: `${db.sql.textSearch(column)} LIKE ?`, values: [toSqlValue(other)] };
+  if (operator === 'LIKE') return { sql: db.sql.isLike(column, '?'), values: [toSqlValue(other)] };
   if (operator === '<>' && other === null) return { sql: `${column} IS NOT NULL`, values: [] };
   if (Array.isArray(other)) return compareList(column, 'NOT IN', other, toSql);
   return { sql: `${column} ${operator} ?`, values: [toSql(other)] };

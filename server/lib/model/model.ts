@@ -1,5 +1,5 @@
 import { db } from '../database.ts';
-import { UniqueViolationError } from '../errors.ts';
+import { HttpError, UniqueViolationError } from '../errors.ts';
 import { defineTable, type Stamped, type Table, type TableDefinition } from '../schema/table.ts';
 import type { SqlValue, Statement } from '../session.ts';
 import type { Column } from './column.ts';
@@ -10,7 +10,7 @@ import { ModelRecord } from './record.ts';
 import type { Relation, Relations } from './relations.ts';
 import type { AnyQuery, Columns, Found, NewOf, Query, RowOf, Where } from './types.ts';
 import { stamp, toStored } from './values.ts';
-import { accepted, beforeSave, changesOf, withDefaults } from './write.ts';
+import { beforeSave, changesOf, requireAccepted, withDefaults } from './write.ts';
 
 /** Every model by its name. `server/model/index.ts` fills it in, so that a relation can name any model. */
 // biome-ignore lint/suspicious/noEmptyInterface: it is filled by declaration merging
@@ -143,12 +143,12 @@ export class Model<Row extends object, New extends object, Links extends Relatio
 
   /** Sets columns of all rows that meet the condition, and tells how many. Before-save rules do not run. */
   async update(given: Partial<New>, where: Where<Row>): Promise<number> {
-    const { changes } = await this.#change(accepted(this.definition.columns, given), where);
+    const { changes } = await this.#change(requireAccepted(this.definition.columns, given), where);
     return changes;
   }
 
   async destroy(where: Where<Row>): Promise<number> {
-    const { sql, values } = conditionOf(this, complete(where));
+    const { sql, values } = conditionOf(this, requireComplete(where));
     const { changes } = await db.run(`DELETE FROM ${this.table} WHERE ${sql}`, values);
     return changes;
   }
@@ -158,16 +158,19 @@ export class Model<Row extends object, New extends object, Links extends Relatio
     const { columns } = this.definition;
     const changes = changesOf(columns, record as Values, given);
     if (Object.keys(changes).length === 0) return;
-    const values = await beforeSave(columns, accepted(columns, changes), changes);
+    const values = await beforeSave(columns, requireAccepted(columns, changes), changes);
     const key = { [this.key]: (record as Values)[this.key] };
     const { names, stored } = await this.#change(values, key);
     Object.assign(record, this.#load(names, stored));
   }
 
-  /** The name of a column, fit for SQL. Any other name is refused, so that no input becomes part of a statement. */
+  /**
+   * The name of a column, fit for SQL. Any other name came from outside and is refused, so that no input becomes
+   * part of a statement.
+   */
   quoted(column: string): string {
     if (this.#names.includes(column)) return `\`${column}\``;
-    throw new TypeError(`${this.name} has no column "${column}"`);
+    throw new HttpError(400, `${this.name} has no column "${column}"`);
   }
 
   /** A relation with the models that it needs. */
@@ -212,7 +215,7 @@ export class Model<Row extends object, New extends object, Links extends Relatio
     const now = stamp(db.dialect);
     const stamped = stamps.map(name => [name, (name === 'created_at' && given.created_at) || now]);
     const complete = withDefaults(columns, { ...given, ...Object.fromEntries(stamped) });
-    const values = await beforeSave(columns, accepted(columns, complete), complete);
+    const values = await beforeSave(columns, requireAccepted(columns, complete), complete);
     return Object.entries(columns).map(([name, column]) => toStored(column, values[name], db.dialect));
   }
 
@@ -232,7 +235,7 @@ export class Model<Row extends object, New extends object, Links extends Relatio
     const names = Object.keys(values);
     if (names.length === 0) return { names, stored: [], changes: 0 };
     const stored = names.map(name => toStored(columns[name] as Column, values[name], db.dialect));
-    const condition = conditionOf(this, complete(where));
+    const condition = conditionOf(this, requireComplete(where));
     const assignments = names.map(name => `${this.quoted(name)} = ?`).join(', ');
     const sql = `UPDATE ${this.table} SET ${assignments} WHERE ${condition.sql}`;
     const { changes } = await this.#naming(given, () => db.run(sql, [...stored, ...condition.values]));
@@ -252,7 +255,7 @@ export class Model<Row extends object, New extends object, Links extends Relatio
 }
 
 /** A list passes over a filter without a value; a change must never reach all rows because one is missing. */
-function complete(where: object): object {
+function requireComplete(where: object): object {
   const missing = Object.entries(where).find(([, value]) => value === undefined);
   if (missing) throw new TypeError(`No value was given for "${missing[0]}"`);
   return where;

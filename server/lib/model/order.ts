@@ -25,8 +25,14 @@ export function endOf(model: AnyModel, { order = {}, limit, offset, lock }: AnyQ
 /** A column of the model, or one of a record that it belongs to: "user.full_name". */
 function sortKey(model: AnyModel, path: string): string {
   const [alias = '', column] = path.split('.');
-  if (!column) return `${model.table}.${model.quoted(path)}`;
+  if (!column) return sortable(model, path, model.table);
   const { target } = model.relation(alias);
   const joined = joinOf(model, alias, model.table, 'sorted');
-  return `(SELECT ${target.quoted(column)} FROM ${target.table} AS sorted WHERE ${joined})`;
+  return `(SELECT ${sortable(target, column, 'sorted')} FROM ${target.table} AS sorted WHERE ${joined})`;
+}
+
+/** Names sort as people do; all other values as the database does. */
+function sortable(model: AnyModel, column: string, table: string): string {
+  const value = `${table}.${model.quoted(column)}`;
+  return model.definition.columns[column]?.type.kind === 'text' ? db.sql.sortText(value) : value;
 }

@@ -17,8 +17,9 @@ export function readAs(type: ColumnType, value: unknown): unknown {
     case 'json':
       return value;
     case 'dateTime':
+      return value instanceof Date || isTime(String(value)) ? value : undefined;
     case 'date':
-      return value instanceof Date || /^\d{4}-\d\d-\d\d/.test(String(value)) ? value : undefined;
+      return isDay(String(value)) ? value : undefined;
     default:
       return typeof value === 'object' ? undefined : String(value);
   }
@@ -38,6 +39,35 @@ const TRUTH_VALUES = new Map<unknown, boolean>([
 function readNumber(value: unknown) {
   const number = typeof value === 'string' && value.trim() !== '' ? Number(value) : value;
   return Number.isFinite(number) ? number : undefined;
+}
+
+const TIME =
+  /^(\d{4}-\d\d-\d\d)(?:[ T](?:[01]\d|2[0-3]):[0-5]\d(?::[0-5]\d(?:\.\d+)?)?(?:Z|[+-]\d\d:?\d\d)?)?$/;
+
+const isTime = (text: string) => isDay(TIME.exec(text)?.[1] ?? '');
+
+/** Whether the calendar has the day; February 30 would become a day of March. */
+const isDay = (text: string) => new Date(text).toJSON()?.slice(0, 10) === text;
+
+/** As many bytes as MySQL keeps of a long text. */
+const LONGEST_TEXT = 65_535;
+
+/** Why the column cannot hold the value, if so. SQLite would store anything, and MySQL fail. */
+export function misfitOf({ type, details }: Column, value: unknown): string | undefined {
+  const stored = details.stored ? details.stored.write(value as never) : value;
+  switch (type.kind) {
+    case 'integer':
+      if (!Number.isInteger(value)) return 'must be a whole number';
+      return Math.abs(value as number) < 2 ** 31 ? undefined : 'is too large';
+    case 'decimal': {
+      const limit = 10 ** (type.precision - type.scale);
+      return Math.abs(roundTo(value as number, type.scale)) < limit ? undefined : 'is too large';
+    }
+    case 'text':
+      return [...String(stored)].length > type.length ? 'is too long' : undefined;
+    case 'longText':
+      return Buffer.byteLength(String(stored)) > LONGEST_TEXT ? 'is too long' : undefined;
+  }
 }
 
 /** Writes a value down as the database keeps it. */

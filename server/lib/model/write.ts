@@ -2,7 +2,7 @@ import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { type BrokenRule, ModelValidationError } from '../errors.ts';
 import { type Column, NOW } from './column.ts';
 import { type Columns, Prepared } from './types.ts';
-import { readAs } from './values.ts';
+import { misfitOf, readAs } from './values.ts';
 
 type Values = Record<string, unknown>;
 
@@ -15,7 +15,7 @@ export function withDefaults(columns: Columns, given: Values): Values {
 }
 
 /** The given values of the table's own columns, as the columns mean them. Other names are ignored. */
-export function accepted(columns: Columns, given: Values): Values {
+export function requireAccepted(columns: Columns, given: Values): Values {
   const broken: BrokenRule[] = [];
   const own = Object.fromEntries(Object.entries(columns).filter(([name]) => given[name] !== undefined));
   const values = mapColumns(own, (column, name) => {
@@ -29,10 +29,21 @@ export function accepted(columns: Columns, given: Values): Values {
   return values;
 }
 
-function messagesOf({ type, details }: Column, name: string, value: unknown): string[] {
+const NOUNS: { [kind: string]: string } = {
+  integer: 'number',
+  decimal: 'number',
+  longText: 'text',
+  enumeration: 'text',
+};
+
+function messagesOf(column: Column, name: string, value: unknown): string[] {
+  const { type, details } = column;
   if (value === null) return details.isNullable ? [] : [`${name} cannot be null`];
-  if (value === undefined) return [`${name} must be a ${type.kind === 'decimal' ? 'number' : type.kind}`];
-  return details.rules.filter(rule => !rule.test(value as never)).map(rule => rule.message(name));
+  if (value === undefined) return [`${name} must be a ${NOUNS[type.kind] ?? type.kind}`];
+  const broken = details.rules.filter(rule => !rule.test(value as never)).map(rule => rule.message(name));
+  if (broken.length > 0) return broken;
+  const misfit = misfitOf(column, value);
+  return misfit ? [`${name} ${misfit}`] : [];
 }
 
 /** The given values that differ from those of the record. */

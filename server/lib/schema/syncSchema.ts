@@ -3,8 +3,9 @@ import { db } from '../database.ts';
 import type { Cascade } from '../dialects.ts';
 import { type Column, NOW } from '../model/column.ts';
 import { toStored } from '../model/values.ts';
+import { createIndex } from './createIndex.ts';
 import { readSchema, type TableState } from './schemaState.ts';
-import type { Index, Table } from './table.ts';
+import type { Table } from './table.ts';
 
 /** Creates every table that is missing, with its indexes. Tables that exist are left as they are. */
 export async function createMissingTables(tables: readonly Table[], present?: Map<string, TableState>) {
@@ -53,11 +54,6 @@ async function completeTable(table: Table, present: TableState): Promise<string[
   }
   for (const trigger of cascadesOf(table).flatMap(db.sql.cascadeTrigger)) await db.run(trigger);
   return missing.map(([name]) => name);
-}
-
-async function createIndex(table: Table, { name, columns, isUnique }: Index) {
-  const list = columns.map(column => `\`${column}\``).join(', ');
-  await db.run(`CREATE ${isUnique ? 'UNIQUE ' : ''}INDEX \`${name}\` ON \`${table.name}\` (${list})`);
 }
 
 function columnSql(name: string, column: Column): string {

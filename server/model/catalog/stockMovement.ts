@@ -3,8 +3,6 @@ import { defineModel } from '../../lib/model/model.ts';
 import { belongsTo } from '../../lib/model/relations.ts';
 import { ENUMS } from '../../utils/constants.ts';
 
-const isDay = (text: string) => new Date(text).toJSON()?.slice(0, 10) === text;
-
 /** Stock of a product that came to a location or left it. Rows are only added. */
 export const StockMovement = defineModel('StockMovement', {
   table: 'stock_movements',
@@ -19,7 +17,7 @@ export const StockMovement = defineModel('StockMovement', {
     reference_type: oneOf(...ENUMS.REFERENCE_TYPE).nullable(),
     description: longText().nullable(),
     lot_number: sized(0, 100).nullable(),
-    expiration_date: date().nullable().rule(isDay, 'expiration_date must be a day such as 2026-05-01'),
+    expiration_date: date().nullable(),
     created_by: integer().nullable().references('users'),
   },
   stamps: 'created',

@@ -5,23 +5,18 @@ import { aside } from '../../middleware/aside.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
 import { can } from '../../middleware/can.ts';
 
-/** An open dashboard asks every few seconds. */
+/** An open dashboard asks every few seconds, and one record of it is enough. */
 const RESTING_MINUTES = 5;
-const seen = (entityType: string) => activityMiddleware({ action: 'view', entityType }, RESTING_MINUTES);
+
+const look = (entityType: string) => [
+  authenticate,
+  can('dashboard', 'read'),
+  activityMiddleware({ action: 'view', entityType }, RESTING_MINUTES),
+  aside,
+];
 
 export const dashboardRoutes = Router()
-  .use(authenticate, can('dashboard', 'read'))
-  .get('/admin/stats', seen('dashboard'), aside, DashboardController.getAdminStats)
-  .get('/recent-activities', seen('dashboard_activities'), aside, DashboardController.getRecentActivities)
-  .get(
-    '/category-distribution',
-    seen('dashboard_distribution'),
-    aside,
-    DashboardController.getCategoryDistribution,
-  )
-  .get(
-    '/supplier-contribution',
-    seen('dashboard_supplier'),
-    aside,
-    DashboardController.getSupplierContribution,
-  );
+  .get('/admin/stats', look('dashboard'), DashboardController.getAdminStats)
+  .get('/recent-activities', look('dashboard_activities'), DashboardController.getRecentActivities)
+  .get('/category-distribution', look('dashboard_distribution'), DashboardController.getCategoryDistribution)
+  .get('/supplier-contribution', look('dashboard_supplier'), DashboardController.getSupplierContribution);

@@ -44,7 +44,7 @@ export function getPaymentMethodBreakdown(
      ) AS received
      LEFT JOIN payment_methods AS methods ON methods.payment_method_id = received.method
      WHERE received.method IS NOT NULL
-     GROUP BY received.method, methods.name, methods.type ORDER BY payment_method_name`,
+     GROUP BY received.method, methods.name, methods.type ORDER BY ${db.sql.sortText('payment_method_name')}`,
     { companyId, terminal, session, from: `${date} 00:00:00`, to: `${date} 23:59:59` },
   );
 }

@@ -3,7 +3,6 @@ import { HttpError } from '../../lib/errors.ts';
 import type { AnyModel } from '../../lib/model/model.ts';
 import type { ModelRecord } from '../../lib/model/record.ts';
 import type { AnyQuery } from '../../lib/model/types.ts';
-import { byName } from '../../utils/names.ts';
 import { requireEmailFormat } from '../access/accountRules.ts';
 import { type ListQuery, refuse } from '../crudService.ts';
 import { WITH_COMPANY } from '../crudServiceFactory.ts';
@@ -44,17 +43,17 @@ export class CatalogRecordService {
   }
 
   list(companyId: number, { page, limit, search, sortBy, sortOrder }: ListQuery) {
-    return this.kind.crud.list({ page, limit, search, sortBy, sortOrder, company_id: existing(companyId) });
+    const company_id = requireCompanyId(companyId);
+    return this.kind.crud.list({ page, limit, search, sortBy, sortOrder, company_id });
   }
 
-  async getAllForDropdown(companyId: number): Promise<object[]> {
+  getAllForDropdown(companyId: number): Promise<object[]> {
     const { model, choiceFields } = this.kind;
-    const choices = await model.findAll({
-      where: { company_id: existing(companyId) },
+    return model.findAll({
+      where: { company_id: requireCompanyId(companyId) },
       columns: choiceFields,
       order: { name: 'asc', [model.key]: 'asc' },
     });
-    return (choices as CatalogRecord[]).sort(byName);
   }
 
   getById(companyId: number, id: unknown): Promise<CatalogRecord> {
@@ -102,7 +101,7 @@ export class CatalogRecordService {
 }
 
 /** Nothing belongs to somebody without a company. */
-function existing(companyId: number): number {
+function requireCompanyId(companyId: number): number {
   if (!companyId) throw new HttpError(400, 'Company ID is required');
   return companyId;
 }

@@ -8,7 +8,6 @@ import { PosSaleItem } from '../../model/sales/posSaleItem.ts';
 import { QuotationItem } from '../../model/sales/quotationItem.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { readKey } from '../../utils/input.ts';
-import { byName } from '../../utils/names.ts';
 import { leadingInteger } from '../../utils/pagination.ts';
 import { type ListQuery, refuse } from '../crudService.ts';
 import { createProductCrudService } from '../crudServiceFactory.ts';
@@ -54,7 +53,6 @@ export async function getAllForDropdown(companyId: number, query: ListQuery) {
     include: GROUPED,
     order: { name: 'asc', product_id: 'asc' },
   });
-  choices.sort(byName);
   const locationId = leadingInteger(query.location_id);
   if (locationId === undefined) return choices;
 
@@ -74,12 +72,12 @@ async function findStockAt(location_id: number) {
 }
 
 export async function getProduct(companyId: number, id: unknown) {
-  return found(await Product.findOne({ where: ownProduct(companyId, id), include: RELATED }));
+  return requireFound(await Product.findOne({ where: ownProduct(companyId, id), include: RELATED }));
 }
 
 /** The bare product. With a lock, nobody else changes it or its presentations before the transaction ends. */
 export async function requireProduct(companyId: number, id: unknown, { lock = false } = {}) {
-  return found(await Product.findOne({ where: ownProduct(companyId, id), lock }));
+  return requireFound(await Product.findOne({ where: ownProduct(companyId, id), lock }));
 }
 
 const ownProduct = (companyId: number, id: unknown) => ({
@@ -87,7 +85,7 @@ const ownProduct = (companyId: number, id: unknown) => ({
   product_id: readKey(id) ?? 0,
 });
 
-function found<Found>(product: Found | undefined): Found {
+function requireFound<Found>(product: Found | undefined): Found {
   if (!product) throw new HttpError(404, 'Product not found');
   return product;
 }

@@ -116,7 +116,7 @@ export async function getInventoryQuantity(
 function reportAs(failure: string) {
   return (error: unknown): never => {
     if (error instanceof HttpError) throw new HttpError(error.status, `${failure}: ${error.message}`);
-    if (error instanceof ModelValidationError) throw new HttpError(500, `${failure}: ${error.message}`);
+    if (error instanceof ModelValidationError) throw new HttpError(400, `${failure}: ${error.message}`);
     throw error;
   };
 }

@@ -39,7 +39,7 @@ const SEARCH = `
   parentPort.postMessage(workerData.text.match(new RegExp(workerData.pattern)));
 `;
 
-/** In milliseconds, the start of the thread included. */
+/** How long a search may take, in milliseconds. The thread's own start can take longer on a busy machine. */
 const MOST_TIME = 1000;
 
 /** However many scales are read, there is time left for the shop. */
@@ -58,6 +58,7 @@ async function matchPattern(pattern: string, text: string): Promise<RegExpMatchA
 async function searchInThread(pattern: string, text: string): Promise<RegExpMatchArray | null> {
   const worker = new Worker(SEARCH, { eval: true, workerData: { pattern, text } });
   try {
+    await once(worker, 'online');
     const [match] = await once(worker, 'message', { signal: AbortSignal.timeout(MOST_TIME) });
     return match;
   } finally {

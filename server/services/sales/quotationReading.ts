@@ -21,10 +21,10 @@ const RELATED = {
 
 export async function getQuotation(id: unknown, companyId: number) {
   const where = { quotation_id: readKey(id) ?? 0, company_id: companyId };
-  return found(await Quotation.findOne({ where, include: RELATED }));
+  return requireFound(await Quotation.findOne({ where, include: RELATED }));
 }
 
-export function found<Found>(quotation: Found | undefined): Found {
+export function requireFound<Found>(quotation: Found | undefined): Found {
   if (!quotation) throw new HttpError(404, 'Cotización no encontrada');
   return quotation;
 }

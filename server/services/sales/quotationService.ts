@@ -10,7 +10,7 @@ import { findOwn } from '../ownRecords.ts';
 import { createSale, type SaleForm, type Seller } from './posSaleService.ts';
 import { calculateTotals, changedTotals, type QuotationForm, readColumns } from './quotationForm.ts';
 import { buildItems, type QuotationLine } from './quotationItems.ts';
-import { found, getQuotation } from './quotationReading.ts';
+import { getQuotation, requireFound } from './quotationReading.ts';
 
 /** Values that no column can hold are refused like any other wrong ones. */
 const store = <Result>(work: () => Promise<Result>) => db.transaction(work).catch(refuse);
@@ -95,7 +95,7 @@ async function saleFromQuotation(
 
 /** The quotation, which nobody else changes or converts before the transaction ends. */
 async function lockOpen(id: unknown, companyId: number, refusal: string) {
-  const quotation = found(await findOwn(Quotation, id, companyId, { lock: true }));
+  const quotation = requireFound(await findOwn(Quotation, id, companyId, { lock: true }));
   if (quotation.status === 'converted') throw new HttpError(400, refusal);
   return quotation;
 }

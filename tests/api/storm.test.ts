@@ -1,0 +1,43 @@
+import { expect, test, vi } from 'vitest';
+import { routesOf } from '../support/routes.ts';
+
+const { HttpError } = await import('../../server/lib/errors.ts');
+const { app } = await import('../../server/app.ts');
+const { anOpenShop } = await import('../support/shop.ts');
+const { send } = await import('../support/server.ts');
+const { aStorm } = await import('../support/storm.ts');
+
+const SHOPS = 8;
+/** Set STORM to send more. */
+const REQUESTS = Number(process.env.STORM ?? 2000);
+
+/** After these, nobody would be signed in any more. */
+const ENDINGS = /activate$|^DELETE .*(companies|users)/;
+
+/** A refusal is logged by its message alone, anything else with its stack. */
+const isUnexpected = (logged: unknown) =>
+  logged instanceof Error ? !(logged instanceof HttpError) : /\n +at /.test(String(logged));
+
+test(`${REQUESTS} requests of all kinds meet no failure that nobody thought of`, {
+  timeout: 60_000 + REQUESTS * 50,
+}, async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  const routes = routesOf(app.router).filter(({ method, path }) => !ENDINGS.test(`${method} ${path}`));
+  let successes = 0;
+
+  const weather = async (seed: number) => {
+    const shop = await anOpenShop({ products: [{}, {}, {}] });
+    const nextRequest = aStorm(shop, routes, seed);
+    for (let sent = 0; sent < REQUESTS / SHOPS; sent += 1) {
+      const { method, path, body } = nextRequest();
+      const { status } = await send(method, path, { token: shop.owner.token, body });
+      if (status < 400) successes += 1;
+    }
+  };
+  await Promise.all(Array.from({ length: SHOPS }, (_, index) => weather(index + 1)));
+
+  expect(log.mock.calls.flat().filter(isUnexpected)).toEqual([]);
+  // Otherwise it saw little more than the doors.
+  expect(successes).toBeGreaterThan(REQUESTS / 4);
+});

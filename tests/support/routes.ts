@@ -1,0 +1,34 @@
+import { Router } from 'express';
+
+export interface Route {
+  method: string;
+  /** As it was written: "/api/products/:id". */
+  path: string;
+}
+
+interface Layer {
+  handle: { stack?: unknown[] };
+  route?: { path: unknown; methods: Record<string, boolean> };
+}
+
+/** Express does not tell under which address it mounted a part. Import this before the server. */
+const mounts = new WeakMap<Layer, string>();
+const { use } = Router.prototype;
+Router.prototype.use = function (this: { stack: Layer[] }, ...given: unknown[]) {
+  const known = this.stack.length;
+  const result = use.apply(this, given);
+  const [path] = given;
+  for (const layer of this.stack.slice(known)) mounts.set(layer, typeof path === 'string' ? path : '');
+  return result;
+};
+
+/** Every route that the router knows, however deep it was mounted. */
+export function routesOf({ stack = [] }: { stack?: unknown[] }, base = ''): Route[] {
+  return (stack as Layer[]).flatMap(layer => {
+    const { route, handle } = layer;
+    if (!route) return routesOf(handle, base + (mounts.get(layer) ?? '').replace(/\/$/, ''));
+    if (typeof route.path !== 'string') return [];
+    const path = base + route.path;
+    return Object.keys(route.methods).map(method => ({ method: method.toUpperCase(), path }));
+  });
+}
