@@ -17,5 +17,6 @@ export const SCREENS: Record<string, ComponentType> = {
   '/roles': lazy(() => import('../access/RolesScreen.tsx')),
   '/profile': lazy(() => import('../access/ProfileScreen.tsx')),
   '/activities': lazy(() => import('../access/ActivitiesScreen.tsx')),
+  '/operational-cash': lazy(() => import('../operations/cash/OperationalCashScreen.tsx')),
   '/stock-movements': lazy(() => import('../catalog/movements/StockMovementsScreen.tsx')),
 };

@@ -20,7 +20,7 @@ interface ChangeOptions<Values, Saved> {
   /** What did not happen, when it was refused. */
   failed?: string | undefined;
   /** Says why it was refused; false leaves it to the server's words. */
-  onRefused?: ((reason: string) => boolean) | undefined;
+  onRefused?: ((reason: string, status: number | undefined) => boolean) | undefined;
   onDone?: (saved: Saved) => void;
 }
 
@@ -40,9 +40,11 @@ export function useChange<Values, Saved = unknown>(options: ChangeOptions<Values
     },
     onError: async error => {
       const { message } = error;
-      if (!options.onRefused?.(message)) toastService.error(options.failed ?? t('common.error'), message);
+      const status = error instanceof RequestError ? error.status : undefined;
+      if (!options.onRefused?.(message, status))
+        toastService.error(options.failed ?? t('common.error'), message);
       // The server holds something that the screen does not show yet.
-      if (error instanceof RequestError && error.status === 409) await refresh(...options.refreshes);
+      if (status === 409) await refresh(...options.refreshes);
     },
   });
 }

@@ -8,7 +8,9 @@ const ADDRESSES = {
   '/locations': '/locations/dropdown/all',
   '/measurement-units': '/measurement-units',
   '/payment-methods': '/payment-methods/dropdown',
+  '/pos-terminals': '/pos-terminals/dropdown/all?status=ACTIVE',
   '/products': '/products/dropdown/all',
+  '/suppliers': '/suppliers/dropdown/all',
 };
 
 /** All records of a kind, to choose one from. Whoever stores another one has them read again. */

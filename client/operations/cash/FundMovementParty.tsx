@@ -1,0 +1,70 @@
+import { RotateCw } from 'lucide-react';
+import type { UseFormReturn } from 'react-hook-form';
+import type { Contact } from '../../catalog/records.ts';
+import { useChoices } from '../../shell/records/choices.ts';
+import { usePermissions } from '../../shell/session/permissions.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { IconButton } from '../../shell/ui/Button.tsx';
+import { SelectField, TextField } from '../../shell/ui/Field.tsx';
+import type { FundMovementValues } from './fundMovementValues.ts';
+
+type PartyProps = { form: UseFormReturn<FundMovementValues> };
+
+/** Who paid, or was paid: a supplier of the shop, or somebody whose name is typed. */
+export function FundMovementParty({ form }: PartyProps) {
+  const { t } = useTexts();
+  const { hasPermission } = usePermissions();
+  return (
+    <>
+      {hasPermission('suppliers', 'read') && <SupplierField form={form} />}
+      {!form.watch('supplier_id') && (
+        <>
+          <TextField
+            label={t('operationalCash.thirdParty')}
+            placeholder={t('operationalCash.thirdPartyPlaceholder')}
+            maxLength={180}
+            {...form.register('third_party_name')}
+          />
+          <TextField
+            label={t('operationalCash.document')}
+            placeholder={t('operationalCash.optional')}
+            maxLength={80}
+            {...form.register('third_party_document')}
+          />
+        </>
+      )}
+    </>
+  );
+}
+
+function SupplierField({ form }: PartyProps) {
+  const { t } = useTexts();
+  const suppliers = useChoices<Contact>('/suppliers');
+  return (
+    <SelectField
+      isWhole
+      label={t('operationalCash.supplier')}
+      error={suppliers.data ? undefined : suppliers.error?.message}
+      after={
+        !suppliers.data &&
+        suppliers.error && (
+          <IconButton
+            icon={RotateCw}
+            label={t('controls.retry')}
+            isBusy={suppliers.isFetching}
+            onClick={() => suppliers.refetch()}
+          />
+        )
+      }
+      value={form.watch('supplier_id')}
+      onChange={event => form.setValue('supplier_id', event.target.value)}
+    >
+      <option value="">{t('operationalCash.noSupplier')}</option>
+      {suppliers.data?.map(({ supplier_id, name }) => (
+        <option key={supplier_id} value={supplier_id}>
+          {name}
+        </option>
+      ))}
+    </SelectField>
+  );
+}

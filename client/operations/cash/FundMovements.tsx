@@ -1,0 +1,62 @@
+import { ArrowDown, ArrowLeftRight, ArrowUp } from 'lucide-react';
+import type { Reading } from '../../shell/records/lists.ts';
+import { useMoney } from '../../shell/session/companySettings.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { DataTable } from '../../shell/ui/DataTable.tsx';
+import { Empty } from '../../shell/ui/Signs.tsx';
+import type { FundMovement } from './records.ts';
+
+/** What moved last in the funds of a cycle. */
+export function FundMovements({ activity }: { activity: Reading<{ movements: FundMovement[] }> }) {
+  const { t } = useTexts();
+  const money = useMoney();
+  return (
+    <section className="card">
+      <div className="list-head">
+        <div>
+          <h2 className="title">{t('operationalCash.latest')}</h2>
+          <p className="note">{t('operationalCash.currentCycle')}</p>
+        </div>
+      </div>
+      <DataTable
+        query={{ ...activity, data: activity.data?.movements }}
+        keyOf={({ movement_id }) => movement_id}
+        columns={[
+          {
+            title: t('operationalCash.movement'),
+            place: 'item-cell',
+            cell: movement => <MovementName movement={movement} />,
+          },
+          {
+            title: t('operationalCash.amount'),
+            place: 'figure',
+            isAmount: true,
+            cell: ({ movement_type, amount }) => `${movement_type === 'IN' ? '+' : '-'} ${money(amount)}`,
+          },
+        ]}
+        empty={<Empty icon={ArrowLeftRight} title={t('operationalCash.noMovements')} />}
+      />
+    </section>
+  );
+}
+
+function MovementName({ movement }: { movement: FundMovement }) {
+  const { t } = useTexts();
+  const { movement_type, category_name, fund_name, payment_method_name, description } = movement;
+  const isEntry = movement_type === 'IN';
+  const Icon = isEntry ? ArrowUp : ArrowDown;
+  return (
+    <div className="item">
+      <span className="picture">
+        <Icon role="img" aria-label={t(isEntry ? 'operationalCash.types.IN' : 'operationalCash.types.OUT')} />
+      </span>
+      <div>
+        <strong>{category_name}</strong>
+        <p className="note">
+          {fund_name} · {payment_method_name || t('operationalCash.noMethod')}
+        </p>
+        {description && <p className="note movement-note">{description}</p>}
+      </div>
+    </div>
+  );
+}

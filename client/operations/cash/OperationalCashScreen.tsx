@@ -1,0 +1,93 @@
+import { KeyRound, MonitorSmartphone } from 'lucide-react';
+import { useState } from 'react';
+import { useNavigate } from 'react-router';
+import { useChoices } from '../../shell/records/choices.ts';
+import { usePermissions } from '../../shell/session/permissions.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Button, IconButton } from '../../shell/ui/Button.tsx';
+import { Empty, Failure, SkeletonLines } from '../../shell/ui/Signs.tsx';
+import type { Terminal } from '../records.ts';
+import { OperationalCashAccessDialog } from './OperationalCashAccessDialog.tsx';
+import { TerminalCash } from './TerminalCash.tsx';
+import '../../shell/ui/lists.css';
+import './cash.css';
+
+/** The operational cash of one terminal at a time. */
+export default function OperationalCashScreen() {
+  const { t } = useTexts();
+  const navigate = useNavigate();
+  const [chosen, choose] = useState('');
+  const terminals = useChoices<Terminal>('/pos-terminals');
+  const terminal =
+    terminals.data?.find(({ terminal_id }) => String(terminal_id) === chosen) ?? terminals.data?.[0];
+
+  return (
+    <>
+      <section className="card">
+        <div className="list-head cash-head">
+          <div>
+            <h1 className="title">{t('operationalCash.title')}</h1>
+            <p className="note">{t('operationalCash.note')}</p>
+          </div>
+          {terminal && (
+            <div className="tools">
+              <select
+                className="input"
+                aria-label={t('operationalCash.terminal')}
+                value={terminal.terminal_id}
+                onChange={event => choose(event.target.value)}
+              >
+                {terminals.data?.map(({ terminal_id, terminal_name }) => (
+                  <option key={terminal_id} value={terminal_id}>
+                    {terminal_name}
+                  </option>
+                ))}
+              </select>
+              <AccessButton key={terminal.terminal_id} terminal={terminal} />
+            </div>
+          )}
+        </div>
+        {!terminals.data && terminals.error && <Failure of={terminals} />}
+        {terminals.isPending && (
+          <div className="cash-waiting" aria-busy>
+            <SkeletonLines />
+          </div>
+        )}
+        {terminals.data?.length === 0 && (
+          <Empty
+            icon={MonitorSmartphone}
+            title={t('operationalCash.noTerminals')}
+            action={
+              <Button kind="primary" onClick={() => navigate('/pos-terminals')}>
+                {t('operationalCash.toTerminals')}
+              </Button>
+            }
+          >
+            {t('operationalCash.noTerminalsNote')}
+          </Empty>
+        )}
+      </section>
+      {terminal && <TerminalCash key={terminal.terminal_id} terminal={terminal} />}
+    </>
+  );
+}
+
+/** For those who decide what their colleagues may do. */
+function AccessButton({ terminal }: { terminal: Terminal }) {
+  const { t } = useTexts();
+  const { hasPermission } = usePermissions();
+  const [isOpen, setOpen] = useState(false);
+  const managesUsers = ['read', 'update'].every(action => hasPermission('users', action));
+  if (!managesUsers || !hasPermission('posOperationalCycles', 'update')) return null;
+  return (
+    <>
+      <IconButton
+        icon={KeyRound}
+        label={t('operationalCash.configureAccess')}
+        title={t('operationalCash.configureAccessShort')}
+        onClick={() => setOpen(true)}
+      />
+      {isOpen && <OperationalCashAccessDialog terminal={terminal} onClose={() => setOpen(false)} />}
+    </>
+  );
+}

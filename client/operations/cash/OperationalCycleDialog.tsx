@@ -1,0 +1,70 @@
+import { useForm } from 'react-hook-form';
+import { refresh, useChange } from '../../shell/records/changes.ts';
+import { request } from '../../shell/session/api.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { AmountField, TextArea } from '../../shell/ui/Field.tsx';
+import { FormDialog } from '../../shell/ui/FormDialog.tsx';
+import { isUnreadable, readAmount } from '../../shell/values/amounts.ts';
+import { CYCLES } from './operationalCash.ts';
+import type { OperationalCycle } from './records.ts';
+
+interface OperationalCycleDialogProps {
+  terminalId: number;
+  /** The cycle to end; without one, a new one begins. */
+  cycle: OperationalCycle | undefined;
+  onClose: () => void;
+}
+
+/** Begins the administrative period of a terminal's cash, or ends it. Neither moves any money. */
+export function OperationalCycleDialog({ terminalId, cycle, onClose }: OperationalCycleDialogProps) {
+  const { t } = useTexts();
+  const form = useForm({ defaultValues: { base: '', note: '' } });
+  const words = cycle ? 'operationalCash.end' : 'operationalCash.start';
+  const saving = useChange({
+    change: ({ base, note }: { base: string; note: string }) => {
+      const text = note.trim() || undefined;
+      if (cycle)
+        return request(`${CYCLES}/${cycle.cycle_id}/close`, { method: 'POST', body: { closing_note: text } });
+      const body = {
+        terminal_id: terminalId,
+        opening_base_amount: readAmount(base) ?? 0,
+        opening_note: text,
+      };
+      return request(`${CYCLES}/open`, { method: 'POST', body });
+    },
+    refreshes: [CYCLES],
+    done: t(`${words}.done`),
+    doneNote: t(`${words}.doneNote`),
+    failed: t(`${words}.failed`),
+    onDone: onClose,
+  });
+  // The answer may be lost, or somebody else have been faster: the screen shows how things are now.
+  const showCycle = { onError: () => refresh(CYCLES) };
+
+  return (
+    <FormDialog
+      title={t(`${words}.title`)}
+      note={t(`${words}.note`)}
+      submit={t(`${words}.action`)}
+      isBusy={saving.isPending}
+      onSubmit={form.handleSubmit(values => saving.mutate(values, showCycle))}
+      onClose={onClose}
+    >
+      {!cycle && (
+        <AmountField
+          isWhole
+          label={t('operationalCash.openingBase')}
+          error={form.formState.errors.base?.message}
+          {...form.register('base', {
+            validate: text => !isUnreadable(text) || t('operationalCash.badBase'),
+          })}
+        />
+      )}
+      <TextArea
+        label={t(`${words}.remark`)}
+        placeholder={t('operationalCash.optional')}
+        {...form.register('note')}
+      />
+    </FormDialog>
+  );
+}

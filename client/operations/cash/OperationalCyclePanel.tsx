@@ -1,0 +1,59 @@
+import { type ReactNode, useState } from 'react';
+import { useMoney } from '../../shell/session/companySettings.ts';
+import { usePermissions } from '../../shell/session/permissions.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Figures } from '../../shell/ui/Figures.tsx';
+import { Notice } from '../../shell/ui/Signs.tsx';
+import { FundMovementForm } from './FundMovementForm.tsx';
+import { FundMovements } from './FundMovements.tsx';
+import { mayBook, seesFunds } from './fundMovementValues.ts';
+import { useFundActivity } from './operationalCash.ts';
+import type { OperationalCycle } from './records.ts';
+
+interface OperationalCyclePanelProps {
+  cycle: OperationalCycle;
+  /** What the user may do with the cash of its terminal. */
+  actions: readonly string[];
+  /** The way to end the cycle. */
+  children: ReactNode;
+}
+
+/** An open cycle: what its funds hold, a form that moves money, and what moved last. */
+export function OperationalCyclePanel({ cycle, actions, children }: OperationalCyclePanelProps) {
+  const { t } = useTexts();
+  const money = useMoney();
+  const { hasPermission } = usePermissions();
+  const [formsUsedUp, setFormsUsedUp] = useState(0);
+  const hasFunds = seesFunds(actions);
+  // Every movement names the way in which it was paid.
+  const books = mayBook(actions) && hasPermission('paymentMethods', 'read');
+  const activity = useFundActivity(cycle, hasFunds);
+  const base = { label: t('operationalCash.base'), value: money(cycle.opening_base_amount ?? 0) };
+  const unknown = hasFunds ? [{ label: t('operationalCash.balances'), value: undefined }] : [];
+  const balances = activity.data?.balances.map(({ name, balance }) => ({
+    label: name,
+    value: money(balance),
+  }));
+  const figures = [...(actions.includes('base.read') ? [base] : []), ...(balances ?? unknown)];
+
+  return (
+    <>
+      <div className="cycle-head">
+        {figures.length > 0 && <Figures figures={figures} hasFailed={activity.error !== null} />}
+        {children}
+      </div>
+      {!books && <Notice tone="brand">{t('operationalCash.mayNotBook')}</Notice>}
+      <div className="cycle">
+        {books && (
+          <FundMovementForm
+            key={formsUsedUp}
+            cycle={cycle}
+            actions={actions}
+            onUsedUp={() => setFormsUsedUp(formsUsedUp + 1)}
+          />
+        )}
+        {hasFunds && <FundMovements activity={activity} />}
+      </div>
+    </>
+  );
+}

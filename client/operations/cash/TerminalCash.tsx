@@ -1,0 +1,67 @@
+import { CalendarClock } from 'lucide-react';
+import { useState } from 'react';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Button } from '../../shell/ui/Button.tsx';
+import { Empty, Failure, SkeletonLines } from '../../shell/ui/Signs.tsx';
+import type { Terminal } from '../records.ts';
+import { OperationalCycleDialog } from './OperationalCycleDialog.tsx';
+import { OperationalCyclePanel } from './OperationalCyclePanel.tsx';
+import { useOperationalCash } from './operationalCash.ts';
+import type { OperationalCycle } from './records.ts';
+
+/** The open cycle of a terminal, or the way to begin one. */
+export function TerminalCash({ terminal: { terminal_id, terminal_name } }: { terminal: Terminal }) {
+  const { t } = useTexts();
+  const cash = useOperationalCash(terminal_id);
+  const { actions = [], cycle } = cash.data ?? {};
+  if (cycle) {
+    // Nothing typed or opened for one cycle reaches the next one.
+    return (
+      <OperationalCyclePanel key={cycle.cycle_id} cycle={cycle} actions={actions}>
+        {actions.includes('cycle.update') && <CycleButton terminalId={terminal_id} cycle={cycle} />}
+      </OperationalCyclePanel>
+    );
+  }
+  const state = cycle === null ? 'none' : 'hidden';
+  return (
+    <section className="card">
+      <div className="list-head">
+        <div>
+          <h2 className="title">{terminal_name}</h2>
+          {!cash.error && <p className="note">{t(`operationalCash.${cash.isPending ? 'asking' : state}`)}</p>}
+        </div>
+      </div>
+      {!cash.data && cash.error && <Failure of={cash} />}
+      {cash.isPending && (
+        <div className="cash-waiting" aria-busy>
+          <SkeletonLines />
+        </div>
+      )}
+      {actions.includes('cycle.create') && (
+        <Empty
+          icon={CalendarClock}
+          title={t('operationalCash.begin')}
+          action={<CycleButton terminalId={terminal_id} />}
+        >
+          {t('operationalCash.beginNote')}
+        </Empty>
+      )}
+    </section>
+  );
+}
+
+/** Begins a cycle, or ends the given one. */
+function CycleButton({ terminalId, cycle }: { terminalId: number; cycle?: OperationalCycle }) {
+  const { t } = useTexts();
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <>
+      <Button kind={cycle ? undefined : 'primary'} onClick={() => setOpen(true)}>
+        {t(cycle ? 'operationalCash.end.action' : 'operationalCash.start.action')}
+      </Button>
+      {isOpen && (
+        <OperationalCycleDialog terminalId={terminalId} cycle={cycle} onClose={() => setOpen(false)} />
+      )}
+    </>
+  );
+}
