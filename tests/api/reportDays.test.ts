@@ -1,0 +1,84 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { roundMoney } from '../../server/utils/amounts.ts';
+import { aRememberingShop, type Pick, profitOf, type Remembered, totalOf } from '../support/reportDays.ts';
+
+/** The same chances in each run. */
+function dice(seed: number): Pick {
+  let state = seed;
+  return (...choices) => {
+    state = (state * 48_271) % 2_147_483_647;
+    return choices[state % choices.length] as (typeof choices)[number];
+  };
+}
+
+const sum = <Row>(rows: readonly Row[], amountOf: (row: Row) => number) =>
+  roundMoney(rows.reduce((total, row) => total + amountOf(row), 0));
+
+const DAYS = ['2026-03-30', '2026-03-31', '2026-04-01', '2026-04-02'];
+
+interface Wanted {
+  query: string;
+  from: string;
+  to: string;
+  terminal_id?: number | undefined;
+}
+
+/** What a dashboard must show of the remembered sales. */
+function figuresOf(sales: readonly Remembered[], { from, to, terminal_id }: Wanted) {
+  const isDay = (day: string) => from <= day && day <= to;
+  const here = sales.filter(sale => !sale.isCancelled && (!terminal_id || sale.terminal_id === terminal_id));
+  const sold = here.filter(({ day }) => isDay(day));
+  const money = here.flatMap(sale =>
+    sale.payments.filter(({ day }) => isDay(day)).map(each => ({ ...each, sale_id: sale.sale_id })),
+  );
+  return {
+    salesAmount: sum(sold, totalOf),
+    profitAmount: sum(sold, profitOf),
+    salesByDay: [...Map.groupBy(sold, ({ day }) => day)]
+      .map(([day, rows]) => ({ day, salesAmount: sum(rows, totalOf), totalOrders: rows.length }))
+      .toSorted((a, b) => a.day.localeCompare(b.day)),
+    salesByPaymentMethod: [...Map.groupBy(money, each => each.payment_method_id)]
+      .map(([payment_method_id, rows]) => ({
+        payment_method_id,
+        total_received: sum(rows, ({ amount }) => amount),
+        total_sales: new Set(rows.map(({ sale_id }) => sale_id)).size,
+      }))
+      .toSorted((a, b) => b.total_received - a.total_received),
+  };
+}
+
+test.each([1, 2])(
+  'whatever happens on four days, the reports agree with it to the cent (%i)',
+  { timeout: 120_000 },
+  async seed => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    onTestFinished(() => void vi.useRealTimers());
+    const pick = dice(seed);
+    vi.setSystemTime(`${DAYS[0]}T13:00:00Z`);
+    const shop = await aRememberingShop(pick);
+    for (const day of DAYS) {
+      vi.setSystemTime(`${day}T13:00:00Z`);
+      await shop.beginDay();
+      for (let deed = 0; deed < 25; deed += 1) {
+        // The last deeds happen when Greenwich already has the next day.
+        vi.setSystemTime(Date.parse(`${day}T13:00:00Z`) + deed * 34 * 60_000);
+        await pick(...shop.deeds)();
+      }
+    }
+    const [first = '', second = '', , last = ''] = DAYS;
+    const [counter] = shop.counters;
+    const wanted: Wanted[] = [
+      { query: `date=${second}`, from: second, to: second },
+      { query: 'type=month&month=2026-03', from: '2026-03-01', to: '2026-03-31' },
+      { query: `type=range&startDate=${first}&endDate=${last}`, from: first, to: last },
+      {
+        query: `type=range&startDate=${first}&endDate=${last}&terminal_ids=${counter?.terminal_id}`,
+        ...{ from: first, to: last, terminal_id: counter?.terminal_id },
+      },
+    ];
+    for (const report of wanted) {
+      const { data } = await shop.get(`/api/dashboard/admin/stats?${report.query}`);
+      expect(data).toMatchObject(figuresOf(shop.sales, report));
+    }
+  },
+);

@@ -1,0 +1,207 @@
+import { Location } from '../../server/model/catalog/location.ts';
+import { ProductPresentation } from '../../server/model/catalog/productPresentation.ts';
+import { roundMoney } from '../../server/utils/amounts.ts';
+import { formatBusinessDateTime } from '../../server/utils/businessTime.ts';
+import { type Person, signIn } from './server.ts';
+import { aShop } from './shop.ts';
+
+/** Chooses by chance, but the same in each run. */
+export type Pick = <Choice>(...choices: readonly Choice[]) => Choice;
+
+interface Goods {
+  product_id: number;
+  presentation_id?: number;
+  /** Pieces in one of what is sold. */
+  units: number;
+  unit_price: number;
+  cost_price: number;
+}
+
+export interface SoldLine extends Goods {
+  quantity: number;
+  discount: number;
+  tax: number;
+}
+
+interface Money {
+  payment_method_id: number;
+  amount: number;
+  session_id: number;
+  day: string;
+}
+
+/** What the test itself remembers of a sale. */
+export interface Remembered {
+  sale_id: number;
+  day: string;
+  location_id: number;
+  terminal_id: number;
+  isCancelled: boolean;
+  lines: SoldLine[];
+  payments: Money[];
+}
+
+export const totalOf = ({ lines }: Remembered) =>
+  roundMoney(
+    lines.reduce((sum, line) => sum + line.quantity * line.unit_price - line.discount + line.tax, 0),
+  );
+export const paidOf = ({ payments }: Remembered) =>
+  roundMoney(payments.reduce((sum, { amount }) => sum + amount, 0));
+export const profitOf = ({ lines }: Remembered) =>
+  lines.reduce(
+    (sum, line) =>
+      sum + line.quantity * line.unit_price - line.discount - line.cost_price * line.quantity * line.units,
+    0,
+  );
+
+interface Counter {
+  location_id: number;
+  terminal_id: number;
+  session_id: number;
+}
+
+const today = () => formatBusinessDateTime().slice(0, 10);
+
+/** A shop with two counters at two places, whose days go by and which remembers everything itself. */
+export async function aRememberingShop(pick: Pick) {
+  const shop = await aShop({
+    products: [
+      { price: 1000, cost: 600, stock: 1e6 },
+      { price: 2550, cost: 1799.5, stock: 1e6 },
+    ],
+  });
+  const { company_id, cash, card, client_id } = shop;
+  let owner: Person = shop.owner;
+  const [rice = 0, coffee = 0] = shop.products;
+  const { presentation_id } = await ProductPresentation.create({
+    company_id,
+    product_id: coffee,
+    name: 'Caja',
+    equivalence_units: 12,
+    sale_price: 27_000,
+  });
+  const offered: Goods[] = [
+    { product_id: rice, units: 1, unit_price: 1000, cost_price: 600 },
+    { product_id: coffee, units: 1, unit_price: 2550, cost_price: 1799.5 },
+    { product_id: coffee, presentation_id, units: 12, unit_price: 27_000, cost_price: 1799.5 },
+  ];
+  const second = await Location.create({ company_id, name: 'Bodega' });
+  await owner.post('/api/stockMovements', {
+    ...{ product_id: rice, location_id: second.location_id, quantity: 1e5 },
+    ...{ movement_type: 'IN', reference_type: 'OPENING_STOCK' },
+  });
+  await owner.post('/api/stockMovements', {
+    ...{ product_id: coffee, location_id: second.location_id, quantity: 1e5 },
+    ...{ movement_type: 'IN', reference_type: 'OPENING_STOCK' },
+  });
+  const counters: Counter[] = [];
+  for (const location_id of [shop.location_id, second.location_id]) {
+    const { body } = await owner.post('/api/pos-cash/terminals', {
+      location_id,
+      terminal_name: `Caja ${location_id}`,
+      registers: [{ name: 'Cajón', payment_method_ids: [cash, card] }],
+    });
+    counters.push({ location_id, terminal_id: body.data.terminal_id, session_id: 0 });
+  }
+  const sales: Remembered[] = [];
+  const standing = () => sales.filter(sale => !sale.isCancelled);
+
+  /** The registers are counted, and a new day begins. */
+  async function beginDay() {
+    // Nobody stays signed in over night.
+    owner = await signIn(owner.email, owner.password);
+    for (const counter of counters) {
+      if (counter.session_id) await owner.post(`/api/pos-cash/sessions/${counter.session_id}/close`);
+      const { body } = await owner.post('/api/pos-cash/sessions/open', { terminal_id: counter.terminal_id });
+      counter.session_id = body.data.session.session_id;
+    }
+  }
+
+  const aLine = (): SoldLine => ({
+    ...pick(...offered),
+    quantity: pick(1, 2, 3),
+    discount: pick(0, 0, 150.25),
+    tax: pick(0, 190),
+  });
+  const requested = ({ units: _, cost_price: __, ...line }: SoldLine) => line;
+  const divided = (amount: number, session_id: number): Money[] => {
+    const inCash = pick(amount, roundMoney(amount / 3));
+    const parts = [
+      { payment_method_id: cash, amount: inCash },
+      { payment_method_id: card, amount: roundMoney(amount - inCash) },
+    ];
+    return parts.filter(part => part.amount > 0).map(part => ({ ...part, session_id, day: today() }));
+  };
+  const asPayments = (money: readonly Money[]) =>
+    money.map(({ payment_method_id, amount }) => ({ payment_method_id, amount }));
+
+  async function sell(isLent = false) {
+    const { session_id, ...place } = pick(...counters);
+    const sale: Remembered = {
+      ...place,
+      ...{ sale_id: 0, day: today(), isCancelled: false, payments: [] },
+      lines: pick([aLine()], [aLine(), aLine()]),
+    };
+    if (!isLent) sale.payments = divided(totalOf(sale), session_id);
+    const { body, status } = await owner.post('/api/pos-cash/sales', {
+      ...place,
+      client_id,
+      payment_status: isLent ? 'PENDING' : 'PAID',
+      payments: asPayments(sale.payments),
+      saleItems: sale.lines.map(requested),
+    });
+    if (status !== 201) throw new Error(`The sale was refused: ${body.message}`);
+    sales.push({ ...sale, sale_id: body.data.sale.sale_id });
+  }
+
+  /** Pays a part of what somebody owes, or all of it, at the counter of the sale. */
+  async function settle() {
+    const sale = pick(...standing().filter(each => totalOf(each) - paidOf(each) > 1));
+    if (!sale) return;
+    const left = roundMoney(totalOf(sale) - paidOf(sale));
+    const counter = counters.find(each => each.terminal_id === sale.terminal_id);
+    const money = divided(pick(left, roundMoney(left / 2)), counter?.session_id ?? 0);
+    const { status, body } = await owner.post(`/api/pos-cash/sales/${sale.sale_id}/settle`, {
+      payments: asPayments(money),
+    });
+    if (status !== 200) throw new Error(`The payment was refused: ${body.message}`);
+    sale.payments.push(...money);
+  }
+
+  async function cancel() {
+    const sale = pick(...standing());
+    if (!sale) return;
+    await owner.post(`/api/pos-sales/${sale.sale_id}/cancel`);
+    sale.isCancelled = true;
+  }
+
+  /** Opens a paid sale of any day again and adds a line, which is paid in cash today. */
+  async function addLine() {
+    const paid = standing().filter(each => paidOf(each) === totalOf(each) && each.payments.length === 1);
+    const sale = pick(...paid);
+    if (!sale) return;
+    const path = `/api/pos-sales/${sale.sale_id}`;
+    const line: SoldLine = { ...(offered[0] as Goods), quantity: 1, discount: 0, tax: 0 };
+    const { data } = (await owner.get(path)).body;
+    const kept = data.saleItems.map((item: { item_id: number }) => ({ ...item, sold_item_id: item.item_id }));
+    const counter = counters.find(each => each.terminal_id === sale.terminal_id);
+    const session_id = counter?.session_id ?? 0;
+    const payments = [...asPayments(sale.payments), { payment_method_id: cash, amount: 1000 }];
+    const { status } = await owner.put(path, { saleItems: [...kept, requested(line)], payments });
+    // A credit that was paid off stays as it is.
+    if (status !== 200) return;
+    sale.lines.push(line);
+    sale.payments.push({ payment_method_id: cash, amount: 1000, session_id, day: today() });
+  }
+
+  return {
+    company_id,
+    cash,
+    card,
+    counters,
+    sales,
+    beginDay,
+    deeds: [() => sell(), () => sell(), () => sell(), () => sell(true), settle, cancel, addLine],
+    get: async (path: string) => (await owner.get(path)).body,
+  };
+}
