@@ -3,6 +3,8 @@ import { type ComponentType, lazy } from 'react';
 /** The screens inside the frame that are there, by their address. Each loads its code when it is first shown. */
 export const SCREENS: Record<string, ComponentType> = {
   '/pos-terminals': lazy(() => import('../operations/PosTerminalsScreen.tsx')),
+  '/pos-orders': lazy(() => import('../pos/history/PosOrdersScreen.tsx')),
+  '/credit-accounts': lazy(() => import('../pos/credit/CreditAccountsScreen.tsx')),
   '/payment-methods': lazy(() => import('../operations/PaymentMethodsScreen.tsx')),
   '/products': lazy(() => import('../catalog/products/ProductsScreen.tsx')),
   '/clients': lazy(async () => ({

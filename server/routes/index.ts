@@ -40,6 +40,7 @@ import {
 } from './emptyRoutes.ts';
 import { fileRoutes } from './fileRoutes.ts';
 import { dashboardRoutes } from './reports/dashboardRoutes.ts';
+import { creditAccountRoutes } from './sales/creditAccountRoutes.ts';
 import { paymentMethodRoutes } from './sales/paymentMethodRoutes.ts';
 import { posSaleRoutes } from './sales/posSaleRoutes.ts';
 import { posTerminalRoutes } from './sales/posTerminalRoutes.ts';
@@ -76,6 +77,7 @@ export const routes = Router()
   .use('/api/slow-moving', slowMovingRoutes)
   .use('/api/pos-terminals', posTerminalRoutes)
   .use('/api/pos-sales', posSaleRoutes)
+  .use('/api/credit-accounts', creditAccountRoutes)
   .use('/api/quotations', quotationRoutes)
   .use('/api/pos-cash', posCashRoutes)
   .use('/api/domain-event-traces', domainEventTraceRoutes)

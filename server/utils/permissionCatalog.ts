@@ -18,7 +18,7 @@ export const PERMISSION_GROUPS = [
       { resource: 'posOrders', label: 'POS orders', actions: CRUD,
         description: 'POS sale workspace and order editing routes.',
         routes: ['/pos-orders', '/pos-sale/:terminalId', '/pos-orders/edit/:id', '/credit-accounts',
-                 '/api/pos-sales', '/api/pos-cash/sales'] },
+                 '/api/pos-sales', '/api/pos-cash/sales', '/api/credit-accounts'] },
       { resource: 'quotations', label: 'Quotations', actions: [...CRUD, 'convert'],
         description: 'Quote creation, editing, printing, and conversion to POS sales.',
         routes: ['/quotations', '/api/quotations'] },

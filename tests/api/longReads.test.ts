@@ -23,6 +23,7 @@ const LISTS = [
   '/api/products',
   '/api/products/dropdown/all',
   '/api/reserved-quantities',
+  '/api/credit-accounts',
   '/api/quotations',
   '/api/pos-cash/sessions',
   '/api/pos-cash/accounts',

@@ -191,13 +191,14 @@ test('whoever may not read the company sees prices in its currency all the same'
 });
 
 test('whose role was replaced signs in again, and then works with the new one', async () => {
-  const owner = await anOwner();
+  const owner = await anOwner({ company_name: 'Tienda Turno' });
   const colleague = await aColleague(owner, 'cashier');
   const page = await visit('/products', { person: colleague });
   await page.getByRole('heading', { name: 'Gestión de Productos' }).waitFor();
   await owner.put(`/api/users/${colleague.user.user_id}`, { role: 'admin' });
   await page.reload();
   await page.getByText('Tu sesión venció. Inicia sesión de nuevo.').waitFor();
+  await page.getByRole('button', { name: /Tienda Turno/ }).click();
   await signIn(page, colleague);
   await page.getByRole('link', { name: 'Usuarios' }).waitFor();
 });

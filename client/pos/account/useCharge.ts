@@ -13,7 +13,7 @@ type StoredSale = Pick<PosSale, 'sale_id' | 'invoice_number' | 'payment_status'>
  * Whether the server has said no, so that nothing is stored. Whoever sends a sale again may be turned away at the door,
  * because the session has run out, and has not learned what became of the first try.
  */
-function isRefusal(error: unknown, isRepeated: boolean): boolean {
+export function isRefusal(error: unknown, isRepeated: boolean): boolean {
   if (!(error instanceof RequestError) || error.status === undefined) return false;
   return isRepeated ? [400, 404].includes(error.status) : error.status <= 500;
 }

@@ -2,22 +2,26 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { SelectField } from '../../shell/ui/Field.tsx';
 import type { SessionMethod } from '../register/register.ts';
 
+type Method = Pick<SessionMethod, 'payment_method_id' | 'payment_method_name'>;
+
 interface MethodFieldProps {
   label: string;
-  methods: readonly SessionMethod[];
-  method: SessionMethod | undefined;
+  methods: readonly Method[];
+  method: Method | undefined;
   error?: string | undefined;
+  disabled?: boolean;
   onChoose: (payment_method_id: number) => void;
 }
 
 /** One of the ways of paying that the open register takes. */
-export function MethodField({ label, methods, method, error, onChoose }: MethodFieldProps) {
+export function MethodField({ label, methods, method, error, disabled, onChoose }: MethodFieldProps) {
   const { t } = useTexts();
   return (
     <SelectField
       label={label}
       value={method?.payment_method_id ?? ''}
       error={error}
+      disabled={disabled}
       onChange={event => onChoose(Number(event.target.value))}
     >
       <option value="" disabled>

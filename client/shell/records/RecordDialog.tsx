@@ -12,21 +12,25 @@ interface RecordDialogProps<Row> {
   notFound: string;
   detailsOf: (row: Row) => Details;
   pictureOf?: ((row: Row) => ReactNode) | undefined;
+  /** What belongs to the record, below its details. */
+  partsOf?: (row: Row) => ReactNode;
+  className?: string;
   onClose: () => void;
 }
 
 /** A record to read, as the server has it now. */
 export function RecordDialog<Row>(props: RecordDialogProps<Row>) {
-  const { path, id, title, notFound, detailsOf, pictureOf, onClose } = props;
+  const { path, id, title, notFound, detailsOf, pictureOf, partsOf, onClose } = props;
   const record = useRecord<Row>(path, id);
   const { data, error } = record;
   const isGone = error instanceof RequestError && error.status === 404;
   return (
-    <Dialog title={title} onClose={onClose}>
+    <Dialog title={title} className={props.className} onClose={onClose}>
       {data && (
         <>
           {pictureOf && <div className="portrait">{pictureOf(data)}</div>}
           <DetailsList details={detailsOf(data)} />
+          {partsOf?.(data)}
         </>
       )}
       {isGone && <p role="alert">{notFound}</p>}

@@ -67,7 +67,7 @@ export function ListCard({ title, action, tools, list, noun, hasSizes, children 
       <footer className="list-foot">
         {hasSizes && <PageSize size={size} onChoose={resize} />}
         <p className="note">{whereOf(list, noun.toLowerCase(), t('common.of'))}</p>
-        <ResponsivePagination page={page} pages={pages} onTurn={turnTo} />
+        <ResponsivePagination page={page} pages={pages} noun={noun} onTurn={turnTo} />
       </footer>
     </section>
   );

@@ -6,14 +6,16 @@ import { pagesAround } from './pagesAround.ts';
 interface ResponsivePaginationProps {
   page: number;
   pages: number;
+  /** What is counted: a screen may have several lists. */
+  noun: string;
   onTurn: (page: number) => void;
 }
 
-export function ResponsivePagination({ page, pages, onTurn }: ResponsivePaginationProps) {
+export function ResponsivePagination({ page, pages, noun, onTurn }: ResponsivePaginationProps) {
   const { t } = useTexts();
   if (pages < 2) return null;
   return (
-    <nav className="pager" aria-label={t('controls.pages')}>
+    <nav className="pager" aria-label={`${t('controls.pages')}: ${noun}`}>
       <IconButton
         icon={ChevronLeft}
         label={t('common.previous')}

@@ -2,6 +2,7 @@ import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
 import { PosSaleItem } from '../../model/sales/posSaleItem.ts';
+import { isSettlementNote } from '../../utils/settlementNotes.ts';
 import { reconcileOperationalSaleDistributionForSale } from '../cash/saleDistributionService.ts';
 import { withdrawFromSession } from '../cash/sessionPaymentService.ts';
 import { refuse } from '../crudService.ts';
@@ -101,7 +102,7 @@ function requireChangeable(sale: StoredSale, received: readonly ReceivedPayment[
   const isOnCredit = sale.payment_status === 'PENDING';
   const free = isOnCredit && changes.payment_status === 'PAID' ? ['notes', ...PAYING] : ['notes'];
   if (named.every(name => free.includes(name))) return;
-  if (received.some(payment => isOnCredit || /^abono (cuenta|factura)/i.test(payment.notes ?? ''))) {
+  if (received.some(({ notes }) => isOnCredit || isSettlementNote(notes))) {
     throw new HttpError(400, SETTLED);
   }
 }

@@ -1,0 +1,104 @@
+import { CircleCheck, Eye, HandCoins } from 'lucide-react';
+import { useList } from '../../shell/records/lists.ts';
+import { useMoney } from '../../shell/session/companySettings.ts';
+import { useRights } from '../../shell/session/rights.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Button } from '../../shell/ui/Button.tsx';
+import { DataTable } from '../../shell/ui/DataTable.tsx';
+import { ListCard } from '../../shell/ui/ListCard.tsx';
+import { RowActions } from '../../shell/ui/RowActions.tsx';
+import { Badge, Empty } from '../../shell/ui/Signs.tsx';
+import { useSaleTime } from '../useSaleTime.ts';
+import { ACCOUNTS, type CreditAccount, type CreditSale, creditClientName } from './records.ts';
+import type { SettleTarget } from './SettlementDialog.tsx';
+import { useOpenCredits } from './useOpenCredits.ts';
+
+interface CreditClientProps {
+  account: CreditAccount;
+  onView: (saleId: number) => void;
+  onSettle: (target: SettleTarget) => void;
+}
+
+/** What a client has not paid yet, the oldest sale first. */
+export function CreditClient({ account, onView, onSettle }: CreditClientProps) {
+  const { t } = useTexts();
+  const money = useMoney();
+  const timeOf = useSaleTime();
+  const maySettle = useRights('posOrders', { withCashiers: true }).update;
+  const { client_id: clientId } = account;
+  const client = creditClientName(clientId, account.name, t);
+  const credits = useOpenCredits(clientId);
+  const list = useList<CreditSale>(ACCOUNTS, {
+    parameters: { sortBy: 'sale_date' },
+    among: { ...credits, narrowedBy: clientId },
+  });
+  return (
+    <ListCard
+      title={client}
+      noun={t('creditAccounts.open')}
+      list={list}
+      tools={
+        <p className="note">
+          {t('creditAccounts.chosen')} · {account.phone || account.email || t('creditAccounts.noContact')}
+        </p>
+      }
+      action={
+        maySettle && (
+          <Button
+            kind="primary"
+            icon={HandCoins}
+            disabled={!credits.data?.length}
+            onClick={() => onSettle({ clientId, client })}
+          >
+            {t('creditAccounts.pay')}
+          </Button>
+        )
+      }
+    >
+      <DataTable
+        query={list.rows}
+        keyOf={({ sale_id }) => sale_id}
+        columns={[
+          {
+            title: t('creditAccounts.invoice'),
+            place: 'item-cell',
+            cell: ({ invoice_number, sale_date, terminal_name }) => (
+              <>
+                <strong>{invoice_number}</strong> <Badge tone="warn">{t('creditAccounts.pending')}</Badge>
+                <p className="note">{[timeOf(sale_date), terminal_name].filter(Boolean).join(' · ')}</p>
+              </>
+            ),
+          },
+          {
+            title: t('creditAccounts.rest'),
+            place: 'figure',
+            isAmount: true,
+            cell: ({ balance, paid }) => (
+              <>
+                <strong>{money(balance)}</strong>
+                {paid > 0 && <p className="note">{t('creditAccounts.paid', { amount: money(paid) })}</p>}
+              </>
+            ),
+          },
+          {
+            title: t('common.actions'),
+            place: 'row-actions',
+            cell: sale => (
+              <RowActions
+                actions={[
+                  { icon: Eye, label: t('common.view'), onChoose: () => onView(sale.sale_id) },
+                  maySettle && {
+                    icon: HandCoins,
+                    label: t('creditAccounts.pay'),
+                    onChoose: () => onSettle({ clientId, client, sale }),
+                  },
+                ]}
+              />
+            ),
+          },
+        ]}
+        empty={<Empty icon={CircleCheck} title={t('creditAccounts.allPaid')} />}
+      />
+    </ListCard>
+  );
+}

@@ -1,0 +1,37 @@
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { SelectField } from '../../shell/ui/Field.tsx';
+import { MethodField } from '../checkout/MethodField.tsx';
+import type { Till } from './useTill.ts';
+
+/** Into which register the money goes, and how it is paid. */
+export function TillFields({ till, disabled }: { till: Till; disabled: boolean }) {
+  const { t } = useTexts();
+  const { registers, own, register, methods, method, chooseTerminal, chooseMethod } = till;
+  return (
+    <>
+      <SelectField
+        label={t('settlement.terminal')}
+        {...(!own && { note: t('settlement.otherTerminal') })}
+        disabled={disabled}
+        value={register?.terminal_id ?? ''}
+        onChange={event => chooseTerminal(Number(event.target.value))}
+      >
+        <option value="" disabled>
+          {t('settlement.chooseTerminal')}
+        </option>
+        {registers.map(({ terminal_id, terminal_name }) => (
+          <option key={terminal_id} value={terminal_id}>
+            {terminal_name}
+          </option>
+        ))}
+      </SelectField>
+      <MethodField
+        label={t('settlement.method')}
+        methods={methods}
+        method={method}
+        disabled={disabled || !register}
+        onChoose={chooseMethod}
+      />
+    </>
+  );
+}

@@ -1,0 +1,15 @@
+import type { listOpenRegisters } from '../../../server/services/cash/openRegisters.ts';
+import type { CreditAccount, listOpenCredits } from '../../../server/services/sales/creditAccounts.ts';
+import type { Answer } from '../../shell/records/served.ts';
+import type { Translate } from '../../shell/texts/translator.ts';
+
+export type { CreditAccount };
+export type CreditSale = Answer<typeof listOpenCredits>[number];
+export type OpenRegister = Answer<typeof listOpenRegisters>[number];
+
+export const ACCOUNTS = '/credit-accounts';
+export const HISTORY = '/credit-accounts/history';
+
+/** Who gave no name has the client 0, or none; one that was deleted keeps its number. */
+export const creditClientName = (id: number | null, name: string | null, t: Translate) =>
+  name ?? (id ? t('creditAccounts.unnamed', { id }) : t('posOrders.occasional'));

@@ -1,0 +1,45 @@
+import { roundMoney } from '../../../server/utils/amounts.ts';
+import type { Reading } from '../../shell/records/lists.ts';
+import { useMoney } from '../../shell/session/companySettings.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Figures } from '../../shell/ui/Figures.tsx';
+import { formatQuantity } from '../../shell/values/formatting.ts';
+import type { PosSale } from '../records.ts';
+import { isCancelled, NEWEST } from './orders.ts';
+
+interface PosOrdersSummaryProps {
+  sales: Reading<PosSale[]>;
+  isFiltered: boolean;
+}
+
+/** What the newest sales come to. A cancelled one stands in the list, and brought nothing. */
+export function PosOrdersSummary({ sales, isFiltered }: PosOrdersSummaryProps) {
+  const { t } = useTexts();
+  const money = useMoney();
+  const valid = sales.data?.filter(sale => !isCancelled(sale));
+  const count = (rows: PosSale[] | undefined) => rows && formatQuantity(rows.length);
+  return (
+    <Figures
+      hasFailed={sales.error !== null}
+      figures={[
+        {
+          label: t(isFiltered ? 'posOrders.figures.filtered' : 'posOrders.figures.all'),
+          value: count(sales.data),
+          note: t('posOrders.figures.newest', { count: NEWEST }),
+        },
+        {
+          label: t('posOrders.figures.paid'),
+          value: count(valid?.filter(({ payment_status }) => payment_status === 'PAID')),
+        },
+        {
+          label: t('posOrders.figures.pending'),
+          value: count(valid?.filter(({ payment_status }) => payment_status === 'PENDING')),
+        },
+        {
+          label: t('posOrders.figures.total'),
+          value: valid && money(roundMoney(valid.reduce((sum, { total_amount }) => sum + total_amount, 0))),
+        },
+      ]}
+    />
+  );
+}

@@ -1,0 +1,60 @@
+import { RecordDialog } from '../../shell/records/RecordDialog.tsx';
+import { useMoney } from '../../shell/session/companySettings.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import type { Details } from '../../shell/ui/DetailsList.tsx';
+import type { PosSale } from '../records.ts';
+import { useSaleTime } from '../useSaleTime.ts';
+import { cashierOf } from './orders.ts';
+import { PaymentBadge, StatusBadge } from './SaleBadges.tsx';
+import { SaleContent } from './SaleContent.tsx';
+import './history.css';
+
+interface PosSaleViewModalProps {
+  saleId: number;
+  onClose: () => void;
+}
+
+/** A saved sale to read, with all that was sold. */
+export function PosSaleViewModal({ saleId, onClose }: PosSaleViewModalProps) {
+  const { t } = useTexts();
+  const detailsOf = useSaleDetails();
+  return (
+    <RecordDialog<PosSale>
+      path="/pos-sales"
+      id={saleId}
+      className="sale-view"
+      title={t('posOrders.viewSale')}
+      notFound={t('posOrders.saleNotFound')}
+      detailsOf={detailsOf}
+      partsOf={sale => <SaleContent sale={sale} />}
+      onClose={onClose}
+    />
+  );
+}
+
+function useSaleDetails() {
+  const { t } = useTexts();
+  const money = useMoney();
+  const timeOf = useSaleTime();
+  return (sale: PosSale): Details => {
+    const { location, terminal, client } = sale;
+    const paid = sale.payments.map(({ paymentMethod, amount }) => `${paymentMethod.name}: ${money(amount)}`);
+    return [
+      [t('posOrders.invoiceNumber'), sale.invoice_number],
+      [t('posOrders.date'), timeOf(sale.sale_date)],
+      [t('posOrders.location'), location ? linesOf(location.name, location.address) : undefined],
+      [t('posOrders.terminal'), terminal?.terminal_name],
+      [
+        t('posOrders.client'),
+        client ? linesOf(client.name, client.email, client.phone) : t('posOrders.walkIn'),
+      ],
+      [t('posOrders.cashier'), cashierOf(sale)],
+      [t('posOrders.paymentMethod'), paid.length > 0 ? linesOf(...paid) : undefined],
+      [t('posOrders.paymentStatus'), <PaymentBadge key="payment" sale={sale} />],
+      [t('posOrders.status'), <StatusBadge key="status" status={sale.status} />],
+    ];
+  };
+}
+
+/** What is known, each on a line of its own. */
+const linesOf = (...lines: (string | null)[]) => lines.filter(Boolean).join('\n');

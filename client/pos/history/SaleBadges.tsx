@@ -1,0 +1,27 @@
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Badge } from '../../shell/ui/Signs.tsx';
+import type { PosSale } from '../records.ts';
+import { paymentText } from './orders.ts';
+
+/** Whether a sale is paid. */
+export function PaymentBadge({ sale }: { sale: Pick<PosSale, 'payment_status'> }) {
+  const { t } = useTexts();
+  return (
+    <Badge tone={sale.payment_status === 'PAID' ? 'good' : 'warn'}>
+      {t(paymentText(sale.payment_status))}
+    </Badge>
+  );
+}
+
+const STATUSES = {
+  COMPLETED: { tone: 'brand', text: 'posOrders.completed' },
+  PENDING: { tone: 'warn', text: 'posOrders.pending' },
+  CANCELLED: { tone: 'bad', text: 'posOrders.cancelled' },
+} as const;
+
+/** What became of a sale. */
+export function StatusBadge({ status }: Pick<PosSale, 'status'>) {
+  const { t } = useTexts();
+  const { tone, text } = STATUSES[status];
+  return <Badge tone={tone}>{t(text)}</Badge>;
+}

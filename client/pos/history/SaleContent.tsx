@@ -1,0 +1,73 @@
+import { ProductPicture } from '../../catalog/products/ProductPicture.tsx';
+import { useMoney } from '../../shell/session/companySettings.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Badge } from '../../shell/ui/Signs.tsx';
+import { formatQuantity } from '../../shell/values/formatting.ts';
+import type { PosSale, SaleItem } from '../records.ts';
+
+/** What was sold, what it comes to, and what somebody noted. */
+export function SaleContent({ sale }: { sale: PosSale }) {
+  const { t } = useTexts();
+  const money = useMoney();
+  const { saleItems, subtotal, discount, tax, total_amount, notes } = sale;
+  return (
+    <>
+      <h3>{t('posOrders.items')}</h3>
+      <ul className="sale-items">
+        {saleItems.map(item => (
+          <Item key={item.item_id} item={item} />
+        ))}
+      </ul>
+      {/* A long sale scrolls, and that must be possible with keys, too. */}
+      <dl className="sale-totals" tabIndex={0}>
+        <dt>{t('posOrders.subtotal')}</dt>
+        <dd>{money(subtotal)}</dd>
+        {discount > 0 && (
+          <>
+            <dt>{t('posOrders.discount')}</dt>
+            <dd className="bad">-{money(discount)}</dd>
+          </>
+        )}
+        {tax > 0 && (
+          <>
+            <dt>{t('posOrders.tax')}</dt>
+            <dd className="good">+{money(tax)}</dd>
+          </>
+        )}
+        <dt className="strong">{t('posOrders.total')}</dt>
+        <dd className="title strong">{money(total_amount)}</dd>
+      </dl>
+      {notes && (
+        <>
+          <h3>{t('posOrders.notes')}</h3>
+          <p className="sale-notes">{notes}</p>
+        </>
+      )}
+    </>
+  );
+}
+
+function Item({ item }: { item: SaleItem }) {
+  const { t } = useTexts();
+  const money = useMoney();
+  const { product, presentation, quantity, unit_price, discount, tax } = item;
+  const facts = [
+    product?.sku && `${t('products.sku')}: ${product.sku}`,
+    `${t('posOrders.quantity')}: ${formatQuantity(quantity)}`,
+    product?.unit && `${t('posOrders.unit')}: ${product.unit}`,
+    `${t('posOrders.unitPrice')}: ${money(unit_price)}`,
+  ];
+  return (
+    <li>
+      <ProductPicture product={{ image: product?.image ?? null, item_type: item.item_type ?? 'product' }} />
+      <div>
+        <strong>{`${product?.name ?? t('posOrders.product')} #${item.product_id}`}</strong>{' '}
+        {presentation && <Badge>{presentation.name}</Badge>}
+        <p className="note">{facts.filter(Boolean).join(' · ')}</p>
+        {discount > 0 && <p className="note bad">{`${t('posOrders.discount')}: ${money(discount)}`}</p>}
+        {tax > 0 && <p className="note good">{`${t('posOrders.tax')}: ${money(tax)}`}</p>}
+      </div>
+      <p className="money strong">{money(item.line_total)}</p>
+    </li>
+  );
+}

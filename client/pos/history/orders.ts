@@ -1,0 +1,58 @@
+import { isSettlementNote } from '../../../server/utils/settlementNotes.ts';
+import type { QueryField, QueryFields } from '../../shell/filter/queryFilter.ts';
+import type { Dictionary, Translate } from '../../shell/texts/translator.ts';
+import { plainText } from '../../shell/values/plainText.ts';
+import type { PosSale } from '../records.ts';
+
+/** How many sales are counted and can be narrowed: as many as the server gives at once. */
+export const NEWEST = 100;
+
+export const cashierOf = ({ cashier }: PosSale) => cashier?.full_name || cashier?.username;
+
+export const isCancelled = ({ status }: Pick<PosSale, 'status'>) => status === 'CANCELLED';
+
+/**
+ * What the sale screen does with a saved sale. On credit and partly paid, it only takes the rest; cancelled, it opens as
+ * a new sale. None for a sale that was paid on account, which changes no more, and where the terminal has gone.
+ */
+export function reopeningOf(sale: PosSale): 'edit' | 'collect' | 'restore' | undefined {
+  const { terminal, payment_status, payments } = sale;
+  if (!terminal) return undefined;
+  if (isCancelled(sale)) return 'restore';
+  if (payment_status === 'PENDING') return payments.length > 0 ? 'collect' : 'edit';
+  return payments.some(({ notes }) => isSettlementNote(notes)) ? undefined : 'restore';
+}
+
+/** What the newest sales can be narrowed by. */
+export function posOrderFilterFields(t: Translate): QueryFields<PosSale> {
+  const field = (
+    value: keyof Dictionary['posOrders']['fields'],
+    read: QueryField<PosSale>['read'],
+    type: QueryField<PosSale>['type'] = 'text',
+  ) => ({ value, label: t(`posOrders.fields.${value}`), type, read });
+  return [
+    field('invoice_number', ({ invoice_number }) => invoice_number),
+    field('client', ({ client }) => client?.name ?? t('posOrders.occasional')),
+    field('cashier', cashierOf),
+    field('terminal', ({ terminal }) => terminal?.terminal_name),
+    field('location', ({ location }) => location?.name),
+    field('payment_method', ({ paymentMethod }) => paymentMethod?.name),
+    field('payment_status', ({ payment_status }) => t(paymentText(payment_status))),
+    field('status', ({ status }) => t(`posOrders.statuses.${status}`)),
+    field('total_amount', ({ total_amount }) => total_amount, 'money'),
+    field('notes', ({ notes }) => notes),
+  ];
+}
+
+export const paymentText = (payment_status: PosSale['payment_status']) =>
+  payment_status === 'PAID' ? 'posOrders.paid' : 'posOrders.pending';
+
+/** Among the sales on the device the search knows more than their numbers. */
+export const isFound = (sale: PosSale, search: string) =>
+  [
+    sale.invoice_number,
+    sale.location?.name,
+    sale.terminal?.terminal_name,
+    sale.client?.name,
+    cashierOf(sale),
+  ].some(text => plainText(text ?? '').includes(plainText(search)));

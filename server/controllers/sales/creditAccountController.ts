@@ -1,0 +1,69 @@
+import type { Request } from 'express';
+import { listOpenRegisters } from '../../services/cash/openRegisters.ts';
+import {
+  getDebtTotals,
+  listCreditAccounts,
+  listCreditHistory,
+  listOpenCredits,
+} from '../../services/sales/creditAccounts.ts';
+import { PAGINATION } from '../../utils/constants.ts';
+import { readKey, readNumber, readText } from '../../utils/input.ts';
+import { readPage } from '../../utils/pagination.ts';
+import { answer, requireCompany } from '../answer.ts';
+
+function pageOf({ query }: Request) {
+  const { page, limit } = readPage(query);
+  return { page, limit: Math.min(limit, PAGINATION.MAX_LIMIT) };
+}
+
+const failing = { log: 'Credit accounts error:', message: 'No fue posible consultar las cuentas fiadas' };
+
+export const CreditAccountController = {
+  list: answer(
+    async request => ({
+      message: 'Cuentas fiadas consultadas',
+      ...(await listCreditAccounts(
+        requireCompany(request),
+        pageOf(request),
+        readText(request.query.search) ?? '',
+      )),
+    }),
+    failing,
+  ),
+
+  getTotals: answer(
+    async request => ({
+      message: 'Saldo pendiente consultado',
+      data: await getDebtTotals(requireCompany(request)),
+    }),
+    failing,
+  ),
+
+  listHistory: answer(
+    async request => ({
+      message: 'Histórico de fiados consultado',
+      ...(await listCreditHistory(
+        requireCompany(request),
+        pageOf(request),
+        readNumber(request.query.client_id),
+      )),
+    }),
+    failing,
+  ),
+
+  listRegisters: answer(
+    async request => ({
+      message: 'Cajas abiertas consultadas',
+      data: await listOpenRegisters(request.user, requireCompany(request)),
+    }),
+    failing,
+  ),
+
+  listOpen: answer(
+    async request => ({
+      message: 'Cuentas abiertas consultadas',
+      data: await listOpenCredits(requireCompany(request), readKey(request.params.client) ?? 0),
+    }),
+    failing,
+  ),
+};

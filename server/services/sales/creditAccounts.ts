@@ -1,0 +1,133 @@
+import { db } from '../../lib/database.ts';
+import { roundMoney } from '../../utils/amounts.ts';
+import { formatBusinessDateTimeForApi } from '../../utils/businessTime.ts';
+import { doublePageInfo, type Page } from '../../utils/pagination.ts';
+import { isOnCredit } from './saleRights.ts';
+
+const PAID = `COALESCE((SELECT SUM(payments.amount) FROM pos_sale_payments AS payments
+  WHERE payments.sale_id = sales.sale_id), 0)`;
+
+/** The sales for which somebody owes money. A cent may be left of one that counts as paid. */
+const OWED = `SELECT unpaid.* FROM (
+    SELECT COALESCE(sales.client_id, 0) AS client_id, sales.invoice_number,
+      ROUND(sales.total_amount - ${PAID}, 2) AS balance
+    FROM pos_sales AS sales
+    WHERE sales.company_id = :companyId AND sales.payment_status = 'PENDING' AND sales.status <> 'CANCELLED'
+  ) AS unpaid WHERE unpaid.balance > 0.01`;
+
+/** What a client owes. */
+export interface CreditAccount {
+  /** 0 for all who gave no name. */
+  client_id: number;
+  name: string | null;
+  phone: string | null;
+  email: string | null;
+  /** How many sales are open. */
+  sales: number;
+  balance: number;
+}
+
+/** Those who owe, and after them the clients who have paid everything. */
+function accountsFound() {
+  const matches = (column: string) => db.sql.isLike(column, ':search');
+  return `(
+      SELECT owed.client_id, clients.name, clients.phone, clients.email, COUNT(*) AS sales,
+        ROUND(SUM(owed.balance), 2) AS balance,
+        MAX(CASE WHEN ${matches('owed.invoice_number')} THEN 1 ELSE 0 END) AS has_invoice
+      FROM (${OWED}) AS owed LEFT JOIN clients ON clients.client_id = owed.client_id
+      GROUP BY owed.client_id, clients.name, clients.phone, clients.email
+      UNION ALL
+      SELECT clients.client_id, clients.name, clients.phone, clients.email, 0, 0, 0 FROM clients
+      WHERE clients.company_id = :companyId AND clients.client_id NOT IN (SELECT owed.client_id FROM (${OWED}) AS owed)
+        AND EXISTS (SELECT 1 FROM pos_sales AS sales WHERE sales.company_id = :companyId
+          AND sales.client_id = clients.client_id AND sales.status <> 'CANCELLED')
+    ) AS accounts
+    WHERE has_invoice = 1 OR ${matches('name')} OR ${matches('phone')} OR ${matches('email')}`;
+}
+
+/** A page of what the clients owe, the highest debt first. The search knows them, and their open sales. */
+export async function listCreditAccounts(companyId: number, page: Page, search: string) {
+  const values = { companyId, search: `%${search}%`, ...sliceOf(page) };
+  const accounts = accountsFound();
+  const data = await db.select<CreditAccount>(
+    `SELECT client_id, name, phone, email, sales, balance FROM ${accounts}
+     ORDER BY balance DESC, ${db.sql.sortText('name')}, client_id LIMIT :limit OFFSET :offset`,
+    values,
+  );
+  return { data, pagination: doublePageInfo(page, await countOf(accounts, values)) };
+}
+
+const sliceOf = ({ page, limit }: Page) => ({ limit, offset: (page - 1) * limit });
+
+async function countOf(rows: string, values: Record<string, string | number>): Promise<number> {
+  const [found] = await db.select<{ count: number }>(`SELECT COUNT(*) AS count FROM ${rows}`, values);
+  return found?.count ?? 0;
+}
+
+/** What is owed to the company, by how many and for how many sales. */
+export async function getDebtTotals(companyId: number) {
+  const [totals] = await db.select<Record<'balance' | 'clients' | 'sales', number>>(
+    `SELECT COALESCE(ROUND(SUM(balance), 2), 0) AS balance, COUNT(DISTINCT client_id) AS clients, COUNT(*) AS sales
+     FROM (${OWED}) AS owed`,
+    { companyId },
+  );
+  return totals;
+}
+
+interface SaleRow {
+  sale_id: number;
+  invoice_number: string;
+  sale_date: string;
+  client_id: number | null;
+  client_name: string | null;
+  /** None when it has gone. */
+  terminal_id: number | null;
+  terminal_name: string | null;
+  total_amount: number;
+  status: string;
+  payment_status: string;
+  paid: number;
+}
+
+async function findSales(where: string, values: Record<string, number>) {
+  const sales = await db.select<SaleRow>(
+    `SELECT sales.sale_id, sales.invoice_number, sales.sale_date, sales.client_id, clients.name AS client_name,
+       terminals.terminal_id, terminals.terminal_name, sales.total_amount, sales.status, sales.payment_status,
+       ${PAID} AS paid
+     FROM pos_sales AS sales
+     LEFT JOIN clients ON clients.client_id = sales.client_id
+     LEFT JOIN pos_terminals AS terminals ON terminals.terminal_id = sales.terminal_id
+     WHERE ${where}`,
+    values,
+  );
+  return sales.map(sale => ({
+    ...sale,
+    sale_date: formatBusinessDateTimeForApi(sale.sale_date),
+    paid: roundMoney(sale.paid),
+    balance: isOnCredit(sale) ? roundMoney(sale.total_amount - sale.paid) : 0,
+  }));
+}
+
+/** All that a client has not paid yet, the oldest sale first; 0 stands for those who gave no name. */
+export async function listOpenCredits(companyId: number, clientId: number) {
+  const sales = await findSales(
+    `sales.company_id = :companyId AND sales.payment_status = 'PENDING' AND COALESCE(sales.client_id, 0) = :clientId
+     ORDER BY sales.sale_date, sales.sale_id`,
+    { companyId, clientId },
+  );
+  return sales.filter(({ balance }) => balance > 0.01);
+}
+
+/**
+ * A page of what a client has bought, or of what all clients have, the newest first. What somebody without a name has
+ * bought is a credit only while it is unpaid.
+ */
+export async function listCreditHistory(companyId: number, page: Page, clientId: number | undefined) {
+  const byClient = clientId ? 'AND sales.client_id = :clientId' : 'AND sales.client_id IS NULL';
+  const bought = `sales.company_id = :companyId ${clientId === undefined ? '' : byClient}
+    AND (sales.client_id IS NOT NULL OR sales.payment_status = 'PENDING')`;
+  const values = { companyId, clientId: clientId ?? 0, ...sliceOf(page) };
+  const data = await findSales(`${bought} ORDER BY sales.sale_id DESC LIMIT :limit OFFSET :offset`, values);
+  const count = await countOf(`pos_sales AS sales WHERE ${bought}`, values);
+  return { data, pagination: doublePageInfo(page, count) };
+}

@@ -1,0 +1,82 @@
+import { expect, test } from 'vitest';
+import { Client } from '../../server/model/catalog/client.ts';
+import { aColleague } from '../support/server.ts';
+import { anOpenShop, type OpenShop } from '../support/shop.ts';
+
+const CREDIT = { payment_status: 'PENDING', payment_method_id: undefined };
+
+/** Sells on credit to a client, or to somebody without a name. */
+async function lend(shop: OpenShop, quantity: number, client_id?: number) {
+  const { body } = await shop.sell(shop.products[0] as number, quantity, { ...CREDIT, client_id });
+  return body.data.sale;
+}
+
+const pay = (shop: OpenShop, saleId: number, amount: number) =>
+  shop.owner.post(`/api/pos-cash/sales/${saleId}/settle`, {
+    payments: [{ payment_method_id: shop.cash, amount }],
+  });
+
+test('the server adds up what each client owes, the highest debt first and strangers as one', async () => {
+  const shop = await anOpenShop({ products: [{ price: 1000, stock: 500 }] });
+  const { owner, company_id, client_id } = shop;
+  const { client_id: ana } = await Client.create({ company_id, name: 'Ana', phone: '300' });
+  const { client_id: luz } = await Client.create({ company_id, name: 'Luz' });
+  await Client.create({ company_id, name: 'Never here' });
+  const first = await lend(shop, 5, ana);
+  await lend(shop, 4, ana);
+  await pay(shop, first.sale_id, 2000);
+  await lend(shop, 3);
+  await lend(shop, 1);
+  const cancelled = await lend(shop, 50, client_id);
+  await owner.post(`/api/pos-sales/${cancelled.sale_id}/cancel`);
+  const settled = await lend(shop, 6, luz);
+  await pay(shop, settled.sale_id, 6000);
+
+  const read = async (query = '') => (await owner.get(`/api/credit-accounts${query}`)).body;
+  const { data, pagination } = await read();
+  expect(data).toEqual([
+    { client_id: ana, name: 'Ana', phone: '300', email: null, sales: 2, balance: 7000 },
+    { client_id: 0, name: null, phone: null, email: null, sales: 2, balance: 4000 },
+    { client_id: luz, name: 'Luz', phone: null, email: null, sales: 0, balance: 0 },
+  ]);
+  expect(pagination).toMatchObject({ totalItems: 3, totalPages: 1 });
+  expect((await read('/totals')).data).toEqual({ balance: 11_000, clients: 2, sales: 4 });
+  expect((await read('?page=2&limit=2')).data).toMatchObject([{ client_id: luz }]);
+  expect((await read(`?search=${first.invoice_number}`)).data).toMatchObject([{ client_id: ana }]);
+  expect((await read('?search=lu')).data).toMatchObject([{ client_id: luz }]);
+
+  expect((await read(`/open/${ana}`)).data).toMatchObject([
+    { sale_id: first.sale_id, paid: 2000, balance: 3000, terminal_name: 'Caja 1' },
+    { paid: 0, balance: 4000 },
+  ]);
+  expect((await read('/open/0')).data).toHaveLength(2);
+  expect((await read(`/history?client_id=${client_id}`)).data).toMatchObject([
+    { status: 'CANCELLED', balance: 0 },
+  ]);
+  expect((await read('/history?limit=5')).pagination).toMatchObject({ totalItems: 6, totalPages: 2 });
+});
+
+test('nobody reads what another company is owed', async () => {
+  const shop = await anOpenShop();
+  await lend(shop, 1, shop.client_id);
+  const { owner } = await anOpenShop();
+  for (const path of ['', `/open/${shop.client_id}`, `/history?client_id=${shop.client_id}`]) {
+    expect((await owner.get(`/api/credit-accounts${path}`)).body.data).toEqual([]);
+  }
+});
+
+test('money can go into the open registers that somebody reaches, with the methods that they take', async () => {
+  const shop = await anOpenShop();
+  const { owner, terminal_id, cash, card } = shop;
+  const registers = async (person = owner) => (await person.get('/api/credit-accounts/registers')).body.data;
+  expect(await registers()).toMatchObject([
+    {
+      terminal_id,
+      terminal_name: 'Caja 1',
+      methods: [{ payment_method_id: cash }, { payment_method_id: card }],
+    },
+  ]);
+  expect(await registers(await aColleague(owner, 'cashier'))).toEqual([]);
+  await owner.post(`/api/pos-cash/sessions/${shop.session_id}/close`);
+  expect(await registers()).toEqual([]);
+});

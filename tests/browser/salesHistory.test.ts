@@ -1,0 +1,150 @@
+import type { Page } from 'playwright-core';
+import { expect, test, vi } from 'vitest';
+import { barriersOf } from '../support/browser.ts';
+import { anOpenShop, type OpenShop } from '../support/shop.ts';
+import { visit } from '../support/visit.ts';
+
+vi.setConfig({ testTimeout: 90_000 });
+
+const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).last().click();
+
+/** Sells one piece after another on credit to the client of the shop. */
+async function lend(shop: OpenShop, count: number) {
+  const credit = { payment_status: 'PENDING', payment_method_id: undefined, client_id: shop.client_id };
+  const sales: { sale_id: number; invoice_number: string }[] = [];
+  for (let sold = 0; sold < count; sold += 1) {
+    sales.push((await shop.sell(shop.products[0] as number, 1, credit)).body.data.sale);
+  }
+  return sales;
+}
+
+const settle = ({ owner, cash }: OpenShop, saleId: number | undefined, amount: number) =>
+  owner.post(`/api/pos-cash/sales/${saleId}/settle`, {
+    payments: [{ payment_method_id: cash, amount, notes: 'Abono cuenta Doña Rosa' }],
+  });
+
+test('the owner finds an old sale by a piece of its number, prints it, changes it and voids it', async () => {
+  const shop = await anOpenShop({ products: [{ price: 1000, stock: 50 }] });
+  const { owner, products } = shop;
+  const old = (await shop.sell(products[0] as number, 2)).body.data.sale;
+  for (let sold = 0; sold < 11; sold += 1) await shop.sell(products[0] as number, 1);
+  const readOld = async () => (await owner.get(`/api/pos-sales/${old.sale_id}`)).body.data;
+
+  const page = await visit('/pos-orders', { person: owner, viewport: { width: 1280, height: 800 } });
+  await page.getByText('1 - 5 de 12').waitFor();
+  await page.getByLabel('Buscar').fill('-00');
+  await page.getByRole('button', { name: '3', exact: true }).click();
+  const row = page.getByRole('row', { name: old.invoice_number });
+  await row.waitFor();
+  await page.getByLabel('Buscar').fill(old.invoice_number.slice(-7));
+  await page.getByText('1 pedidos pos').waitFor();
+  expect(await barriersOf(page)).toEqual([]);
+
+  await page.evaluate(() => Object.assign(window, { print: () => document.body.append('Printed') }));
+  await row.getByRole('button', { name: 'Imprimir' }).click();
+  await page.getByRole('article').getByText(old.invoice_number).waitFor();
+  await press(page, 'Imprimir');
+  await page.getByText('Printed').waitFor();
+  await page.keyboard.press('Escape');
+
+  await row.getByRole('button', { name: 'Restaurar en POS' }).click();
+  await page.getByText(`Venta restaurada desde ${old.invoice_number}`).waitFor();
+  await press(page, 'Aumentar cantidad');
+  await press(page, /^Cobrar pedido/);
+  await press(page, /^Cobrar \$/);
+  await press(page, 'Cobrar');
+  await page.getByRole('article').waitFor();
+  expect(await readOld()).toMatchObject({ total_amount: 3000, saleItems: [{ quantity: 3 }] });
+
+  await page.goto('/pos-orders');
+  await page.getByLabel('Buscar').fill(old.invoice_number);
+  await page.getByText('1 pedidos pos').waitFor();
+  await row.getByRole('button', { name: 'Anular venta' }).click();
+  await press(page, 'Anular venta');
+  await row.getByText('Cancelado').last().waitFor();
+  expect(await readOld()).toMatchObject({ status: 'CANCELLED' });
+  expect(await shop.stockOf(products[0] as number)).toBe(39);
+  await page.getByText(/^\$\s11\.000$/).waitFor();
+});
+
+test('a sale that was paid on account cannot be edited, and one that is partly paid only takes the rest', async () => {
+  const shop = await anOpenShop();
+  const [open, partly, settled] = await lend(shop, 3);
+  await settle(shop, partly?.sale_id, 400);
+  await settle(shop, settled?.sale_id, 1000);
+  const page = await visit('/pos-orders', { person: shop.owner, viewport: { width: 1280, height: 800 } });
+  const actionsOf = async (sale: typeof open) => {
+    const row = page.getByRole('row', { name: sale?.invoice_number });
+    await row.waitFor();
+    const buttons = await row.getByRole('button').all();
+    return Promise.all(buttons.map(button => button.getAttribute('aria-label')));
+  };
+  expect(await actionsOf(open)).toEqual(['Ver', 'Imprimir', 'Editar', 'Anular venta']);
+  expect(await actionsOf(partly)).toEqual(['Ver', 'Imprimir', 'Cobrar saldo', 'Anular venta']);
+  expect(await actionsOf(settled)).toEqual(['Ver', 'Imprimir', 'Anular venta']);
+});
+
+test('a payment for ten sales survives a lost answer and a lost request, and pays nothing twice', async () => {
+  const shop = await anOpenShop({ products: [{ price: 1000, stock: 50 }] });
+  const sales = await lend(shop, 10);
+  const page = await visit('/credit-accounts', { person: shop.owner });
+  await page.getByText('1 - 5 de 10').first().waitFor();
+  expect(await barriersOf(page)).toEqual([]);
+
+  let sent = 0;
+  await page.route('**/settle', async route => {
+    sent += 1;
+    // The fourth is stored, and nobody hears of it; the eighth never arrives.
+    if (sent === 4) await route.fetch();
+    if (sent === 4 || sent === 8) return route.abort();
+    return route.continue();
+  });
+  await page.getByRole('button', { name: 'Abonar' }).first().click();
+  await page.getByLabel('Valor del abono').fill('9.500');
+  await press(page, 'Confirmar abono');
+  await page.getByText(/Quedaron guardados \$\s4\.000 de \$\s9\.500/).waitFor();
+  expect(await barriersOf(page)).toEqual([]);
+  await press(page, 'Confirmar abono');
+  await page.getByText(/Quedaron guardados \$\s6\.000 de \$\s9\.500/).waitFor();
+  await press(page, 'Confirmar abono');
+  await page.getByText('Abono registrado').waitFor();
+  await page.getByRole('dialog').waitFor({ state: 'hidden' });
+
+  const open = (await shop.owner.get(`/api/credit-accounts/open/${shop.client_id}`)).body.data;
+  expect(open).toMatchObject([{ sale_id: sales[9]?.sale_id, paid: 500, balance: 500 }]);
+  const { totals } = (await shop.owner.get(`/api/pos-cash/sessions/${shop.session_id}`)).body.data;
+  expect(totals.net_sales_amount).toBe(9500);
+});
+
+test('money for a credit goes into another register while that of the sale is closed, and into none without one', async () => {
+  const shop = await anOpenShop();
+  const { owner, location_id, cash } = shop;
+  const [sale] = await lend(shop, 1);
+  await owner.post(`/api/pos-cash/sessions/${shop.session_id}/close`);
+
+  const page = await visit('/credit-accounts', { person: owner });
+  await page.getByRole('button', { name: 'Abonar' }).first().click();
+  await page.getByText('No hay ninguna caja abierta').waitFor();
+  expect(await page.getByRole('button', { name: 'Confirmar abono' }).isDisabled()).toBe(true);
+  await page.getByRole('link', { name: 'Abrir caja' }).click();
+  await page.getByRole('dialog', { name: 'Abrir caja' }).waitFor();
+
+  const sessions: number[] = [];
+  for (const terminal_name of ['Caja 2', 'Caja 3']) {
+    const registers = [{ name: terminal_name, payment_method_ids: [cash] }];
+    const terminal = await owner.post('/api/pos-cash/terminals', { location_id, terminal_name, registers });
+    const { terminal_id } = terminal.body.data;
+    const opening = await owner.post('/api/pos-cash/sessions/open', { terminal_id });
+    sessions.push(opening.body.data.session.session_id);
+  }
+  await page.goto('/credit-accounts');
+  await page.getByRole('button', { name: 'Abonar' }).first().click();
+  await page.getByText('La caja de la venta no está abierta').waitFor();
+  expect(await page.getByRole('button', { name: 'Confirmar abono' }).isDisabled()).toBe(true);
+  await page.getByLabel('Terminal').selectOption('Caja 3');
+  await press(page, 'Confirmar abono');
+  await page.getByText('Abono registrado').waitFor();
+  expect((await owner.get(`/api/pos-sales/${sale?.sale_id}`)).body.data.payment_status).toBe('PAID');
+  const { totals } = (await owner.get(`/api/pos-cash/sessions/${sessions[1]}`)).body.data;
+  expect(totals.net_sales_amount).toBe(1000);
+});
