@@ -5,22 +5,26 @@ import { findProgram } from '../tests/support/programs.ts';
 import { report } from './support/measure.ts';
 import { databaseFile } from './support/newDatabase.ts';
 import { owner } from './support/owner.ts';
-import { openShop, openTerminal, server } from './support/server.ts';
+import { openShop, openTerminal, post, server } from './support/server.ts';
 
 /** What a visitor has to load before signing in, and whether the counter stays quick in a large shop. */
 const MOST_SCRIPT = 150;
 const PRODUCTS = 5000;
+const LOCATIONS = 4;
 const MOST_REACTION = 50;
 
 execFileSync(process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn']);
 const shop = await openShop();
 const { terminal_id } = await openTerminal(shop);
+for (let number = 2; number <= LOCATIONS; number += 1)
+  await post('/api/locations', { name: `Shop ${number}` });
 const database = new DatabaseSync(databaseFile, { timeout: 5000 });
 database.exec(`
   WITH RECURSIVE numbers (number) AS (SELECT 1 UNION ALL SELECT number + 1 FROM numbers WHERE number < ${PRODUCTS})
   INSERT INTO products (company_id, name, selling_price, created_at, updated_at)
   SELECT 1, 'Product ' || number, 1000, '2026-01-01T00:00:00Z', '2026-01-01T00:00:00Z' FROM numbers;
-  INSERT INTO inventory (location_id, product_id, quantity) SELECT ${shop.location_id}, product_id, 100 FROM products`);
+  INSERT INTO inventory (location_id, product_id, quantity)
+  SELECT location_id, product_id, 100 FROM products, locations`);
 database.close();
 
 const browser = await chromium.launch({ executablePath: findProgram('browser'), args: ['--no-sandbox'] });
@@ -43,34 +47,41 @@ await page.getByLabel('Correo Electrónico').fill(owner.email);
 await password.fill(owner.password);
 await password.press('Enter');
 await page.waitForURL('**/pos-terminals');
-await page.goto(`${server.address}/pos-sale/${terminal_id}`);
-await page.locator('.tile').first().waitFor();
 
 /** From the event until the screen has been drawn anew, in the middle of some tries. */
-const reactions = await page.evaluate(async () => {
-  const drawn = () => new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)));
-  const timeOf = async (act: () => void) => {
-    const times = [];
-    for (let round = 0; round < 15; round += 1) {
-      await drawn();
-      const start = performance.now();
-      act();
-      await drawn();
-      times.push(performance.now() - start);
-    }
-    return times.sort((a, b) => a - b)[7] as number;
-  };
-  const search = document.querySelector<HTMLInputElement>('.products input');
-  const setValue = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set;
-  let letters = 0;
-  const type = () => {
-    letters += 1;
-    setValue?.call(search, 'product 4'.slice(0, 1 + (letters % 9)));
-    search?.dispatchEvent(new Event('input', { bubbles: true }));
-  };
-  const press = () => document.querySelector<HTMLElement>('.tile')?.click();
-  return { 'A press on a product': await timeOf(press), 'A key in the search': await timeOf(type) };
-});
+const timeOf = (selector: string, text = '') =>
+  page.evaluate(
+    async ([selector, text]) => {
+      const drawn = () => new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)));
+      const target = document.querySelector<HTMLElement>(selector);
+      const setValue = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set;
+      const type = (letters: number) => {
+        setValue?.call(target, text.slice(0, 1 + (letters % text.length)));
+        target?.dispatchEvent(new Event('input', { bubbles: true }));
+      };
+      const times = [];
+      for (let round = 0; round < 15; round += 1) {
+        await drawn();
+        const start = performance.now();
+        if (text) type(round);
+        else target?.click();
+        await drawn();
+        times.push(performance.now() - start);
+      }
+      return times.sort((a, b) => a - b)[7] as number;
+    },
+    [selector, text] as const,
+  );
+const reactions: Record<string, number> = {};
+
+await page.goto(`${server.address}/pos-sale/${terminal_id}`);
+await page.locator('.tile').first().waitFor();
+reactions['A press on a product'] = await timeOf('.tile');
+reactions['A key in the search'] = await timeOf('.products input', 'product 4');
+await page.goto(`${server.address}/inventory-overview`);
+await page.getByText('Product 1', { exact: true }).first().waitFor();
+reactions[`A key in the inventory at ${LOCATIONS} locations`] = await timeOf('.tools input', 'product 4');
+
 for (const [name, time] of Object.entries(reactions)) {
   const limit = `(at most ${MOST_REACTION})`;
   report(`${name} among ${PRODUCTS}: ${time.toFixed(0)} ms ${limit}`, time <= MOST_REACTION);

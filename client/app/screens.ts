@@ -7,6 +7,7 @@ export const SCREENS: Record<string, ComponentType> = {
   '/credit-accounts': lazy(() => import('../pos/credit/CreditAccountsScreen.tsx')),
   '/payment-methods': lazy(() => import('../operations/PaymentMethodsScreen.tsx')),
   '/products': lazy(() => import('../catalog/products/ProductsScreen.tsx')),
+  '/measurement-units': lazy(() => import('../catalog/units/MeasurementUnitsScreen.tsx')),
   '/clients': lazy(async () => ({
     default: (await import('../catalog/ContactsScreen.tsx')).ClientsScreen,
   })),
@@ -21,4 +22,6 @@ export const SCREENS: Record<string, ComponentType> = {
   '/activities': lazy(() => import('../access/ActivitiesScreen.tsx')),
   '/operational-cash': lazy(() => import('../operations/cash/OperationalCashScreen.tsx')),
   '/stock-movements': lazy(() => import('../catalog/movements/StockMovementsScreen.tsx')),
+  '/reserved_quantity': lazy(() => import('../catalog/stock/ReservedQuantityScreen.tsx')),
+  '/inventory-overview': lazy(() => import('../catalog/stock/InventoryOverviewScreen.tsx')),
 };

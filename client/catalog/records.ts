@@ -1,8 +1,10 @@
 import type { Category as CategoryModel } from '../../server/model/catalog/category.ts';
 import type { Client } from '../../server/model/catalog/client.ts';
 import type { Location as LocationModel } from '../../server/model/catalog/location.ts';
+import type { MeasurementUnit as UnitModel } from '../../server/model/catalog/measurementUnit.ts';
 import type { getByProduct } from '../../server/services/catalog/productPresentationService.ts';
 import type { getAllForDropdown, getProduct } from '../../server/services/catalog/productService.ts';
+import type { updateReservedQuantities } from '../../server/services/catalog/reservedQuantityService.ts';
 import type { Answer, Row } from '../shell/records/served.ts';
 
 /** What the server tells of a single record besides its own fields. */
@@ -17,7 +19,11 @@ export type Contact = Omit<Row<typeof Client>, 'client_id'> &
 export type Product = Answer<typeof getProduct>;
 /** What a product is counted in. */
 export type MeasurementUnit = NonNullable<Product['inventoryUnit']>;
+/** All that a company has decided about one of its units. */
+export type CompanyUnit = Row<typeof UnitModel>;
 /** A product as it is offered where one is chosen, with what lies at the place that was asked for. */
 export type ProductChoice = Answer<typeof getAllForDropdown>[number] & { available_quantity?: number };
 /** One way in which a product is sold: a box, a dozen, or an exact measure. */
 export type Presentation = Answer<typeof getByProduct>[number];
+/** What is set aside of a product at a location. */
+export type Reservation = Answer<typeof updateReservedQuantities>[number];

@@ -96,13 +96,16 @@ test('a change keeps what it does not name, and a retired unit leaves the list',
   expect(await codesOf(shop, '?includeInactive=true')).toEqual(['unit', 'cub', 'square_meter']);
 });
 
-test('nobody changes a unit of another company, or one that is there for all', async () => {
+test('nobody reads or changes a unit of another company, or changes one that is there for all', async () => {
   const { body } = await stranger.post(PATH, { name: 'Costal', symbol: 'costal' });
+  expect((await stranger.get(`${PATH}/${body.data.unit_id}`)).body.data).toMatchObject({ name: 'Costal' });
   const replies = [
+    await owner.get(`${PATH}/${body.data.unit_id}`),
     await owner.put(`${PATH}/${body.data.unit_id}`, { name: 'Mine' }),
     await owner.put(`${PATH}/${globalKey}`, { name: 'Mine' }),
   ];
   expect(replies.map(({ status, body }) => [status, body.message])).toEqual([
+    [404, 'Unit not found'],
     [404, 'Unit not found'],
     [403, 'Global units cannot be edited here'],
   ]);

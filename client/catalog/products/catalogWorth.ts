@@ -1,18 +1,19 @@
 import type { Product } from '../records.ts';
+import type { Stock } from '../stock/stock.ts';
 
-/** What is left of a product at a location. */
-export interface Stock {
-  product_id: number;
-  available_quantity: number;
-}
+type Available = Pick<Stock, 'product_id' | 'available_quantity'>;
+
+/** What so much of a product is worth, at cost. What was promised beyond the stock is worth nothing. */
+export const atCost = (cost: number | null | undefined, available: number) =>
+  Math.max(available, 0) * (cost ?? 0);
 
 /** What lies on the shelves, at cost, as far as it belongs to the products. */
-export function worthOf(products: readonly Product[], stock: readonly Stock[]) {
-  const costs = new Map(products.map(({ product_id, cost_price }) => [product_id, cost_price ?? 0]));
+export function worthOf(products: readonly Product[], stock: readonly Available[]) {
+  const costs = new Map(products.map(({ product_id, cost_price }) => [product_id, cost_price]));
   const there = stock.filter(row => row.available_quantity > 0 && costs.has(row.product_id));
   const paid = there.filter(({ product_id }) => costs.get(product_id));
   return {
-    value: paid.reduce((sum, row) => sum + (costs.get(row.product_id) ?? 0) * row.available_quantity, 0),
+    value: paid.reduce((sum, row) => sum + atCost(costs.get(row.product_id), row.available_quantity), 0),
     products: new Set(paid.map(({ product_id }) => product_id)).size,
     units: there.reduce((sum, row) => sum + row.available_quantity, 0),
   };

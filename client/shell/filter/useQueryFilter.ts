@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import type { Reading } from '../records/lists.ts';
 import type { Language } from '../texts/language.ts';
 import { useTexts } from '../texts/useTexts.ts';
@@ -9,8 +9,13 @@ export function useQueryFilter<Row>(fields: QueryFields<Row>, all: Reading<Row[]
   const { language } = useTexts();
   const [applied, setApplied] = useState<{ rules: readonly QueryRule[]; language?: Language }>({ rules: [] });
   // Rules ask for the words that the list shows, and another language has others.
-  const rules = applied.language === language ? applied.rules : [];
-  const active = activeQueryRules(rules);
+  const rules = applied.language === language ? applied.rules : NONE;
+  const active = useMemo(() => activeQueryRules(rules), [rules]);
+  const { data } = all;
+  const found = useMemo(
+    () => (active.length > 0 ? data?.filter(row => matchesQueryRules(row, active, fields)) : undefined),
+    [data, active, fields],
+  );
   return {
     fields,
     all,
@@ -18,14 +23,10 @@ export function useQueryFilter<Row>(fields: QueryFields<Row>, all: Reading<Row[]
     apply: (rules: readonly QueryRule[]) => setApplied({ rules, language }),
     active,
     /** What a list shows in place of the server's pages, while there are rules. */
-    among: active.length > 0 ? narrow(all, active, fields) : undefined,
+    among: active.length > 0 ? { ...all, data: found, narrowedBy: active } : undefined,
   };
 }
 
-export type QueryFilter<Row> = ReturnType<typeof useQueryFilter<Row>>;
+const NONE: readonly QueryRule[] = [];
 
-const narrow = <Row>(all: Reading<Row[]>, rules: readonly QueryRule[], fields: QueryFields<Row>) => ({
-  ...all,
-  data: all.data?.filter(row => matchesQueryRules(row, rules, fields)),
-  narrowedBy: rules,
-});
+export type QueryFilter<Row> = ReturnType<typeof useQueryFilter<Row>>;

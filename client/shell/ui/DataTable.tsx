@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import type { Reading } from '../records/lists.ts';
+import type { Among, Reading } from '../records/lists.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import { classes, type Tone } from './classes.ts';
 import { Failure, Skeleton } from './Signs.tsx';
@@ -18,7 +18,7 @@ export interface Column<Row> {
 }
 
 interface DataTableProps<Row> {
-  query: Reading<readonly Row[]>;
+  query: Reading<readonly Row[]> & Partial<Pick<Among<Row>, 'narrowedBy'>>;
   columns: readonly Column<Row>[];
   keyOf: (row: Row) => string | number;
   /** Tints a row that needs attention; a word in it says why. */
@@ -30,7 +30,7 @@ interface DataTableProps<Row> {
 /** A list from the server in any state: on its way, failed, empty or full. */
 export function DataTable<Row>({ query, columns, keyOf, toneOf, empty }: DataTableProps<Row>) {
   const { data, error, isPlaceholderData } = query;
-  const { drawn, end } = useDrawnRows(data);
+  const { drawn, end } = useDrawnRows(data, JSON.stringify(query.narrowedBy));
   if (!data && error) return <Failure of={query} />;
   if (data?.length === 0) return empty;
   return (

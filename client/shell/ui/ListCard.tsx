@@ -40,6 +40,7 @@ export function SearchBox({ search, label }: SearchBoxProps) {
 
 interface ListCardProps {
   title: string;
+  note?: string;
   /** The next step. */
   action?: ReactNode;
   /** Search and filters. */
@@ -53,13 +54,16 @@ interface ListCardProps {
 }
 
 /** The frame of every list: title and action, tools, the list itself, and its pages. */
-export function ListCard({ title, action, tools, list, noun, hasSizes, children }: ListCardProps) {
+export function ListCard({ title, note, action, tools, list, noun, hasSizes, children }: ListCardProps) {
   const { t } = useTexts();
   const { page, pages, size, resize, turnTo } = list;
   return (
     <section className="card">
       <div className="list-head">
-        <h1 className="title">{title}</h1>
+        <div>
+          <h1 className="title">{title}</h1>
+          {note && <p className="note">{note}</p>}
+        </div>
         {tools && <div className="tools">{tools}</div>}
         {action && <div className="actions">{action}</div>}
       </div>

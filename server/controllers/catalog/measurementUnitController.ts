@@ -1,5 +1,5 @@
 import type { Request } from 'express';
-import { createUnit, listUnits, updateUnit } from '../../services/catalog/measurementUnitService.ts';
+import { createUnit, getUnit, listUnits, updateUnit } from '../../services/catalog/measurementUnitService.ts';
 import { readKey } from '../../utils/input.ts';
 import { answer, requireCompany } from '../answer.ts';
 
@@ -16,6 +16,14 @@ export const measurementUnitController = {
       data: await listUnits(readKey(user.company_id), { includeInactive }),
     };
   }, FAILING),
+
+  get: answer(
+    async request => ({
+      message: 'Measurement unit retrieved successfully',
+      data: await getUnit(requireUnitCompany(request), request.params.id),
+    }),
+    FAILING,
+  ),
 
   create: answer(
     async request => ({

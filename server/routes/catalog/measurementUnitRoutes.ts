@@ -6,5 +6,6 @@ import { can } from '../../middleware/can.ts';
 export const measurementUnitRoutes = Router()
   .use(authenticate)
   .get('/', can('products', 'read'), measurementUnitController.list)
+  .get('/:id', can('products', 'read'), measurementUnitController.get)
   .post('/', can('products', 'create'), measurementUnitController.create)
   .put('/:id', can('products', 'update'), measurementUnitController.update);

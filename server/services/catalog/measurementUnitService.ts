@@ -29,9 +29,14 @@ export function createUnit(companyId: number, form: UnitForm) {
   return MeasurementUnit.create({ ...normalizePayload(form), company_id: companyId }).catch(refuseUnit);
 }
 
-export async function updateUnit(companyId: number, id: unknown, form: UnitForm) {
+export async function getUnit(companyId: number, id: unknown) {
   const unit = await getAccessibleById(id, companyId);
   if (!unit) throw new HttpError(404, 'Unit not found');
+  return unit;
+}
+
+export async function updateUnit(companyId: number, id: unknown, form: UnitForm) {
+  const unit = await getUnit(companyId, id);
   if (!unit.company_id) throw new HttpError(403, 'Global units cannot be edited here');
   await unit.save(normalizePayload({ ...unit, ...form })).catch(refuseUnit);
   return unit;

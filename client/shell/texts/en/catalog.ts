@@ -188,6 +188,32 @@ export const locations: typeof es.locations = {
   deleteError: 'Failed to delete the location.',
 };
 
+export const measurementUnits: typeof es.measurementUnits = {
+  title: 'Measurement units',
+  note: 'Set up only the units that this business uses.',
+  units: 'Units',
+  searchPlaceholder: 'Search units...',
+  add: 'New unit',
+  noUnits: 'No units match this search.',
+  unit: 'Unit',
+  code: 'Code: {{code}}',
+  family: 'Family',
+  families: {
+    count: 'Count',
+    weight: 'Weight',
+    volume: 'Volume',
+    length: 'Length',
+    surface: 'Surface',
+    package: 'Package',
+    other: 'Other',
+  },
+  selling: 'Sold in',
+  decimals: 'Decimals, in steps of {{step}}',
+  whole: 'Whole numbers, in steps of {{step}}',
+  active: 'Active',
+  inactive: 'Inactive',
+};
+
 export const presentations: typeof es.presentations = {
   action: 'Presentations',
   title: 'Presentations: {{name}}',

@@ -186,6 +186,32 @@ export const locations = {
   deleteError: 'Fallo al eliminar la ubicación.',
 };
 
+export const measurementUnits = {
+  title: 'Unidades de medida',
+  note: 'Configura solo las unidades que usa este negocio.',
+  units: 'Unidades',
+  searchPlaceholder: 'Buscar unidad...',
+  add: 'Nueva unidad',
+  noUnits: 'No hay unidades configuradas para esta busqueda.',
+  unit: 'Unidad',
+  code: 'Codigo: {{code}}',
+  family: 'Familia',
+  families: {
+    count: 'Conteo',
+    weight: 'Peso',
+    volume: 'Volumen',
+    length: 'Longitud',
+    surface: 'Superficie',
+    package: 'Empaque',
+    other: 'Otra',
+  },
+  selling: 'Venta',
+  decimals: 'Decimales, paso {{step}}',
+  whole: 'Enteros, paso {{step}}',
+  active: 'Activa',
+  inactive: 'Inactiva',
+};
+
 export const presentations = {
   action: 'Presentaciones',
   title: 'Presentaciones: {{name}}',

@@ -49,7 +49,7 @@ export const refusals: Record<string, string> = {
   'Invalid sale_price for presentation "{{name}}"': 'El precio de {{name}} no puede ser menor que cero',
   'A unit with this code already exists': 'Ya existe una unidad con este código',
   'Global units cannot be edited here': 'Esta unidad es de todas las empresas y no se puede cambiar',
-  'Quantity step must be greater than 0': 'El incremento debe ser mayor que cero',
+  'Quantity step must be greater than 0': 'El paso de venta debe ser mayor que cero',
   'Unit {{field}} is required and must be {{most}} characters or less':
     'El nombre, el símbolo y el código de la unidad son obligatorios y deben ser cortos',
   'Error creating stock movement: {{reason}}': '{{reason}}',
@@ -105,6 +105,7 @@ export const refusals: Record<string, string> = {
   'No file uploaded. Please select an image file.': 'Elige una imagen',
   'Upload error: {{reason}}': 'No pudimos recibir la imagen',
 
+  'Validation failed: {{column}} is too large': 'El número es demasiado grande',
   'Validation failed: {{reason}}': 'Revisa los datos: hay un valor que no se puede guardar',
   'Database validation error': 'Revisa los datos: hay un valor que no se puede guardar',
   'Duplicate entry': 'Ya existe un registro igual',

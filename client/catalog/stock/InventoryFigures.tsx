@@ -1,0 +1,59 @@
+import { useMemo } from 'react';
+import type { Reading } from '../../shell/records/lists.ts';
+import { useMoney } from '../../shell/session/companySettings.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { type Figure, Figures } from '../../shell/ui/Figures.tsx';
+import { formatQuantity } from '../../shell/values/formatting.ts';
+import { statusOf, worthOfRow } from './inventory.ts';
+import type { StockRow } from './stockGrid.ts';
+
+interface InventoryFiguresProps {
+  grid: Reading<StockRow[]>;
+  /** The rows that searches and filters have left. */
+  found: readonly StockRow[] | undefined;
+  isNarrowed: boolean;
+}
+
+type Name = 'all' | 'filtered' | 'products' | 'locations' | 'value' | 'reserved' | 'alerts';
+
+const write = (quantity: number | undefined) =>
+  quantity === undefined ? undefined : formatQuantity(quantity);
+
+/** What lies in the shop, and what it is worth. */
+export function InventoryFigures({ grid, found, isNarrowed }: InventoryFiguresProps) {
+  const { t } = useTexts();
+  const money = useMoney();
+  const sums = useMemo(() => found && sumUp(found), [found]);
+  const figure = (name: Name, value: string | undefined, beside?: number): Figure => ({
+    label: t(`inventoryOverview.figures.${name}`),
+    value,
+    note: t(`inventoryOverview.figures.${name}Note`, { count: write(beside) ?? '–' }),
+  });
+  return (
+    <Figures
+      hasFailed={grid.error !== null}
+      figures={[
+        figure(isNarrowed ? 'filtered' : 'all', write(found?.length), grid.data?.length),
+        figure('products', write(sums?.products)),
+        figure('locations', write(sums?.locations)),
+        figure('value', sums && money(sums.value), sums?.available),
+        figure('reserved', write(sums?.reserved), sums?.stock),
+        figure('alerts', write(sums?.alerts)),
+      ]}
+    />
+  );
+}
+
+function sumUp(rows: readonly StockRow[]) {
+  const sum = (read: (row: StockRow) => number) =>
+    rows.reduce((total, row) => total + Math.max(read(row), 0), 0);
+  return {
+    products: new Set(rows.map(({ product_id }) => product_id)).size,
+    locations: new Set(rows.map(({ location_id }) => location_id)).size,
+    value: sum(worthOfRow),
+    available: sum(row => row.available_quantity),
+    reserved: sum(row => row.reserved_quantity ?? 0),
+    stock: sum(row => row.quantity),
+    alerts: rows.filter(row => statusOf(row) !== 'ok').length,
+  };
+}

@@ -1,0 +1,73 @@
+import { TriangleAlert, Warehouse } from 'lucide-react';
+import { useMemo, useState } from 'react';
+import { QueryFilterButton, QueryFilterChips } from '../../shell/filter/QueryFilter.tsx';
+import { useQueryFilter } from '../../shell/filter/useQueryFilter.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Button } from '../../shell/ui/Button.tsx';
+import { DataTable } from '../../shell/ui/DataTable.tsx';
+import { ListCard } from '../../shell/ui/ListCard.tsx';
+import { Empty } from '../../shell/ui/Signs.tsx';
+import { InventoryFigures } from './InventoryFigures.tsx';
+import { inventoryFields, statusOf } from './inventory.ts';
+import { LiveSearch } from './LiveSearch.tsx';
+import { NoStock } from './NoStock.tsx';
+import { useStockGrid } from './stockGrid.ts';
+import { useArrivals } from './useArrivals.tsx';
+import { useInventoryColumns } from './useInventoryColumns.tsx';
+import { useStockList } from './useStockList.ts';
+
+export default function InventoryOverviewScreen() {
+  const { t } = useTexts();
+  const grid = useStockGrid();
+  const [isOutOnly, setOutOnly] = useState(false);
+  const filter = useQueryFilter(
+    useMemo(() => inventoryFields(t), [t]),
+    grid,
+  );
+  const { data } = filter.among ?? grid;
+  const wanted = useMemo(
+    () => (isOutOnly ? data?.filter(row => statusOf(row) === 'out') : data),
+    [data, isOutOnly],
+  );
+  const list = useStockList({ ...grid, data: wanted }, [isOutOnly, filter.among?.narrowedBy]);
+  const arrivals = useArrivals();
+
+  return (
+    <>
+      <InventoryFigures grid={grid} found={list.found} isNarrowed={list.isNarrowed} />
+      <ListCard
+        title={t('inventoryOverview.title')}
+        noun={t('inventoryOverview.records')}
+        list={list}
+        hasSizes
+        tools={
+          <>
+            <LiveSearch label={t('inventoryOverview.searchByProduct')} onSearch={list.searchProduct} />
+            <LiveSearch label={t('inventoryOverview.searchByLocation')} onSearch={list.searchLocation} />
+            <QueryFilterButton filter={filter} title={t('inventoryOverview.filters')} />
+            <Button icon={TriangleAlert} aria-pressed={isOutOnly} onClick={() => setOutOnly(!isOutOnly)}>
+              {t('inventoryOverview.lowStockFilter')}
+            </Button>
+            <QueryFilterChips filter={filter} />
+          </>
+        }
+      >
+        <DataTable
+          query={list.rows}
+          columns={[...useInventoryColumns(), ...arrivals.columns]}
+          keyOf={row => row.place}
+          empty={
+            list.isNarrowed ? (
+              <Empty icon={Warehouse} title={t('inventoryOverview.noInventory')}>
+                {t('inventoryOverview.tryAdjusting')}
+              </Empty>
+            ) : (
+              <NoStock />
+            )
+          }
+        />
+        {arrivals.dialog}
+      </ListCard>
+    </>
+  );
+}

@@ -1,0 +1,40 @@
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Button } from '../../shell/ui/Button.tsx';
+import type { StockRow } from './stockGrid.ts';
+import type { useReservations } from './useReservations.ts';
+import './stock.css';
+
+interface ReservationFieldProps {
+  row: StockRow;
+  reservations: ReturnType<typeof useReservations>;
+}
+
+/** How much of a product is set aside at a location. */
+export function ReservationField({ row, reservations }: ReservationFieldProps) {
+  const { t } = useTexts();
+  const { textOf, type, save, isSaving } = reservations;
+  return (
+    <form
+      className="reservation"
+      onSubmit={event => {
+        event.preventDefault();
+        save(row);
+      }}
+    >
+      <label className="input number">
+        <input
+          inputMode="decimal"
+          autoComplete="off"
+          aria-label={`${row.product.name} · ${row.location.name} · ${t('reservedQuantity.reservedQuantity')}`}
+          placeholder={t('reservedQuantity.enterQuantity')}
+          value={textOf(row)}
+          onChange={event => type(row, event.target.value)}
+          onFocus={event => event.target.select()}
+        />
+      </label>
+      <Button type="submit" disabled={isSaving}>
+        {t(isSaving ? 'reservedQuantity.saving' : 'reservedQuantity.save')}
+      </Button>
+    </form>
+  );
+}

@@ -1,0 +1,82 @@
+import { Lock } from 'lucide-react';
+import { useRights } from '../../shell/session/rights.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { type Column, DataTable } from '../../shell/ui/DataTable.tsx';
+import { ListCard } from '../../shell/ui/ListCard.tsx';
+import { Empty } from '../../shell/ui/Signs.tsx';
+import { formatQuantity } from '../../shell/values/formatting.ts';
+import { LiveSearch } from './LiveSearch.tsx';
+import { NoStock } from './NoStock.tsx';
+import { ReservationField } from './ReservationField.tsx';
+import { StockPlace } from './StockPlace.tsx';
+import { type StockRow, useStockGrid } from './stockGrid.ts';
+import { useArrivals } from './useArrivals.tsx';
+import { useReservations } from './useReservations.ts';
+import { useStockList } from './useStockList.ts';
+
+export default function ReservedQuantityScreen() {
+  const { t } = useTexts();
+  const list = useStockList(useStockGrid());
+  const mayReserve = useRights('reservedQuantity', { withCashiers: true }).update;
+  const reservations = useReservations();
+  const arrivals = useArrivals();
+  const columns: Column<StockRow>[] = [
+    {
+      title: t('reservedQuantity.productName'),
+      place: 'item-cell',
+      cell: row => (
+        <StockPlace row={row}>
+          <br />
+          {t('reservedQuantity.availableQuantity')}: {formatQuantity(row.quantity)}
+        </StockPlace>
+      ),
+    },
+    { title: t('reservedQuantity.location'), cell: ({ location }) => location.name },
+    {
+      title: t('reservedQuantity.availableQuantity'),
+      isAmount: true,
+      cell: ({ quantity }) => formatQuantity(quantity),
+    },
+    {
+      title: t('reservedQuantity.reservedQuantity'),
+      isAmount: true,
+      place: 'detail',
+      cell: row =>
+        mayReserve ? (
+          <ReservationField row={row} reservations={reservations} />
+        ) : (
+          formatQuantity(row.reserved_quantity ?? 0)
+        ),
+    },
+  ];
+
+  return (
+    <ListCard
+      title={t('reservedQuantity.title')}
+      noun={t('inventoryOverview.records')}
+      list={list}
+      tools={
+        <>
+          <LiveSearch label={t('reservedQuantity.searchByProduct')} onSearch={list.searchProduct} />
+          <LiveSearch label={t('reservedQuantity.searchByLocation')} onSearch={list.searchLocation} />
+        </>
+      }
+    >
+      <DataTable
+        query={list.rows}
+        columns={[...columns, ...arrivals.columns]}
+        keyOf={row => row.place}
+        empty={
+          list.isNarrowed ? (
+            <Empty icon={Lock} title={t('reservedQuantity.noCombinations')}>
+              {t('reservedQuantity.tryAdjusting')}
+            </Empty>
+          ) : (
+            <NoStock />
+          )
+        }
+      />
+      {arrivals.dialog}
+    </ListCard>
+  );
+}

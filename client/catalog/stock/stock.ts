@@ -1,0 +1,55 @@
+import { useQuery } from '@tanstack/react-query';
+import { roundQuantity } from '../../../server/utils/amounts.ts';
+import { queryClient } from '../../shell/queryClient.ts';
+import { refresh } from '../../shell/records/changes.ts';
+import { request } from '../../shell/session/api.ts';
+import type { Reservation } from '../records.ts';
+
+export const STOCK = '/reserved-quantities';
+const ALL = [STOCK, 'all'];
+
+interface Reserved {
+  product_id: number;
+  location_id: number;
+  quantity: number;
+  /** The part that is set aside; it may be promised before the goods arrive. */
+  reserved_quantity: number;
+}
+
+/** What lies of a product at a location that has had it. */
+export interface Stock extends Reserved {
+  /** Less than nothing where more is promised than there is. */
+  available_quantity: number;
+}
+
+type Places = ReadonlyMap<string, Stock>;
+
+export const placeOf = ({ product_id, location_id }: Pick<Stock, 'product_id' | 'location_id'>) =>
+  `${product_id}-${location_id}`;
+
+const stockOf = ({ product_id, location_id, quantity, reserved_quantity }: Reserved): Stock => ({
+  ...{ product_id, location_id, quantity, reserved_quantity },
+  available_quantity: roundQuantity(quantity - reserved_quantity),
+});
+
+/** The whole stock, by its places. */
+export const useStock = () =>
+  useQuery({
+    queryKey: ALL,
+    queryFn: async (): Promise<Places> => {
+      const { data } = await request<Reserved[]>(`${STOCK}?include_all=true`);
+      return new Map(data.map(row => [placeOf(row), stockOf(row)]));
+    },
+    refetchOnWindowFocus: true,
+  });
+
+/** Shows what was set aside at one place, for which nobody has to read thousands of others again. */
+export async function showReservation(reservation: Reservation) {
+  const place = placeOf(reservation);
+  queryClient.setQueryData<Places>(ALL, places => {
+    const { quantity = 0 } = places?.get(place) ?? {};
+    return places && new Map(places).set(place, stockOf({ ...reservation, quantity }));
+  });
+  // What is on its way may have been read before.
+  if (queryClient.isFetching({ queryKey: ALL })) await refresh(STOCK);
+}

@@ -1,0 +1,35 @@
+import { PackagePlus } from 'lucide-react';
+import { useState } from 'react';
+import { usePermissions } from '../../shell/session/permissions.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { IconButton } from '../../shell/ui/Button.tsx';
+import type { Column } from '../../shell/ui/DataTable.tsx';
+import { StockMovementModal } from '../movements/StockMovementModal.tsx';
+import type { StockRow } from './stockGrid.ts';
+
+const PURCHASE = { reference_type: 'ORDER_PURCHASE', movement_type: 'IN' } as const;
+const ALL_FIXED = { reference_type: true, movement_type: true, product_id: true, location_id: true };
+
+/** What lets somebody write down, beside each row, that more of the product has arrived there. */
+export function useArrivals() {
+  const { t } = useTexts();
+  const { hasPermission } = usePermissions();
+  const [{ product_id, location_id } = {}, setPlace] = useState<Partial<StockRow>>();
+  const column: Column<StockRow> = {
+    title: t('common.actions'),
+    place: 'row-actions',
+    cell: row => (
+      <IconButton icon={PackagePlus} label={t('inventoryOverview.addStock')} onClick={() => setPlace(row)} />
+    ),
+  };
+  return {
+    columns: hasPermission('stockMovement', 'create') ? [column] : [],
+    dialog: product_id && location_id && (
+      <StockMovementModal
+        prefillData={{ ...PURCHASE, product_id, location_id }}
+        disabledFields={ALL_FIXED}
+        onClose={() => setPlace(undefined)}
+      />
+    ),
+  };
+}

@@ -1,0 +1,59 @@
+import { useMoney } from '../../shell/session/companySettings.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { classes } from '../../shell/ui/classes.ts';
+import type { Column } from '../../shell/ui/DataTable.tsx';
+import { Badge } from '../../shell/ui/Signs.tsx';
+import { formatQuantity } from '../../shell/values/formatting.ts';
+import { statusOf, worthOfRow } from './inventory.ts';
+import { StockPlace } from './StockPlace.tsx';
+import type { StockRow } from './stockGrid.ts';
+
+const SIGNS = {
+  out: { tone: 'bad', text: 'inventoryOverview.outOfStock' },
+  low: { tone: 'warn', text: 'inventoryOverview.lowStock' },
+  ok: { tone: 'good', text: 'inventoryOverview.inStock' },
+} as const;
+
+/** What the inventory tells of a product at a location. */
+export function useInventoryColumns(): Column<StockRow>[] {
+  const { t } = useTexts();
+  const money = useMoney();
+  const signOf = (row: StockRow) => SIGNS[statusOf(row)];
+  return [
+    { title: t('inventoryOverview.product'), place: 'item-cell', cell: row => <StockPlace row={row} /> },
+    { title: t('inventoryOverview.location'), cell: ({ location }) => location.name },
+    {
+      title: t('inventoryOverview.stockQuantity'),
+      isAmount: true,
+      cell: ({ quantity }) => formatQuantity(quantity),
+    },
+    {
+      title: t('inventoryOverview.reservedQuantity'),
+      isAmount: true,
+      cell: ({ reserved_quantity = 0 }) => formatQuantity(reserved_quantity),
+    },
+    {
+      title: t('inventoryOverview.availableQuantity'),
+      isAmount: true,
+      place: 'figure',
+      cell: row => (
+        <span className={classes('toned', signOf(row).tone)}>{formatQuantity(row.available_quantity)}</span>
+      ),
+    },
+    {
+      title: t('inventoryOverview.value'),
+      isAmount: true,
+      cell: row => (
+        <>
+          {money(worthOfRow(row))}
+          <p className="note">{row.product.inventoryUnit?.symbol ?? row.product.unit}</p>
+        </>
+      ),
+    },
+    {
+      title: t('inventoryOverview.status'),
+      place: 'detail',
+      cell: row => <Badge tone={signOf(row).tone}>{t(signOf(row).text)}</Badge>,
+    },
+  ];
+}

@@ -1,0 +1,46 @@
+import { useState } from 'react';
+import { toastService } from '../../shell/notifications.ts';
+import { useChange } from '../../shell/records/changes.ts';
+import { request } from '../../shell/session/api.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { readQuantity, writeQuantity } from '../../shell/values/amounts.ts';
+import type { Reservation } from '../records.ts';
+import { placeOf, STOCK, showReservation } from './stock.ts';
+import type { StockRow } from './stockGrid.ts';
+
+/** What is set aside at each place, typed and stored one by one. */
+export function useReservations() {
+  const { t } = useTexts();
+  // It stays until it is stored, whatever is searched, turned over or read again meanwhile.
+  const [typed, setTyped] = useState<Record<string, string>>({});
+  const saving = useChange({
+    change: (wanted: { product_id: number; location_id: number; quantity: number }) =>
+      request<Reservation[]>(STOCK, { method: 'PUT', body: { reserved_quantities: [wanted] } }),
+    refreshes: [],
+    done: t('reservedQuantity.success'),
+    doneNote: t('reservedQuantity.successMessage'),
+    failed: t('reservedQuantity.errorMessage'),
+    onDone: ([stored]) => {
+      if (!stored) return;
+      showReservation(stored);
+      setTyped(({ [placeOf(stored)]: _, ...others }) => others);
+    },
+  });
+
+  const textOf = ({ place, reserved_quantity }: StockRow) =>
+    typed[place] ?? (reserved_quantity === undefined ? '' : writeQuantity(reserved_quantity));
+  return {
+    textOf,
+    isSaving: saving.isPending,
+    /** Takes nothing that could not become a quantity. */
+    type: ({ place }: StockRow, text: string) => {
+      if (text.trim() === '' || readQuantity(text) !== undefined) setTyped({ ...typed, [place]: text });
+    },
+    save: (row: StockRow) => {
+      const { product_id, location_id } = row;
+      const quantity = readQuantity(textOf(row));
+      if (quantity !== undefined) saving.mutate({ product_id, location_id, quantity });
+      else toastService.error(t('reservedQuantity.warning'), t('reservedQuantity.enterQuantityWarning'));
+    },
+  };
+}

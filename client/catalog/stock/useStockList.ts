@@ -1,0 +1,25 @@
+import { useMemo, useState } from 'react';
+import { type Reading, useList } from '../../shell/records/lists.ts';
+import { STOCK } from './stock.ts';
+import type { StockRow } from './stockGrid.ts';
+
+/** The stock page by page, as far as two searches leave it. `narrowedBy` says what else has narrowed the rows. */
+export function useStockList(rows: Reading<StockRow[]>, narrowedBy: readonly unknown[] = []) {
+  const [product, searchProduct] = useState('');
+  const [location, searchLocation] = useState('');
+  const found = useMemo(
+    () =>
+      rows.data?.filter(
+        row =>
+          [row.product.name, row.product.sku].some(word => word?.toLowerCase().includes(product)) &&
+          row.location.name.toLowerCase().includes(location),
+      ),
+    [rows.data, product, location],
+  );
+  const narrowing = [product, location, ...narrowedBy];
+  const list = useList<StockRow>(STOCK, {
+    parameters: { sortBy: 'product_id' },
+    among: { ...rows, data: found, narrowedBy: narrowing },
+  });
+  return { ...list, searchProduct, searchLocation, found, isNarrowed: narrowing.some(Boolean) };
+}

@@ -1,0 +1,70 @@
+import { useQuery } from '@tanstack/react-query';
+import { Pencil, Plus, Ruler } from 'lucide-react';
+import { useState } from 'react';
+import { useList } from '../../shell/records/lists.ts';
+import { request } from '../../shell/session/api.ts';
+import { useRights } from '../../shell/session/rights.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Button, IconButton } from '../../shell/ui/Button.tsx';
+import { type Column, DataTable } from '../../shell/ui/DataTable.tsx';
+import { ListCard, SearchBox } from '../../shell/ui/ListCard.tsx';
+import { Empty } from '../../shell/ui/Signs.tsx';
+import type { CompanyUnit } from '../records.ts';
+import { MeasurementUnitModal } from './MeasurementUnitModal.tsx';
+import { familyLabel } from './unitFamilies.ts';
+import { useUnitColumns } from './useUnitColumns.tsx';
+
+const PATH = '/measurement-units';
+
+export default function MeasurementUnitsScreen() {
+  const { t } = useTexts();
+  const rights = useRights('products', { withCashiers: true });
+  const [edited, setEdited] = useState<Partial<CompanyUnit>>();
+  const units = useQuery({
+    queryKey: [PATH, 'all'],
+    queryFn: async () => (await request<CompanyUnit[]>(`${PATH}?includeInactive=true`)).data,
+    refetchOnWindowFocus: true,
+  });
+  const isFound = ({ name, symbol, code, family }: CompanyUnit, search: string) =>
+    [name, symbol, code, familyLabel(family, t)].join(' ').toLowerCase().includes(search.toLowerCase());
+  const list = useList<CompanyUnit>(PATH, {
+    parameters: { sortBy: 'unit_id' },
+    among: { ...units, narrowedBy: undefined, isFound },
+  });
+  const actions: Column<CompanyUnit> = {
+    title: t('common.actions'),
+    place: 'row-actions',
+    cell: unit => <IconButton icon={Pencil} label={t('common.edit')} onClick={() => setEdited(unit)} />,
+  };
+
+  return (
+    <ListCard
+      title={t('measurementUnits.title')}
+      note={t('measurementUnits.note')}
+      noun={t('measurementUnits.units')}
+      list={list}
+      hasSizes
+      action={
+        rights.create && (
+          <Button
+            kind="primary"
+            icon={Plus}
+            aria-label={t('measurementUnits.add')}
+            onClick={() => setEdited({})}
+          >
+            <span className="word">{t('measurementUnits.add')}</span>
+          </Button>
+        )
+      }
+      tools={<SearchBox search={list.search} label={t('measurementUnits.searchPlaceholder')} />}
+    >
+      <DataTable
+        query={list.rows}
+        columns={[...useUnitColumns(), ...(rights.update ? [actions] : [])]}
+        keyOf={({ unit_id }) => unit_id}
+        empty={<Empty icon={Ruler} title={t('measurementUnits.noUnits')} />}
+      />
+      {edited && <MeasurementUnitModal id={edited.unit_id} onClose={() => setEdited(undefined)} />}
+    </ListCard>
+  );
+}

@@ -1,0 +1,67 @@
+import { readQuantity, writeQuantity } from '../../shell/values/amounts.ts';
+import type { CompanyUnit } from '../records.ts';
+
+/** What the form of a unit holds, as it is typed and chosen. */
+export interface UnitValues {
+  name: string;
+  symbol: string;
+  code: string;
+  family: string;
+  allows_decimals: boolean;
+  precision: string;
+  quantity_step: string;
+  is_base: boolean;
+  is_active: boolean;
+}
+
+export const NEW_UNIT: UnitValues = {
+  name: '',
+  symbol: '',
+  code: '',
+  family: 'count',
+  allows_decimals: false,
+  precision: '0',
+  quantity_step: '1',
+  is_base: false,
+  is_active: true,
+};
+
+export const valuesOf = (unit: CompanyUnit): UnitValues => ({
+  name: unit.name,
+  symbol: unit.symbol,
+  code: unit.code,
+  family: unit.family,
+  allows_decimals: unit.allows_decimals,
+  precision: String(unit.precision),
+  quantity_step: writeQuantity(unit.quantity_step),
+  is_base: unit.is_base,
+  is_active: unit.is_active,
+});
+
+const WHOLE = { precision: 0, quantity_step: 1 };
+const FINE = { precision: 3, quantity_step: 0.001 };
+
+/** How fine the quantities are once they may have decimals, or may not any more. */
+export function withDecimals(values: UnitValues, areAllowed: boolean) {
+  const isCoarse = readQuantity(values.quantity_step) === WHOLE.quantity_step;
+  const precision = Number(values.precision) || FINE.precision;
+  return areAllowed
+    ? {
+        precision: String(precision),
+        quantity_step: isCoarse ? writeQuantity(FINE.quantity_step) : values.quantity_step,
+      }
+    : { precision: String(WHOLE.precision), quantity_step: String(WHOLE.quantity_step) };
+}
+
+/** What the server stores. Without a code it makes one of the symbol, or keeps the one that is there. */
+export function unitOf(values: UnitValues) {
+  const usual = values.allows_decimals ? FINE : WHOLE;
+  return {
+    ...values,
+    name: values.name.trim(),
+    symbol: values.symbol.trim(),
+    code: values.code.trim() || undefined,
+    precision: values.allows_decimals ? Number(values.precision) || usual.precision : usual.precision,
+    quantity_step: readQuantity(values.quantity_step) || usual.quantity_step,
+  };
+}

@@ -1,0 +1,43 @@
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import type { Column } from '../../shell/ui/DataTable.tsx';
+import { Badge } from '../../shell/ui/Signs.tsx';
+import { formatQuantity } from '../../shell/values/formatting.ts';
+import type { CompanyUnit } from '../records.ts';
+import { familyLabel } from './unitFamilies.ts';
+
+/** What the list of units tells of each. */
+export function useUnitColumns(): Column<CompanyUnit>[] {
+  const { t } = useTexts();
+  return [
+    {
+      title: t('measurementUnits.unit'),
+      place: 'item-cell',
+      cell: ({ name, symbol, code }) => (
+        <>
+          <strong>
+            {name} ({symbol})
+          </strong>
+          <p className="note">{t('measurementUnits.code', { code })}</p>
+        </>
+      ),
+    },
+    { title: t('measurementUnits.family'), cell: ({ family }) => <Badge>{familyLabel(family, t)}</Badge> },
+    {
+      title: t('measurementUnits.selling'),
+      place: 'detail',
+      cell: ({ allows_decimals, quantity_step }) =>
+        t(allows_decimals ? 'measurementUnits.decimals' : 'measurementUnits.whole', {
+          step: formatQuantity(quantity_step),
+        }),
+    },
+    {
+      title: t('common.status'),
+      place: 'figure',
+      cell: ({ is_active }) => (
+        <Badge tone={is_active ? 'good' : 'bad'}>
+          {t(is_active ? 'measurementUnits.active' : 'measurementUnits.inactive')}
+        </Badge>
+      ),
+    },
+  ];
+}
