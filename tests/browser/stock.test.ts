@@ -89,7 +89,7 @@ test('a unit that the owner makes measures a product', async () => {
   await rowOf(page, 'Codigo: lb').getByText('Decimales, paso 0,25').waitFor();
 
   await page.getByRole('link', { name: 'Productos' }).click();
-  await press(page, 'Editar');
+  await rowOf(page, 'Arroz').getByRole('button', { name: 'Editar' }).click();
   await page.getByLabel('Unidad base de inventario').selectOption('Libra (Lb)');
   await press(page, 'Actualizar Producto');
   await rowOf(page, 'Arroz').getByText('Libra (Lb)').waitFor();
