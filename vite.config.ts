@@ -24,6 +24,7 @@ export default defineConfig(({ mode }) => {
       'import.meta.env.DEPLOYMENT_MODE': JSON.stringify(deploymentMode),
       'import.meta.env.SERVER_ADDRESS': JSON.stringify(serverAddress),
       'import.meta.env.VERSION_ENDPOINT': JSON.stringify(process.env.VERSION_ENDPOINT ?? ''),
+      'import.meta.env.PAIRING_KEY_SHA256': JSON.stringify(process.env.PAIRING_KEY_SHA256 ?? ''),
     },
     build: { outDir: resolve(folder), emptyOutDir: true, assetsInlineLimit: 0 },
   };

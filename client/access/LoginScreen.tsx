@@ -1,6 +1,7 @@
+import { Wifi } from 'lucide-react';
 import { useState } from 'react';
-import { Navigate } from 'react-router';
-import { needsServerReadinessCheck } from '../shell/start/device.ts';
+import { Link, Navigate } from 'react-router';
+import { isWebDeployment, needsServerReadinessCheck } from '../shell/start/device.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Notice } from '../shell/ui/Signs.tsx';
 import { CompanyPicker } from './CompanyPicker.tsx';
@@ -9,6 +10,7 @@ import { useLoginCompanies } from './loginCompanies.ts';
 import { SignInForm } from './SignInForm.tsx';
 
 export default function LoginScreen() {
+  const { t } = useTexts();
   const [chosenId, choose] = useState<number>();
   const list = useLoginCompanies();
   const { companies, isConfirmed } = list;
@@ -27,6 +29,13 @@ export default function LoginScreen() {
         <SignInForm company={company} status={status} onChange={only ? undefined : () => choose(undefined)} />
       ) : (
         <CompanyPicker list={list} status={status} onChoose={choose} />
+      )}
+      {/* Also where the server of the network is gone: only there the device finds back to its own. */}
+      {!isWebDeployment() && (
+        <Link className="button quiet" to="/work-network">
+          <Wifi aria-hidden />
+          {t('auth.public.workNetwork')}
+        </Link>
       )}
     </Door>
   );

@@ -1,5 +1,5 @@
 import { QueryClientProvider } from '@tanstack/react-query';
-import { lazy, useEffect } from 'react';
+import { type ComponentType, lazy, Suspense, useEffect } from 'react';
 import { BrowserRouter, Route, Routes, useLocation } from 'react-router';
 import { ToastViewport } from '../shell/Notifications.tsx';
 import { queryClient } from '../shell/queryClient.ts';
@@ -8,18 +8,34 @@ import { useProfileRefresh } from '../shell/session/profileRefresh.ts';
 import { useSession } from '../shell/session/session.ts';
 import { AppUpdate } from '../shell/start/AppUpdate.tsx';
 import { DesktopTerminalSwitchListener } from '../shell/start/DesktopTerminalSwitchListener.ts';
+import { desktop } from '../shell/start/desktop.ts';
 import { StartUpScreen } from '../shell/start/StartUpScreen.tsx';
 import { useServerReadiness } from '../shell/start/serverReadiness.ts';
-import { openShopTexts } from '../shell/texts/useTexts.ts';
+import { openTexts } from '../shell/texts/useTexts.ts';
 import { usePageTitle } from './pageTitle.ts';
+
+/** A screen that loads its code and its texts when it is first shown. */
+const lazyWith = (texts: Parameters<typeof openTexts>[0], load: () => Promise<{ default: ComponentType }>) =>
+  lazy(async () => {
+    await openTexts(texts);
+    return load();
+  });
 
 const LandingScreen = lazy(() => import('../access/LandingScreen.tsx'));
 const LoginScreen = lazy(() => import('../access/LoginScreen.tsx'));
 const RegisterScreen = lazy(() => import('../access/RegisterScreen.tsx'));
-const PublicLaterScreen = lazy(() => import('../access/PublicLaterScreen.tsx'));
-const AuthenticatedRoutes = lazy(async () => {
-  await openShopTexts();
-  return import('./frame/AuthenticatedRoutes.tsx');
+const WorkNetworkScreen = lazyWith('device', () => import('../access/network/WorkNetworkScreen.tsx'));
+const DownloadScreen = lazyWith('device', () => import('../access/DownloadScreen.tsx'));
+const AuthenticatedRoutes = lazyWith('shop', () => import('./frame/AuthenticatedRoutes.tsx'));
+
+// Nothing stands around the bar: if its code did not arrive, the whole page would go with it.
+const DesktopWindowFrame = lazy(async () => {
+  try {
+    await openTexts('shop');
+    return await import('./window/DesktopWindowFrame.tsx');
+  } catch {
+    return { default: () => <></> };
+  }
 });
 
 /** What a visitor sees at once, whether or not the server answers yet. */
@@ -54,6 +70,11 @@ function View() {
   const isPublicVisit = !session && PUBLIC_PATHS.includes(pathname);
   return (
     <>
+      {desktop() && (
+        <Suspense>
+          <DesktopWindowFrame />
+        </Suspense>
+      )}
       {isReady || isPublicVisit ? (
         <ScreenPlace key={session ? 'shop' : 'door'}>
           {session ? <AuthenticatedRoutes /> : <PublicRoutes />}
@@ -70,8 +91,8 @@ const PublicRoutes = () => (
   <Routes>
     <Route path="/" element={<LandingScreen />} />
     <Route path="/register" element={<RegisterScreen />} />
-    <Route path="/work-network" element={<PublicLaterScreen />} />
-    <Route path="/download" element={<PublicLaterScreen />} />
+    <Route path="/work-network" element={<WorkNetworkScreen />} />
+    <Route path="/download" element={<DownloadScreen />} />
     <Route path="*" element={<LoginScreen />} />
   </Routes>
 );

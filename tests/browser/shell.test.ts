@@ -1,7 +1,8 @@
 import type { Page } from 'playwright-core';
-import { createServer } from 'vite';
-import { expect, onTestFinished, test, vi } from 'vitest';
-import { aColleague, address, anOwner, type Person } from '../support/server.ts';
+import { expect, test, vi } from 'vitest';
+import { barriersOf } from '../support/browser.ts';
+import { servePhoneClient } from '../support/phoneClient.ts';
+import { aColleague, anOwner, type Person } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 import { signIn as keepSession, visit } from '../support/visit.ts';
 
@@ -14,19 +15,6 @@ async function signIn(page: Page, { email, password }: Pick<Person, 'email' | 'p
   await fill(page, 'Correo Electrónico', email);
   await fill(page, 'Contraseña', password);
   await press(page, 'Iniciar Sesión');
-}
-
-/** The client as it is built for phones; the server of this test is the phone's own. */
-async function servePhoneClient(): Promise<string> {
-  const server = await createServer({
-    mode: 'phone',
-    logLevel: 'error',
-    define: { 'import.meta.env.SERVER_ADDRESS': JSON.stringify(address) },
-    server: { port: 0, hmr: false, watch: null },
-  });
-  await server.listen();
-  onTestFinished(() => server.close());
-  return server.resolvedUrls?.local[0] ?? '';
 }
 
 /** A phone that works with the server of another device. */
@@ -86,6 +74,7 @@ test('a new phone starts its own server', async () => {
 /** What the desktop shell was asked to do, and what it tells. */
 interface Desktop {
   installed: string[];
+  tellProgress: (progress: object) => void;
   switchTerminal: (event: { message: string }) => void;
 }
 
@@ -93,7 +82,17 @@ function desktopShell() {
   const shell = { installed: [] } as unknown as Desktop;
   Object.assign(window, { shell });
   window.lumidoraDesktop = {
-    update: { downloadAndInstall: async ({ downloadUrl }) => shell.installed.push(downloadUrl) },
+    update: {
+      // The app ends with the installation, before there is an answer.
+      downloadAndInstall({ downloadUrl }) {
+        shell.installed.push(downloadUrl);
+        return new Promise(() => {});
+      },
+      onProgress(listener) {
+        shell.tellProgress = listener as Desktop['tellProgress'];
+        return () => {};
+      },
+    },
     pos: {
       onTerminalSwitch(listener) {
         shell.switchTerminal = listener;
@@ -135,6 +134,64 @@ test('the desktop shell gives each counter a window, and installs no update from
   await page.reload();
   await press(page, 'Descargar e instalar');
   await expect.poll(installed).toEqual([downloadUrl]);
+  await page.evaluate(() => {
+    const { shell } = window as unknown as { shell: Desktop };
+    const [downloadedBytes, totalBytes] = [5 * 1024 ** 2, 12 * 1024 ** 2];
+    shell.tellProgress({ progress: 42, downloadedBytes, totalBytes, message: '' });
+  });
+  await page.getByText('Descargando actualizacion 42%').waitFor();
+  await page.getByText('5.0 MB de 12 MB').waitFor();
+});
+
+/** A window that the shell draws without a bar. */
+function framelessWindow() {
+  const asked: string[] = [];
+  let tellWindow = (_state: { isMaximized: boolean }) => {};
+  const ask = (name: string) => () => asked.push(name);
+  Object.assign(window, { asked });
+  window.lumidoraDesktop = {
+    windowControls: {
+      getState: async () => ({ isMaximized: false }),
+      onStateChange(listener) {
+        tellWindow = listener;
+        return () => {};
+      },
+      minimize: ask('minimize'),
+      toggleMaximize: () => tellWindow({ isMaximized: true }),
+      close: ask('close'),
+    },
+    navigation: {
+      getState: async () => ({ canGoBack: history.length > 2, canGoForward: false }),
+      back: async () => history.back(),
+      reload: () => location.reload(),
+    },
+  };
+}
+
+test('the desktop window has its menu and its buttons on every screen, and above every dialog', async () => {
+  const owner = await anOwner();
+  const page = await visit('/clients', { person: owner, shell: framelessWindow, bypassCSP: true });
+  await press(page, 'Abrir menu del portal');
+  expect(await barriersOf(page)).toEqual([]);
+  await page.getByRole('menuitem', { name: 'Ubicaciones' }).click();
+  await page.getByRole('heading', { name: 'Gestión de Ubicaciones' }).waitFor();
+  await press(page, 'Maximizar ventana');
+  await page.getByRole('button', { name: 'Restaurar ventana' }).waitFor();
+  expect(await page.getByRole('button', { name: 'Ir adelante' }).isDisabled()).toBe(true);
+  await press(page, 'Volver atras');
+  await page.getByRole('heading', { name: 'Gestión de Clientes' }).waitFor();
+
+  await page.getByRole('button', { name: 'Añadir Cliente' }).first().click();
+  await fill(page, 'Nombre del Cliente *', 'Doña Rosa');
+  // What lies behind a dialog has no role for the time.
+  await page.getByLabel('Minimizar ventana').click();
+  expect(await page.evaluate(() => (window as unknown as { asked: string[] }).asked)).toEqual(['minimize']);
+  expect(await page.getByLabel('Nombre del Cliente *').inputValue()).toBe('Doña Rosa');
+  await page.keyboard.press('Escape');
+
+  await Promise.all([page.waitForEvent('load'), press(page, 'Recargar sistema')]);
+  await page.getByText('Actualizando sistema').waitFor();
+  await page.getByText('Actualizando sistema').waitFor({ state: 'detached' });
 });
 
 test('an update that cannot be shown leaves the shop open', async () => {
@@ -191,16 +248,37 @@ test('whoever may not read the company sees prices in its currency all the same'
 });
 
 test('whose role was replaced signs in again, and then works with the new one', async () => {
-  const owner = await anOwner({ company_name: 'Tienda Turno' });
+  await anOwner();
+  const owner = await anOwner({ company_name: 'Tienda Cambio' });
   const colleague = await aColleague(owner, 'cashier');
   const page = await visit('/products', { person: colleague });
   await page.getByRole('heading', { name: 'Gestión de Productos' }).waitFor();
   await owner.put(`/api/users/${colleague.user.user_id}`, { role: 'admin' });
   await page.reload();
   await page.getByText('Tu sesión venció. Inicia sesión de nuevo.').waitFor();
-  await page.getByRole('button', { name: /Tienda Turno/ }).click();
+  await page.getByRole('button', { name: /Tienda Cambio/ }).click();
   await signIn(page, colleague);
   await page.getByRole('link', { name: 'Usuarios' }).waitFor();
+});
+
+test('whoever works stays signed in, and other windows go on where they were', async () => {
+  const owner = await anOwner();
+  const page = await visit('/clients', { person: owner });
+  const other = await page.context().newPage();
+  await other.goto('/clients');
+  await other.getByRole('textbox').fill('Rosa');
+  const refreshed = page.waitForResponse('**/api/auth/refresh');
+  await page.clock.setFixedTime(Date.now() + 13 * 3_600_000);
+  await page.reload();
+  const { data } = await (await refreshed).json();
+  const [request] = await Promise.all([
+    other.waitForRequest(
+      async request => (await request.headerValue('authorization')) === `Bearer ${data.token}`,
+    ),
+    other.getByRole('textbox').pressSequentially(' Díaz', { delay: 300 }),
+  ]);
+  expect(request.url()).toContain('/api/clients');
+  expect(await other.getByRole('textbox').inputValue()).toBe('Rosa Díaz');
 });
 
 test('a filter in the words of one language hides nothing in another', async () => {

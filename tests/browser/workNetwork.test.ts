@@ -1,9 +1,19 @@
 import { networkInterfaces } from 'node:os';
-import { expect, test } from 'vitest';
-import { openBrowser } from '../support/browser.ts';
+import type { Page } from 'playwright-core';
+import { expect, test, vi } from 'vitest';
+import type { ServerDatabaseConfig } from '../../client/shell/start/desktop.ts';
+import { barriersOf, openBrowser, openServer } from '../support/browser.ts';
+import { PAIRING_KEY, servePhoneClient } from '../support/phoneClient.ts';
+import { anOwner } from '../support/server.ts';
+import { visit } from '../support/visit.ts';
+
+vi.setConfig({ testTimeout: 60_000 });
 
 const addresses = Object.values(networkInterfaces()).flatMap(addresses => addresses ?? []);
 const outside = addresses.find(({ family, internal }) => family === 'IPv4' && !internal)?.address;
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+const fill = (page: Page, label: string, text: string) => page.getByLabel(label, { exact: true }).fill(text);
 
 // A browser treats this machine's own loopback address more kindly than any other.
 test.runIf(outside || process.env.CI)(
@@ -21,4 +31,212 @@ test.runIf(outside || process.env.CI)(
     ).toBeGreaterThan(0);
   },
   30_000,
+);
+
+/** A machine with the desktop app, which shows the page of its own server. */
+function desktopApp() {
+  window.lumidoraDesktop = {};
+}
+
+const ACCOUNT = { email: 'rosa@tienda.example', password: 'secreto-1' };
+
+/** The server of the shop, on another machine. Gives the address that it shows to the other devices. */
+async function openShop(): Promise<string> {
+  const server = `http://127.0.0.1:${await openServer()}`;
+  const company = { ...ACCOUNT, username: 'rosa', full_name: 'Rosa Díaz', company_name: 'Tienda Rosa' };
+  const headers = { 'content-type': 'application/json' };
+  await fetch(`${server}/api/auth/register`, { method: 'POST', headers, body: JSON.stringify(company) });
+  const invitation = await (await fetch(`${server}/api/network/workspace`)).json();
+  return invitation.data.primary_url;
+}
+
+async function typeAddress(page: Page, shop: string) {
+  await fill(page, 'Dirección del servidor', ` ${shop.replace('http://', '')}/api/ `);
+  await press(page, 'Conectar');
+}
+
+/** There is neither a camera nor a code here: what the browser would find in the picture is given. */
+async function scanAddress(page: Page, shop: string) {
+  await page.evaluate(code => {
+    const picture = document.createElement('canvas').captureStream();
+    navigator.mediaDevices.getUserMedia = async () => picture;
+    window.BarcodeDetector = class {
+      detect = async () => [{ rawValue: code }];
+    };
+  }, shop);
+  await press(page, 'Escanear');
+}
+
+test.each([
+  ['typed', typeAddress],
+  ['scanned', scanAddress],
+])('a device joins the server whose address was %s, signs in there, and goes back', async (_way, join) => {
+  await anOwner({ company_name: 'Tienda Propia' });
+  const shop = await openShop();
+  const page = await visit('/login', { shell: desktopApp });
+  await page.getByRole('link', { name: 'Red de trabajo' }).click();
+  await join(page, shop);
+  await page.getByText('Red conectada').waitFor();
+  await page.getByText('Inicia sesión en tu cuenta de Tienda Rosa').waitFor();
+  await fill(page, 'Correo Electrónico', ACCOUNT.email);
+  await fill(page, 'Contraseña', ACCOUNT.password);
+  await press(page, 'Iniciar Sesión');
+  await page.getByRole('heading', { name: 'Gestión de Terminales POS' }).waitFor();
+
+  await page.getByRole('banner').getByRole('button', { name: 'Cerrar Sesión' }).click();
+  await page.getByRole('link', { name: 'Red de trabajo' }).click();
+  await page.getByText(`Trabajas con el servidor ${shop}.`).waitFor();
+  await press(page, 'Volver a este equipo');
+  await press(page, 'Iniciar sesión');
+  await page.getByText('Tienda Propia').waitFor();
+  expect(await page.getByText('Tienda Rosa').count()).toBe(0);
+});
+
+test('a device that cannot scan or reach the server says so, and stays what it is', async () => {
+  const page = await visit('/work-network?scan=1', { shell: desktopApp });
+  await page.getByText('Escaner no disponible').waitFor();
+  await press(page, 'Conectar');
+  await page.getByText('Servidor requerido').waitFor();
+  await typeAddress(page, '127.0.0.1:9');
+  await page.getByText('No se pudo conectar').waitFor();
+  expect(await page.evaluate(() => localStorage.getItem('lumidora:workspaceServerBaseUrl'))).toBeNull();
+});
+
+/** The machine on which the shop keeps its records. */
+function ownServer() {
+  localStorage.setItem('lumidora:localCompanyCreated', '1');
+  const stored = {
+    mode: 'mysql',
+    host: 'db.example',
+    port: 3307,
+    database: 'tienda',
+    username: 'rosa',
+  } as const;
+  const saved: ServerDatabaseConfig[] = [];
+  const shell = { saved, fails: false };
+  Object.assign(window, { shell });
+  window.lumidoraDesktop = {
+    serverDatabase: {
+      async get() {
+        if (shell.fails) throw new Error('Sin respuesta');
+        return { ...stored, password: 'la-guardada', hasPassword: true };
+      },
+      async save(config) {
+        saved.push(config);
+        return { ...config, password: 'la-guardada', hasPassword: true };
+      },
+      restart: async () => !shell.fails,
+    },
+  };
+}
+
+const setFailing = (page: Page, fails: boolean) =>
+  page.evaluate(fails => Object.assign((window as unknown as { shell: object }).shell, { fails }), fails);
+
+test('the database of the shop is changed without its password being shown or sent back', async () => {
+  const page = await visit('/login', { shell: ownServer });
+  await setFailing(page, true);
+  await page.getByRole('link', { name: 'Red de trabajo' }).click();
+  await page.getByText('Sin respuesta').waitFor();
+  await setFailing(page, false);
+  await press(page, 'Intentar de nuevo');
+  const password = page.getByLabel('Contrasena', { exact: true });
+  expect(await password.getAttribute('placeholder')).toBe('Contrasena guardada');
+  expect(await password.inputValue()).toBe('');
+
+  await fill(page, 'Puerto', '');
+  await press(page, 'Guardar y reiniciar servidor');
+  await page.getByText('El servidor local quedo apuntando a la base remota.').waitFor();
+  await password.fill('la-nueva');
+  await setFailing(page, true);
+  await press(page, 'Guardar y reiniciar servidor');
+  await page.getByText('Servidor sin respuesta').waitFor();
+  expect(await password.inputValue()).toBe('');
+  const saved = await page.evaluate(
+    () => (window as unknown as { shell: { saved: ServerDatabaseConfig[] } }).shell.saved,
+  );
+  expect(saved.map(({ port, password }) => [port, password])).toEqual([
+    [3306, ''],
+    [3306, 'la-nueva'],
+  ]);
+});
+
+test("the shop's own server shows the others where it is, and stays the server when somebody goes back", async () => {
+  const page = await visit('/login', { shell: ownServer });
+  const network = '**/api/network/workspace';
+  await page.route(network, route => route.abort());
+  await page.getByRole('link', { name: 'Red de trabajo' }).click();
+  await page.getByText('No pudimos conectar con el servidor.').waitFor();
+  await page.unroute(network);
+  const urls = ['http://192.168.1.5:3000', 'http://10.0.0.5:3000'];
+  await page.route(network, route =>
+    route.fulfill({ json: { success: true, data: { primary_url: urls[0], urls } } }),
+  );
+  await press(page, 'Intentar de nuevo');
+  await page.getByAltText('QR de red de trabajo').waitFor();
+  for (const url of urls) await page.getByText(url).waitFor();
+  await press(page, 'Volver a este equipo');
+  await page.waitForURL(url => url.pathname === '/');
+  expect(await page.evaluate(() => localStorage.getItem('lumidora:localCompanyCreated'))).toBe('1');
+});
+
+test('only whoever knows the key points a device at a remote server', async () => {
+  const page = await visit('/login', { baseURL: await servePhoneClient() });
+  const logo = page.getByRole('button', { name: 'Vantiro' });
+  for (const _press of [1, 2, 3]) await logo.click();
+  await fill(page, 'Clave de Acceso', 'otra');
+  await press(page, 'Continuar');
+  await page.getByText('Clave incorrecta.').waitFor();
+  await fill(page, 'Clave de Acceso', PAIRING_KEY);
+  await press(page, 'Continuar');
+  await fill(page, 'URL del Servidor Remoto', 'https://nube.example/api/');
+  const [health] = await Promise.all([
+    page.waitForRequest('https://nube.example/health'),
+    press(page, 'Guardar y Emparejar'),
+  ]);
+  expect(health.method()).toBe('GET');
+});
+
+test('an installer that cannot be sent is not promised, and a web host speaks of no other network', async () => {
+  const page = await visit('/download');
+  await fill(page, 'Correo electronico', 'rosa@tienda');
+  await press(page, 'Solicitar enlace oficial');
+  await page.getByText('Ingresa un correo electronico valido.').waitFor();
+  await fill(page, 'Correo electronico', ' rosa@tienda.example ');
+  const links = '**/api/download-links/email';
+  const refusal = { success: false, message: 'Too many download-link requests. Please try again later.' };
+  await page.route(links, route => route.fulfill({ status: 429, json: refusal }));
+  await press(page, 'Solicitar enlace oficial');
+  await page.getByText('Ya pediste varios enlaces.').waitFor();
+  expect(await page.getByText('Solicitud enviada.').count()).toBe(0);
+  await page.route(links, route => route.fulfill({ json: { success: true } }));
+  const [request] = await Promise.all([page.waitForRequest(links), press(page, 'Solicitar enlace oficial')]);
+  expect(request.postDataJSON()).toEqual({ email: 'rosa@tienda.example', platform: 'desktop' });
+  await page.getByText('Solicitud enviada.').waitFor();
+
+  await page.goto('/work-network');
+  await page.waitForURL('**/login');
+  await page.getByRole('heading', { level: 1 }).waitFor();
+  expect(await page.getByText(/\bred\b/i).count()).toBe(0);
+});
+
+test.each([
+  [1280, 800],
+  [390, 844],
+])(
+  'what connects a device can be read by everybody at %i × %i, and fits the window',
+  async (width, height) => {
+    const page = await visit('/work-network', {
+      shell: ownServer,
+      viewport: { width, height },
+      bypassCSP: true,
+    });
+    await page.getByAltText('QR de red de trabajo').waitFor();
+    for (const place of ['/work-network', '/download']) {
+      if (place === '/download') await page.goto(place);
+      await page.getByRole('heading', { level: 1 }).waitFor();
+      expect(await barriersOf(page)).toEqual([]);
+      expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(width);
+    }
+  },
 );

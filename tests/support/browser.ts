@@ -7,6 +7,12 @@ import { startServer } from './serverProcess.ts';
 
 /** A server on a new database, and a browser that nobody has used. Both go when the test has finished. */
 export async function openBrowser(): Promise<{ browser: Browser; port: number }> {
+  const port = await openServer();
+  return { browser: await launchBrowser(), port };
+}
+
+/** A server on a new database, as another machine would run it. It goes when the test has finished. */
+export async function openServer(): Promise<number> {
   const port = await freePort();
   const server = await startServer({
     DB_DIALECT: 'sqlite',
@@ -14,7 +20,7 @@ export async function openBrowser(): Promise<{ browser: Browser; port: number }>
     PORT: `${port}`,
   });
   onTestFinished(() => server.kill());
-  return { browser: await launchBrowser(), port };
+  return port;
 }
 
 /** A browser that nobody has used, for one test. */

@@ -55,6 +55,18 @@ test.each([
 });
 
 test.each([
+  ['a phone at its first start', PHONE, {}, 'local', 'standard'],
+  ['a phone with a company of its own', PHONE, created, 'local', 'own'],
+  ['a phone that joined another server', PHONE, joined(OTHER), 'remote', 'device'],
+  ['a browser on a web host', WEB, {}, 'remote', 'page'],
+  ['a client of one remote server', CLOUD, joined(OTHER), 'remote', 'build'],
+])('%s says with whom it works', async (_device, build, remembered, mode, source) => {
+  await start(build, remembered);
+  const { getConnectionInfo } = await import('../../client/shell/start/connection.ts');
+  expect(getConnectionInfo()).toMatchObject({ mode, sourceLabel: `connection.source.${source}` });
+});
+
+test.each([
   [' 192.168.1.5:3005/ ', OTHER],
   ['https://shop.example/api/', 'https://shop.example'],
   ['https://shop.example/api/v2', 'https://shop.example/api/v2'],

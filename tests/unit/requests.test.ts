@@ -1,12 +1,12 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { request } from '../../client/shell/session/api.ts';
 import { currentSession, type SignedInUser, signIn } from '../../client/shell/session/session.ts';
-import { openShopTexts } from '../../client/shell/texts/useTexts.ts';
+import { openTexts } from '../../client/shell/texts/useTexts.ts';
 
 vi.mock('../../client/shell/start/deployment.ts', () => ({ deployment: { mode: 'web', serverAddress: '' } }));
 beforeAll(async () => {
   vi.stubGlobal('document', { documentElement: {} });
-  await openShopTexts();
+  await openTexts('shop');
 });
 afterEach(() => vi.unstubAllGlobals());
 

@@ -3,11 +3,7 @@ import { RefreshCw, Server } from 'lucide-react';
 import { useState } from 'react';
 import { desktop } from '../../shell/start/desktop.ts';
 import { isLocalServerMode } from '../../shell/start/device.ts';
-import {
-  applyServerPowerMode,
-  ensureEmbeddedServerStarted,
-  getServerPowerStatus,
-} from '../../shell/start/phone.ts';
+import { keepServerAwake } from '../../shell/start/phone.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 
@@ -22,16 +18,17 @@ export function PhoneButtons() {
   );
 }
 
-async function startServer(): Promise<boolean> {
-  ensureEmbeddedServerStarted();
-  await applyServerPowerMode(true);
-  return (await getServerPowerStatus()).enabled;
-}
-
 /** Starts the phone's server, first of all by itself, and shows whether it stays awake. */
 function ServerButton() {
   const { t } = useTexts();
-  const { data: isOn, isFetching, refetch } = useQuery({ queryKey: ['own-server'], queryFn: startServer });
+  const {
+    data: isOn,
+    isFetching,
+    refetch,
+  } = useQuery({
+    queryKey: ['own-server'],
+    queryFn: () => keepServerAwake(true),
+  });
   const label = t(isOn ? 'layout.serverOn' : 'layout.serverOff');
   return (
     <Button

@@ -1,32 +1,4 @@
-import {
-  ArrowLeftRight,
-  Brain,
-  Cable,
-  ChartColumn,
-  CircleUserRound,
-  CreditCard,
-  FileText,
-  HandCoins,
-  LayoutDashboard,
-  Lock,
-  LogOut,
-  type LucideIcon,
-  MapPin,
-  MonitorSmartphone,
-  Package,
-  ReceiptText,
-  Ruler,
-  Settings,
-  Shapes,
-  ShieldCheck,
-  Sparkles,
-  Truck,
-  UserCog,
-  Users,
-  Wallet,
-  Warehouse,
-  X,
-} from 'lucide-react';
+import { CircleUserRound, LogOut, Package, Sparkles, X } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { NavLink } from 'react-router';
 import icon from '../../../public/icon.svg';
@@ -39,31 +11,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
 import { classes } from '../../shell/ui/classes.ts';
 import { menuOf } from '../menu.ts';
-
-const ICONS: Record<string, LucideIcon> = {
-  '/dashboard': LayoutDashboard,
-  '/pos-terminals': MonitorSmartphone,
-  '/pos-orders': ReceiptText,
-  '/quotations': FileText,
-  '/credit-accounts': HandCoins,
-  '/products': Package,
-  '/measurement-units': Ruler,
-  '/categories': Shapes,
-  '/clients': Users,
-  '/suppliers': Truck,
-  '/locations': MapPin,
-  '/stock-movements': ArrowLeftRight,
-  '/operational-cash': Wallet,
-  '/reserved_quantity': Lock,
-  '/inventory-overview': Warehouse,
-  '/payment-methods': CreditCard,
-  '/organization-settings/gestionar-conexiones': Cable,
-  '/reports': ChartColumn,
-  '/ai-reports': Brain,
-  '/users': UserCog,
-  '/roles': ShieldCheck,
-  '/organization-settings': Settings,
-};
+import { MENU_ICONS } from './menuIcons.ts';
 
 /** The menu. On a narrow window it lies over the page while it is open. */
 export function Sidebar({ isOpen, onClose }: { isOpen: boolean; onClose: () => void }) {
@@ -93,7 +41,7 @@ export function Sidebar({ isOpen, onClose }: { isOpen: boolean; onClose: () => v
             menuOf(user).map(group => (
               <ul key={group[0]?.path}>
                 {group.map(({ path, text }) => {
-                  const Icon = ICONS[path] ?? Package;
+                  const Icon = MENU_ICONS[path] ?? Package;
                   const isClever = path === '/ai-reports';
                   return (
                     <li key={path}>

@@ -2,8 +2,9 @@ import { useEffect } from 'react';
 import { endSession, RequestError, request } from './api.ts';
 import { checkUserPermission } from './permissions.ts';
 import { currentSession, forgetSession, landingPathOf, type SignedInUser, updateUser } from './session.ts';
+import { refreshToken } from './tokenRefresh.ts';
 
-/** Takes over what has changed of the user. */
+/** Takes over what has changed of the user, who then stays signed in. */
 export async function refreshProfile() {
   const before = currentSession();
   if (!before) return;
@@ -13,6 +14,7 @@ export async function refreshProfile() {
     if (currentSession()?.token !== before.token) return;
     if (!user.permissions || !landingPathOf(user)) return forgetSession();
     if (JSON.stringify(user) !== JSON.stringify(before.user)) updateUser(user);
+    await refreshToken();
   } catch (error) {
     // Another role took the place of the one of this session, and counts from the next sign-in.
     const isShutOut = error instanceof RequestError && error.status === 403;

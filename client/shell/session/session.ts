@@ -1,6 +1,7 @@
 import { queryClient } from '../queryClient.ts';
 import { readStored, store } from '../storage.ts';
 import { createStore } from '../store.ts';
+import { readToken } from './token.ts';
 
 /** How a company shows itself, and how it writes money and dates. */
 export interface CompanySettings {
@@ -64,8 +65,13 @@ export function logout() {
 /** Whoever signs out or in at one window does so at all of them. */
 export function followOtherWindows() {
   window.addEventListener('storage', ({ key }) => {
-    const isOther = readStored('token') !== (currentSession()?.token ?? null);
-    if (isOther && (key === 'token' || key === null)) location.reload();
+    const token = readStored('token');
+    const current = currentSession();
+    if (token === (current?.token ?? null) || (key !== 'token' && key !== null)) return;
+    // The same user with a newer token goes on with the sale.
+    const isSameUser = token && current && readToken(token).user_id === current.user.user_id;
+    if (isSameUser) session.set({ ...current, token });
+    else location.reload();
   });
 }
 

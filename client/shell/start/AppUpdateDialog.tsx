@@ -1,9 +1,11 @@
 import { useMutation } from '@tanstack/react-query';
+import { useState } from 'react';
 import { useTexts } from '../texts/useTexts.ts';
 import { Button } from '../ui/Button.tsx';
 import { Dialog } from '../ui/Dialog.tsx';
 import { Notice } from '../ui/Signs.tsx';
 import { type AppVersionStatus, getClientVersion, launchAppUpdate } from './appVersion.ts';
+import type { UpdateProgress } from './desktop.ts';
 
 interface AppUpdateDialogProps {
   status: AppVersionStatus;
@@ -14,8 +16,9 @@ interface AppUpdateDialogProps {
 export default function AppUpdateDialog({ status, onDismiss }: AppUpdateDialogProps) {
   const { t } = useTexts();
   const { updateRequired, currentVersion, minimumCompatibleVersion, channel, platform } = status;
-  const update = useMutation({ mutationFn: () => launchAppUpdate(status) });
-  const [offer, progress] =
+  const [progress, setProgress] = useState<UpdateProgress>();
+  const update = useMutation({ mutationFn: () => launchAppUpdate(status, setProgress) });
+  const [offer, beginning] =
     platform === 'android'
       ? (['appUpdate.open', 'appUpdate.opening'] as const)
       : (['appUpdate.install', 'appUpdate.preparing'] as const);
@@ -27,7 +30,7 @@ export default function AppUpdateDialog({ status, onDismiss }: AppUpdateDialogPr
         <>
           {!updateRequired && <Button onClick={onDismiss}>{t('appUpdate.later')}</Button>}
           <Button kind="primary" isBusy={update.isPending} onClick={() => update.mutate()}>
-            {t(update.isPending ? progress : offer)}
+            {t(update.isPending ? beginning : offer)}
           </Button>
         </>
       }
@@ -38,8 +41,30 @@ export default function AppUpdateDialog({ status, onDismiss }: AppUpdateDialogPr
           {t('appUpdate.minimum')}: {minimumCompatibleVersion} · {t('appUpdate.channel')}:{' '}
           {channel || 'current'}
         </p>
+        {update.isPending && progress && <DownloadProgress progress={progress} />}
         {update.error && <Notice tone="bad">{update.error.message || t('appUpdate.failed')}</Notice>}
       </div>
     </Dialog>
+  );
+}
+
+const MEGABYTE = 1024 ** 2;
+const sizeOf = (bytes: number) => `${(bytes / MEGABYTE).toFixed(bytes < 10 * MEGABYTE ? 1 : 0)} MB`;
+
+function DownloadProgress({ progress: of }: { progress: UpdateProgress }) {
+  const { t } = useTexts();
+  const label = of.message || t('appUpdate.downloading');
+  return (
+    <div>
+      <p>
+        {label} <strong>{of.progress}%</strong>
+      </p>
+      <progress max={100} value={of.progress} aria-label={label} />
+      {of.totalBytes > 0 && (
+        <p className="note">
+          {sizeOf(of.downloadedBytes)} {t('common.of')} {sizeOf(of.totalBytes)}
+        </p>
+      )}
+    </div>
   );
 }

@@ -1,6 +1,6 @@
 import { currentTexts } from '../texts/useTexts.ts';
 import { deployment } from './deployment.ts';
-import { desktop } from './desktop.ts';
+import { desktop, type UpdateProgress } from './desktop.ts';
 import { apiConfig, isLoopbackServerUrl } from './device.ts';
 import { isPhoneApp, serverPower } from './phone.ts';
 
@@ -54,14 +54,18 @@ async function askForVersion(address: string): Promise<AppVersionStatus | undefi
 const isTrustedDownload = (address: string) =>
   /^https:/i.test(address) || (/^http:/i.test(address) && isLoopbackServerUrl(address));
 
-/** Hands the update over to whoever installs it on this platform. */
-export async function launchAppUpdate({ downloadUrl, platform, currentVersion }: AppVersionStatus) {
+/** Hands the update over to whoever installs it on this platform, and tells how far its download is. */
+export async function launchAppUpdate(
+  { downloadUrl, platform, currentVersion }: AppVersionStatus,
+  onProgress: (progress: UpdateProgress) => void,
+) {
   const { t } = currentTexts();
   if (!downloadUrl) throw new Error(t('appUpdate.noDownload'));
   if (!isTrustedDownload(downloadUrl)) throw new Error(t('appUpdate.unsafeDownload'));
   const { update } = desktop() ?? {};
   if (platform === 'windows' && update) {
-    await update.downloadAndInstall({ downloadUrl, version: currentVersion });
+    const endProgress = update.onProgress?.(onProgress);
+    await update.downloadAndInstall({ downloadUrl, version: currentVersion }).finally(endProgress);
   } else if (platform === 'android' && serverPower()) {
     await serverPower()?.openExternalUrl({ url: downloadUrl });
   } else {

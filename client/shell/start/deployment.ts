@@ -1,3 +1,8 @@
+import { desktop } from './desktop.ts';
+
+/** The desktop shell shows the page of the machine's own server, which is to it what a phone's server is to the phone. */
+const isOnDesktop = desktop() !== undefined && ['localhost', '127.0.0.1'].includes(location.hostname);
+
 /** The settings that tell the builds of the client apart; vite.config.ts holds their values. */
 export const deployment: {
   /** "web" on a web host, empty on a phone. */
@@ -6,8 +11,11 @@ export const deployment: {
   serverAddress: string;
   /** Where to ask for the newest version before the own server; may be empty. */
   versionEndpoint: string;
+  /** The SHA-256 of the key with which an administrator points a device at a remote server; may be empty. */
+  pairingKeyHash: string;
 } = {
-  mode: import.meta.env.DEPLOYMENT_MODE,
-  serverAddress: import.meta.env.SERVER_ADDRESS,
+  mode: isOnDesktop ? '' : import.meta.env.DEPLOYMENT_MODE,
+  serverAddress: isOnDesktop ? location.origin : import.meta.env.SERVER_ADDRESS,
   versionEndpoint: import.meta.env.VERSION_ENDPOINT,
+  pairingKeyHash: import.meta.env.PAIRING_KEY_SHA256,
 };

@@ -67,11 +67,18 @@ export async function applyServerPowerMode(enabled: boolean) {
   }
 }
 
-export async function getServerPowerStatus(): Promise<{ enabled: boolean }> {
+async function getServerPowerStatus(): Promise<{ enabled: boolean }> {
   try {
     return (await serverPower()?.getStatus()) ?? { enabled: false };
   } catch (error) {
     console.warn('Vantiro server power status could not be read', error);
     return { enabled: false };
   }
+}
+
+/** Starts the phone's server and keeps it awake, or lets the phone put it to sleep. Tells whether it stays awake now. */
+export async function keepServerAwake(enabled: boolean): Promise<boolean> {
+  if (enabled) ensureEmbeddedServerStarted();
+  await applyServerPowerMode(enabled);
+  return (await getServerPowerStatus()).enabled;
 }

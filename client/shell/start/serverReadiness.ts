@@ -18,11 +18,11 @@ interface ServerReadiness {
   mode: ConnectionMode;
 }
 
-/** Whether the server answers now. */
-export async function probeServerHealth(): Promise<boolean> {
+/** Whether a server answers now. */
+export async function probeServerHealth(address = apiConfig.apiBaseUrl): Promise<boolean> {
   try {
     const signal = AbortSignal.timeout(PROBE_LIMIT);
-    return (await fetch(`${apiConfig.apiBaseUrl}/health`, { cache: 'no-store', signal })).ok;
+    return (await fetch(`${address}/health`, { cache: 'no-store', signal })).ok;
   } catch {
     return false;
   }

@@ -5,13 +5,22 @@ import { type Dictionary, reword, type Translate, translator } from './translato
 
 interface Volumes {
   entrance: () => Promise<typeof spanishEntrance>;
+  device: () => Promise<typeof import('./es/device.ts')>;
   shop: () => Promise<typeof import('./es/shop.ts')>;
 }
 
-/** What is needed before sign-in, and what after it, each loaded in the language that is spoken. */
+/** What everybody needs, what connects a device, and what is needed after sign-in, each in the language that is spoken. */
 const volumes: Record<Language, Volumes> = {
-  es: { entrance: async () => spanishEntrance, shop: () => import('./es/shop.ts') },
-  en: { entrance: () => import('./en/entrance.ts'), shop: () => import('./en/shop.ts') },
+  es: {
+    entrance: async () => spanishEntrance,
+    device: () => import('./es/device.ts'),
+    shop: () => import('./es/shop.ts'),
+  },
+  en: {
+    entrance: () => import('./en/entrance.ts'),
+    device: () => import('./en/device.ts'),
+    shop: () => import('./en/shop.ts'),
+  },
 };
 
 interface Texts {
@@ -31,7 +40,7 @@ const textsOf = (dictionary: Partial<Dictionary>, language: Language): Texts => 
 });
 
 const texts = createStore(textsOf(spanishEntrance, 'es'));
-let shopIsOpen = false;
+const opened = new Set<'device' | 'shop'>();
 
 /** The texts of every screen; it is drawn again when the language changes. */
 export const useTexts = texts.use;
@@ -39,14 +48,18 @@ export const useTexts = texts.use;
 /** The same for code that is no component. */
 export const currentTexts = texts.get;
 
-export async function setLanguage(language: Language) {
-  const { entrance, shop } = volumes[language];
-  texts.set(textsOf({ ...(await entrance()), ...(shopIsOpen && (await shop())) }, language));
+export async function setLanguage(language: Language): Promise<void> {
+  const { entrance, ...others } = volumes[language];
+  const names = [...opened];
+  const loaded = await Promise.all([entrance(), ...names.map(name => others[name]())]);
+  // Another volume was opened meanwhile, and its texts would be lost.
+  if (opened.size > names.length) return setLanguage(language);
+  texts.set(textsOf(Object.assign({}, ...loaded), language));
   persistLanguage(language);
 }
 
-/** Loads the texts of the signed-in screens, before the first of them shows. */
-export async function openShopTexts() {
-  shopIsOpen = true;
+/** Loads the texts of some screens, before the first of them shows. */
+export async function openTexts(volume: 'device' | 'shop') {
+  opened.add(volume);
   await setLanguage(currentTexts().language);
 }

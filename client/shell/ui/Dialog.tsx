@@ -43,8 +43,9 @@ function useFocusReturn() {
 /** How long the second press of a double one may take, which is no wish to leave what the first has opened. */
 const DOUBLE_PRESS = 400;
 
-/** Whoever closes a notification is not done with the dialog below it. */
-const isNotification = ({ target }: Event) => target instanceof Element && target.closest('.toast') !== null;
+/** Whoever closes a notification, or moves the window, is not done with the dialog below. */
+const isAbove = ({ target }: Event) =>
+  target instanceof Element && target.closest('.toast, .window-bar') !== null;
 
 /** Open for as long as it is there. */
 export function Dialog(props: DialogProps) {
@@ -52,7 +53,7 @@ export function Dialog(props: DialogProps) {
   const { t } = useTexts();
   const returnFocus = useFocusReturn();
   const [openedAt] = useState(Date.now);
-  const keepsOpen = (event: Event) => isFirm || isNotification(event) || Date.now() - openedAt < DOUBLE_PRESS;
+  const keepsOpen = (event: Event) => isFirm || isAbove(event) || Date.now() - openedAt < DOUBLE_PRESS;
   return (
     <Window.Root open onOpenChange={() => onClose?.()}>
       <Window.Portal>

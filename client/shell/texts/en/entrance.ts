@@ -85,6 +85,7 @@ export const auth: typeof es.auth = {
     subtitle:
       'Control sales, cash, inventory and reports from one connected, precise operation that is ready to grow.',
     createCompany: 'Create company',
+    workNetwork: 'Work network',
     joinNetwork: 'Join network',
     signIn: 'Sign in',
     receiveInstaller: 'Get the installer',
@@ -289,6 +290,7 @@ export const appUpdate: typeof es.appUpdate = {
   versions: 'You have Vantiro {{own}}. The current version is {{current}}.',
   channel: 'Channel',
   preparing: 'Preparing the download',
+  downloading: 'Downloading the update',
   opening: 'Opening the update',
   minimum: 'Minimum compatible version',
   install: 'Download and install',

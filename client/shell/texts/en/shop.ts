@@ -2,6 +2,7 @@
 export * from './administration.ts';
 export * from './analyses.ts';
 export * from './catalog.ts';
+export * from './device.ts';
 export * from './frame.ts';
 export * from './modals.ts';
 export * from './operations.ts';

@@ -86,6 +86,7 @@ export const auth = {
       'Controla ventas, caja, inventario y reportes desde una operación conectada, precisa y lista para crecer.',
     createCompany: 'Crear empresa',
     joinNetwork: 'Unirse a red',
+    workNetwork: 'Red de trabajo',
     signIn: 'Iniciar sesión',
     receiveInstaller: 'Recibir instalador',
   },
@@ -297,6 +298,10 @@ export const serverMessages: Record<string, string> = {
   'User email is not linked to the selected company': 'El correo no pertenece a la empresa elegida',
   'Password recovery email is not configured': 'El correo de recuperación no está configurado',
   'Password recovery link could not be generated': 'No pudimos crear el enlace de recuperación',
+  '{{name}} is not configured': 'Al servidor le falta la configuración {{name}}',
+  'A valid email is required': 'Correo electrónico inválido',
+  'Too many download-link requests. Please try again later.': 'Ya pediste varios enlaces. Intenta más tarde.',
+  'Route not found': 'Este servidor todavía no ofrece esta función',
 };
 
 export const appUpdate = {
@@ -306,6 +311,7 @@ export const appUpdate = {
   minimum: 'Version minima compatible',
   channel: 'Canal',
   preparing: 'Preparando descarga',
+  downloading: 'Descargando actualizacion',
   opening: 'Abriendo actualizacion',
   install: 'Descargar e instalar',
   open: 'Abrir actualizacion',

@@ -3,7 +3,7 @@ import { createRoot } from 'react-dom/client';
 import '@fontsource-variable/inter/opsz.css';
 import { ToastViewport } from '../../Notifications.tsx';
 import { queryClient } from '../../queryClient.ts';
-import { openShopTexts } from '../../texts/useTexts.ts';
+import { openTexts } from '../../texts/useTexts.ts';
 import '../tokens.css';
 import '../ground.css';
 import '../controls.css';
@@ -29,7 +29,7 @@ function Showcase() {
   );
 }
 
-await openShopTexts();
+await openTexts('shop');
 const root = document.querySelector('#root');
 if (root) {
   createRoot(root).render(

@@ -1,0 +1,89 @@
+import { useMutation } from '@tanstack/react-query';
+import { Save } from 'lucide-react';
+import { type ChangeEvent, useState } from 'react';
+import { toastService } from '../../shell/notifications.ts';
+import { inTime, type ServerDatabaseBridge, type ServerDatabaseConfig } from '../../shell/start/desktop.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Button } from '../../shell/ui/Button.tsx';
+import { Choice } from '../../shell/ui/Choices.tsx';
+import { NumberField, TextField } from '../../shell/ui/Field.tsx';
+
+const PORT = 3306;
+const EMPTY = { mode: 'sqlite', host: '', port: PORT, database: '', username: '' } as const;
+/** A server that has changed its database may first have to build the tables. */
+const PATIENCE_WITH_RESTART = 90_000;
+
+/** A stored password stays where it is: the client neither shows it nor sends it back. */
+export const withoutPassword = (config?: ServerDatabaseConfig) => ({ ...EMPTY, ...config, password: '' });
+
+interface DatabaseFormProps {
+  bridge: ServerDatabaseBridge;
+  stored: ServerDatabaseConfig;
+}
+
+export function DatabaseForm({ bridge, stored }: DatabaseFormProps) {
+  const { t } = useTexts();
+  const [config, setConfig] = useState(stored);
+  const [port, setPort] = useState(`${stored.port}`);
+  const save = useMutation({
+    mutationFn: async () => {
+      const saved = withoutPassword(await inTime(bridge.save({ ...config, port: Number(port) || PORT })));
+      setConfig(saved);
+      setPort(`${saved.port}`);
+      // It is saved by now, whatever happens to the restart.
+      const isBack = await inTime(bridge.restart(), '', PATIENCE_WITH_RESTART).catch(() => false);
+      return { isBack, mode: saved.mode };
+    },
+    onSuccess: ({ isBack, mode }) => {
+      if (isBack) toastService.success(t('workNetwork.database.done'), t(`workNetwork.database.${mode}Done`));
+      else toastService.error(t('workNetwork.database.noAnswer'), t('workNetwork.database.noAnswerDesc'));
+    },
+    onError: ({ message }) =>
+      toastService.error(t('workNetwork.database.failed'), message || t('workNetwork.database.failedDesc')),
+  });
+  const field = (name: 'host' | 'database' | 'username' | 'password') => ({
+    label: t(`workNetwork.database.${name}`),
+    autoComplete: 'off',
+    value: config[name],
+    onChange: ({ target }: ChangeEvent<HTMLInputElement>) => setConfig({ ...config, [name]: target.value }),
+  });
+  return (
+    <>
+      <div className="whole">
+        <Choice
+          label={t('workNetwork.database.title')}
+          options={[
+            { value: 'sqlite', text: t('workNetwork.database.sqlite') },
+            { value: 'mysql', text: t('workNetwork.database.mysql') },
+          ]}
+          value={config.mode}
+          onChoose={mode => setConfig({ ...config, mode })}
+        />
+      </div>
+      {config.mode === 'mysql' && (
+        <>
+          <TextField {...field('host')} isWhole />
+          <TextField {...field('database')} />
+          <NumberField
+            label={t('workNetwork.database.port')}
+            placeholder={`${PORT}`}
+            inputMode="numeric"
+            value={port}
+            onChange={event => setPort(event.target.value)}
+          />
+          <TextField {...field('username')} isWhole />
+          <TextField
+            {...field('password')}
+            isWhole
+            type="password"
+            autoComplete="new-password"
+            placeholder={config.hasPassword ? t('workNetwork.database.storedPassword') : undefined}
+          />
+        </>
+      )}
+      <Button className="whole" icon={Save} isBusy={save.isPending} onClick={() => save.mutate()}>
+        {t(`workNetwork.database.${save.isPending ? 'saving' : 'save'}`)}
+      </Button>
+    </>
+  );
+}

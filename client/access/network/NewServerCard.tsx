@@ -1,0 +1,26 @@
+import { Server } from 'lucide-react';
+import { beginLocalServerSetup } from '../../shell/start/device.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Button } from '../../shell/ui/Button.tsx';
+import { ServerDatabase } from './ServerDatabase.tsx';
+import { startAnew } from './startAnew.ts';
+
+/** The way to keep the shop's records on this device. */
+export function NewServerCard() {
+  const { t } = useTexts();
+  const create = () => {
+    beginLocalServerSetup();
+    startAnew('/register', t('workNetwork.create.done'), t('workNetwork.create.doneDesc'));
+  };
+  return (
+    <section className="card">
+      <h2 className="title with-sign">
+        <Server aria-hidden />
+        {t('workNetwork.create.title')}
+      </h2>
+      <p className="note">{t('workNetwork.create.note')}</p>
+      <ServerDatabase />
+      <Button onClick={create}>{t('workNetwork.own.createCompany')}</Button>
+    </section>
+  );
+}

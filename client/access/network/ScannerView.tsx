@@ -1,0 +1,26 @@
+import { ScanLine, X } from 'lucide-react';
+import { useNavigate } from 'react-router';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { IconButton } from '../../shell/ui/Button.tsx';
+import { QrCamera } from './QrCamera.tsx';
+import type { useScanner } from './useScanner.ts';
+
+/** The scanner alone, as large as the window. */
+export function ScannerView({ scanner }: { scanner: ReturnType<typeof useScanner> }) {
+  const { t } = useTexts();
+  const navigate = useNavigate();
+  return (
+    <main className="scanner-view">
+      <h1 className="unseen">{t('workNetwork.join.title')}</h1>
+      {scanner.isOn ? <QrCamera {...scanner.camera} /> : <ScanLine aria-hidden className="large" />}
+      <div className="aim" />
+      <p role="status">{t('workNetwork.join.aim')}</p>
+      <IconButton
+        icon={X}
+        kind="soft"
+        label={t('workNetwork.join.leaveScanner')}
+        onClick={() => navigate('/')}
+      />
+    </main>
+  );
+}

@@ -1,0 +1,36 @@
+import { useQuery } from '@tanstack/react-query';
+import { Database } from 'lucide-react';
+import { desktop, inTime, type ServerDatabaseBridge } from '../../shell/start/desktop.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { FormHead } from '../../shell/ui/FormHead.tsx';
+import { Failure, SkeletonLines } from '../../shell/ui/Signs.tsx';
+import { DatabaseForm, withoutPassword } from './DatabaseForm.tsx';
+
+/** Where the server of this machine keeps its records. Only the desktop shell can change that. */
+export function ServerDatabase() {
+  const bridge = desktop()?.serverDatabase;
+  return bridge ? <StoredDatabase bridge={bridge} /> : null;
+}
+
+function StoredDatabase({ bridge }: { bridge: ServerDatabaseBridge }) {
+  const { t } = useTexts();
+  const stored = useQuery({
+    queryKey: ['server-database'],
+    queryFn: async () => withoutPassword(await inTime(bridge.get(), t('workNetwork.database.unread'))),
+    gcTime: 0,
+  });
+  return (
+    <div className="form form-part">
+      <FormHead
+        title={
+          <span className="with-sign">
+            <Database aria-hidden />
+            {t('workNetwork.database.title')}
+          </span>
+        }
+      />
+      {stored.data && <DatabaseForm bridge={bridge} stored={stored.data} />}
+      {!stored.data && (stored.error ? <Failure of={stored} /> : <SkeletonLines />)}
+    </div>
+  );
+}

@@ -1,0 +1,42 @@
+import { Wifi } from 'lucide-react';
+import { useState } from 'react';
+import { Link, Navigate, useSearchParams } from 'react-router';
+import { isLocalServerMode, isWebDeployment } from '../../shell/start/device.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Door } from '../Door.tsx';
+import { JoinCard } from './JoinCard.tsx';
+import { NewServerCard } from './NewServerCard.tsx';
+import { OwnServerCard } from './OwnServerCard.tsx';
+import { ScannerView } from './ScannerView.tsx';
+import { useJoining } from './useJoining.ts';
+import { useScanner } from './useScanner.ts';
+import './network.css';
+
+/** Where a device finds the server of the shop, or becomes it. Whoever came from a web host has one already. */
+export default function WorkNetworkScreen() {
+  return isWebDeployment() ? <Navigate to="/login" replace /> : <WorkNetwork />;
+}
+
+function WorkNetwork() {
+  const { t } = useTexts();
+  const [parameters] = useSearchParams();
+  const [isScannerOnly, setScannerOnly] = useState(parameters.get('scan') === '1');
+  // What could not be scanned or reached can be typed.
+  const onFailure = () => setScannerOnly(false);
+  const joining = useJoining({ onFailure });
+  const scanner = useScanner({ onRead: joining.join, onFailure, isOpen: isScannerOnly });
+  if (isScannerOnly) return <ScannerView scanner={scanner} />;
+  return (
+    <Door isWide>
+      <div className="whole">
+        <Link className="button quiet" to="/">
+          <Wifi aria-hidden />
+          {t('workNetwork.title')}
+        </Link>
+        <h1 className="title">{t('workNetwork.headline')}</h1>
+      </div>
+      {isLocalServerMode() ? <OwnServerCard /> : <NewServerCard />}
+      <JoinCard joining={joining} scanner={scanner} />
+    </Door>
+  );
+}

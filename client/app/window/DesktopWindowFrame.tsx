@@ -1,0 +1,51 @@
+import { Copy, Minus, Monitor, Square, X } from 'lucide-react';
+import { useLayoutEffect } from 'react';
+import { desktop, type WindowControls, type WindowHistory } from '../../shell/start/desktop.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { IconButton } from '../../shell/ui/Button.tsx';
+import { HistoryButtons } from './HistoryButtons.tsx';
+import { useShellState } from './useShellState.ts';
+import { WindowMenu } from './WindowMenu.tsx';
+import './window.css';
+
+const PAGE_CLASS = 'lumidora-desktop-frame';
+
+/** The bar of the window, which the desktop shell leaves to the page. */
+export default function DesktopWindowFrame() {
+  const { windowControls, navigation } = desktop() ?? {};
+  return windowControls ? <WindowBar controls={windowControls} history={navigation} /> : null;
+}
+
+interface WindowBarProps {
+  controls: WindowControls;
+  history: WindowHistory | undefined;
+}
+
+function WindowBar({ controls, history }: WindowBarProps) {
+  const { t } = useTexts();
+  const [{ isMaximized }] = useShellState(controls, { isMaximized: false });
+  // The page makes room for it.
+  useLayoutEffect(() => {
+    document.body.classList.add(PAGE_CLASS);
+    return () => document.body.classList.remove(PAGE_CLASS);
+  }, []);
+  return (
+    <section className="window-bar desktop-window-drag" aria-label={t('desktopWindow.desktop')}>
+      <WindowMenu />
+      {history && <HistoryButtons history={history} />}
+      <p className="note">
+        <Monitor aria-hidden className="small" />
+        {t('desktopWindow.desktop')}
+      </p>
+      <div className="desktop-window-no-drag">
+        <IconButton icon={Minus} label={t('desktopWindow.minimize')} onClick={() => controls.minimize?.()} />
+        <IconButton
+          icon={isMaximized ? Copy : Square}
+          label={t(isMaximized ? 'desktopWindow.restore' : 'desktopWindow.maximize')}
+          onClick={() => controls.toggleMaximize?.()}
+        />
+        <IconButton icon={X} label={t('desktopWindow.close')} onClick={() => controls.close?.()} />
+      </div>
+    </section>
+  );
+}

@@ -1,0 +1,58 @@
+import { Menu as MenuIcon, Package, Sparkles } from 'lucide-react';
+import { DropdownMenu as Menu } from 'radix-ui';
+import { Fragment } from 'react';
+import { useLocation, useNavigate } from 'react-router';
+import { useSession } from '../../shell/session/session.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { IconButton } from '../../shell/ui/Button.tsx';
+import { MENU_ICONS } from '../frame/menuIcons.ts';
+import { menuOf } from '../menu.ts';
+
+/** The screens of the user, from every place: the sale has no other menu. */
+export function WindowMenu() {
+  const { t } = useTexts();
+  const navigate = useNavigate();
+  const { pathname } = useLocation();
+  const user = useSession()?.user;
+  const groups = user ? menuOf(user) : [];
+  if (groups.length === 0) return null;
+  const here = pathname === '/' ? '/dashboard' : pathname;
+  return (
+    <Menu.Root modal={false}>
+      <Menu.Trigger asChild>
+        <IconButton
+          className="desktop-window-no-drag"
+          icon={MenuIcon}
+          label={t('desktopWindow.openMenu')}
+          title={t('desktopWindow.menu')}
+        />
+      </Menu.Trigger>
+      <Menu.Content className="menu window-menu desktop-window-no-drag" align="start" collisionPadding={8}>
+        <Menu.Label className="head">
+          <strong>{t('desktopWindow.menuTitle')}</strong>
+          <span className="note">{t('desktopWindow.menuNote')}</span>
+        </Menu.Label>
+        {groups.map((group, index) => (
+          <Fragment key={group[0]?.path}>
+            {index > 0 && <Menu.Separator className="divider" />}
+            {group.map(({ path, text }) => {
+              const Icon = MENU_ICONS[path] ?? Package;
+              return (
+                <Menu.Item
+                  key={path}
+                  className="button quiet"
+                  aria-current={path === here ? 'page' : undefined}
+                  onSelect={() => navigate(path)}
+                >
+                  <Icon aria-hidden />
+                  {t(text)}
+                  {path === '/ai-reports' && <Sparkles aria-hidden className="small" />}
+                </Menu.Item>
+              );
+            })}
+          </Fragment>
+        ))}
+      </Menu.Content>
+    </Menu.Root>
+  );
+}

@@ -1,0 +1,22 @@
+import { hash } from 'node:crypto';
+import { createServer } from 'vite';
+import { onTestFinished } from 'vitest';
+import { address } from './server.ts';
+
+export const PAIRING_KEY = 'clave-de-prueba';
+
+/** The client as it is built for phones; the server of this test is the phone's own. */
+export async function servePhoneClient(): Promise<string> {
+  const server = await createServer({
+    mode: 'phone',
+    logLevel: 'error',
+    define: {
+      'import.meta.env.SERVER_ADDRESS': JSON.stringify(address),
+      'import.meta.env.PAIRING_KEY_SHA256': JSON.stringify(hash('sha256', PAIRING_KEY)),
+    },
+    server: { port: 0, hmr: false, watch: null },
+  });
+  await server.listen();
+  onTestFinished(() => server.close());
+  return server.resolvedUrls?.local[0] ?? '';
+}
