@@ -5,6 +5,7 @@ export const SCREENS: Record<string, ComponentType> = {
   '/pos-terminals': lazy(() => import('../operations/PosTerminalsScreen.tsx')),
   '/pos-orders': lazy(() => import('../pos/history/PosOrdersScreen.tsx')),
   '/credit-accounts': lazy(() => import('../pos/credit/CreditAccountsScreen.tsx')),
+  '/quotations': lazy(() => import('../operations/quotations/QuotationsScreen.tsx')),
   '/payment-methods': lazy(() => import('../operations/PaymentMethodsScreen.tsx')),
   '/products': lazy(() => import('../catalog/products/ProductsScreen.tsx')),
   '/measurement-units': lazy(() => import('../catalog/units/MeasurementUnitsScreen.tsx')),

@@ -27,6 +27,20 @@ export function splitAmount(amount: number, weights: readonly number[], round = 
 const sum = (numbers: readonly number[]) => numbers.reduce((total, number) => total + number, 0);
 
 type DiscountAndTax = Record<'discount' | 'tax', number>;
+type LineAmounts = Record<'quantity' | 'unit_price', number> & DiscountAndTax;
+
+/** Adds the lines up as they are, with what is given or charged beside them, and rounds once. */
+export function totalsOf(lines: readonly LineAmounts[], beside: DiscountAndTax) {
+  const subtotal = sum(lines.map(line => line.quantity * line.unit_price));
+  const discount = sum(lines.map(line => line.discount)) + beside.discount;
+  const tax = sum(lines.map(line => line.tax)) + beside.tax;
+  return {
+    subtotal: roundMoney(subtotal),
+    discount: roundMoney(discount),
+    tax: roundMoney(tax),
+    total_amount: roundMoney(subtotal - discount + tax),
+  };
+}
 
 /** A sale keeps whole amounts alone: what its lines do not explain was given or charged on the sale itself. */
 export function amountsBesideLines(sale: DiscountAndTax, lines: readonly DiscountAndTax[]): DiscountAndTax {

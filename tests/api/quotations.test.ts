@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { Location } from '../../server/model/catalog/location.ts';
 import { ProductPresentation } from '../../server/model/catalog/productPresentation.ts';
 import { DocumentNumber } from '../../server/model/documentNumber.ts';
 import { PosSale } from '../../server/model/sales/posSale.ts';
@@ -75,6 +76,8 @@ test('a refused offer tells why and is not stored', async () => {
     [line({ quantity: null }), 400, 'La cantidad debe ser mayor a 0'],
     [line({ unit_price: -1 }), 400, 'El precio debe ser mayor o igual a 0'],
     [line({ unit_price: 1e14 }), 400, 'Validation failed: '],
+    [line({ discount: 2001 }), 400, 'El total de la cotización no puede ser menor que 0'],
+    [{ ...line({}), discount: 2001 }, 400, 'El total de la cotización no puede ser menor que 0'],
     [line({ description: 'a'.repeat(501) }), 400, 'Validation failed: description'],
     [line({ presentation_id: 999 }), 404, 'Presentation not found for product: 999'],
     [{ ...line({}), client_id: stranger.client_id }, 404, 'Client not found'],
@@ -135,8 +138,14 @@ test('an update changes only what it names', async () => {
   });
   expect(await QuotationItem.count({ quotation_id })).toBe(1);
 
-  const refused = await shop.owner.put(`${PATH}/${quotation_id}`, { items: [], status: 'sent' });
-  expect([refused.status, refused.body.message]).toEqual([400, 'La cotización debe tener al menos un item']);
+  const refusals = [
+    [{ items: [], status: 'sent' }, 'La cotización debe tener al menos un item'],
+    [{ discount: 3001 }, 'El total de la cotización no puede ser menor que 0'],
+  ] as const;
+  for (const [form, message] of refusals) {
+    const refused = await shop.owner.put(`${PATH}/${quotation_id}`, form);
+    expect([refused.status, refused.body.message]).toEqual([400, message]);
+  }
   expect((await shop.owner.get(`${PATH}/${quotation_id}`)).body.data).toEqual(changed);
 });
 
@@ -196,7 +205,10 @@ test('an offer that cannot be sold stays as it is', async () => {
     location_id: stranger.location_id,
     terminal_name: 'Caja',
   });
+  const { location_id } = await Location.create({ company_id: shop.company_id, name: 'Bodega' });
+  const elsewhere = await PosTerminal.create({ location_id, terminal_name: 'Caja 2' });
   const refusals: [form: object, status: number, message: string][] = [
+    [{ terminal_id: elsewhere.terminal_id }, 400, 'Esta terminal es de otra ubicación'],
     [{ location_id: '' }, 400, 'Selecciona una ubicación para convertir la cotización'],
     [{ location_id: stranger.location_id }, 404, 'Location not found'],
     [{ terminal_id }, 404, 'POS terminal not found'],
@@ -230,6 +242,33 @@ test('a conversion whose answer was lost can be asked for again', async () => {
   expect(again?.body).toEqual(first?.body);
   expect(await PosSale.count({ company_id: shop.company_id })).toBe(1);
   expect((await convert(shop, quotation, { request_id: 'lost', notes: 'Otra' })).status).toBe(409);
+});
+
+test('an offer whose answer was lost can be stored again', async () => {
+  const shop = await aShop();
+  const [first, again] = [
+    await offer(shop, { request_id: 'lost' }),
+    await offer(shop, { request_id: 'lost' }),
+  ];
+  expect(again).toEqual(first);
+  expect(await Quotation.count({ company_id: shop.company_id })).toBe(1);
+});
+
+test('an offer says which of its lines has left the catalog', async () => {
+  const shop = await aShop({ products: [{}, { stock: 0 }, {}] });
+  const [rice = 0, gone, other] = shop.products;
+  const { presentation_id } = await ProductPresentation.create({
+    company_id: shop.company_id,
+    product_id: rice,
+    name: 'Caja',
+    equivalence_units: 12,
+  });
+  const items = [{ product_id: rice, presentation_id }, { product_id: gone }, { product_id: other }];
+  const { quotation_id } = await offer(shop, { items });
+  expect((await shop.owner.delete(`/api/products/${gone}`)).status).toBe(200);
+  await ProductPresentation.destroy({ presentation_id });
+  const { body } = await shop.owner.get(`${PATH}/${quotation_id}`);
+  expect(body.data.items).toMatchObject([{ is_gone: true }, { is_gone: true }, { is_gone: false }]);
 });
 
 test('the list shows a page of the newest offers that match', async () => {

@@ -20,6 +20,7 @@ export function RowActions({ actions }: { actions: readonly (RowAction | false)[
     chosen.current?.onChoose();
     chosen.current = undefined;
   };
+  if (offered.length === 0) return null;
   return (
     <>
       <span className="wide-only">

@@ -33,11 +33,12 @@ export const QuotationController = {
   ),
 
   create: answer(
-    async request => ({
-      status: 201,
-      message: 'Cotización creada',
-      data: await createQuotation(request.body, sellerOf(request, NO_COMPANY)),
-    }),
+    request =>
+      requestOnce(request, 'quotation.create', async () => ({
+        status: 201,
+        message: 'Cotización creada',
+        data: await createQuotation(request.body, sellerOf(request, NO_COMPANY)),
+      })),
     { log: 'Create quotation error:', message: 'No se pudo crear la cotización', statuses },
   ),
 

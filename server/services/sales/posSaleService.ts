@@ -8,7 +8,7 @@ import { Location } from '../../model/catalog/location.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
 import { PosSaleItem } from '../../model/sales/posSaleItem.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
-import { roundMoney } from '../../utils/amounts.ts';
+import { totalsOf } from '../../utils/amounts.ts';
 import { normalizeBusinessDateTime } from '../../utils/businessTime.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import { refuse } from '../crudService.ts';
@@ -152,17 +152,7 @@ export async function requireSalePlace(
 
 type Amounts = Pick<SaleLine, 'quantity' | 'unit_price' | 'discount' | 'tax'>;
 
-/** Adds the lines up as they are and rounds once, as the sale screen does. */
-export function calculateSaleTotals(lines: readonly Amounts[], sale: { discount?: unknown; tax?: unknown }) {
-  const sum = (amountOf: (line: Amounts) => number) =>
-    lines.reduce((total, line) => total + amountOf(line), 0);
-  const subtotal = sum(line => line.quantity * line.unit_price);
-  const discount = sum(line => line.discount) + readAmount(sale.discount);
-  const tax = sum(line => line.tax) + readAmount(sale.tax);
-  return {
-    subtotal: roundMoney(subtotal),
-    discount: roundMoney(discount),
-    tax: roundMoney(tax),
-    total_amount: roundMoney(subtotal - discount + tax),
-  };
-}
+export const calculateSaleTotals = (
+  lines: readonly Amounts[],
+  { discount, tax }: { discount?: unknown; tax?: unknown },
+) => totalsOf(lines, { discount: readAmount(discount), tax: readAmount(tax) });

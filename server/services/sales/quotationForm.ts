@@ -1,3 +1,4 @@
+import { HttpError } from '../../lib/errors.ts';
 import { Client } from '../../model/catalog/client.ts';
 import { QUOTATION_STATUSES } from '../../model/sales/quotation.ts';
 import { roundMoney } from '../../utils/amounts.ts';
@@ -44,10 +45,14 @@ export function readStatus(value: unknown) {
 }
 
 export function calculateTotals(lines: readonly QuotationLine[], { discount, tax }: QuotationForm) {
-  return calculateSaleTotals(lines, {
-    discount: readEmptyAsZero(discount) ?? 0,
-    tax: readEmptyAsZero(tax) ?? 0,
-  });
+  const beside = { discount: readEmptyAsZero(discount) ?? 0, tax: readEmptyAsZero(tax) ?? 0 };
+  return requireWorth(calculateSaleTotals(lines, beside));
+}
+
+/** Nobody offers to pay the client. */
+function requireWorth<Totals extends { total_amount: number }>(totals: Totals): Totals {
+  if (totals.total_amount < 0) throw new HttpError(400, 'El total de la cotización no puede ser menor que 0');
+  return totals;
 }
 
 type Amounts = Record<'subtotal' | 'discount' | 'tax', number>;
@@ -59,5 +64,5 @@ export function changedTotals(stored: Amounts, form: QuotationForm) {
     form[name] === undefined ? stored[name] : (readEmptyAsZero(form[name]) ?? 0);
   const discount = amount('discount');
   const tax = amount('tax');
-  return { discount, tax, total_amount: roundMoney(stored.subtotal - discount + tax) };
+  return requireWorth({ discount, tax, total_amount: roundMoney(stored.subtotal - discount + tax) });
 }

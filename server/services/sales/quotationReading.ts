@@ -12,17 +12,37 @@ const RELATED = {
     order: { quotation_item_id: 'asc' },
     include: {
       product: {
-        columns: ['product_id', 'name', 'sku', 'unit', 'item_type', 'cost_price', 'selling_price'],
+        columns: [
+          'product_id',
+          'name',
+          'sku',
+          'unit',
+          'item_type',
+          'cost_price',
+          'selling_price',
+          'deleted_at',
+        ],
       },
       presentation: { columns: ['presentation_id', 'name', 'equivalence_units', 'sale_price'] },
     },
   },
 } as const;
 
+const findQuotation = (where: { quotation_id: number; company_id: number }) =>
+  Quotation.findOne({ where, include: RELATED });
+
 export async function getQuotation(id: unknown, companyId: number) {
   const where = { quotation_id: readKey(id) ?? 0, company_id: companyId };
-  return requireFound(await Quotation.findOne({ where, include: RELATED }));
+  const quotation = requireFound(await findQuotation(where));
+  const items = quotation.items.map(item => Object.assign(item, { is_gone: isGone(item) }));
+  return Object.assign(quotation, { items });
 }
+
+type Item = NonNullable<Awaited<ReturnType<typeof findQuotation>>>['items'][number];
+
+/** Whether the line offers what has left the catalog since, so that it can be neither sold nor offered again. */
+const isGone = ({ product, presentation_id, presentation }: Item) =>
+  !product || product.deleted_at !== null || (presentation_id !== null && !presentation);
 
 export function requireFound<Found>(quotation: Found | undefined): Found {
   if (!quotation) throw new HttpError(404, 'Cotización no encontrada');

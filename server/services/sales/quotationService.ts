@@ -1,9 +1,11 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
+import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { Quotation } from '../../model/sales/quotation.ts';
 import { QuotationItem } from '../../model/sales/quotationItem.ts';
 import { amountsBesideLines } from '../../utils/amounts.ts';
+import { readKey } from '../../utils/input.ts';
 import { refuse } from '../crudService.ts';
 import { takeDayNumber } from '../documentNumberService.ts';
 import { findOwn } from '../ownRecords.ts';
@@ -75,9 +77,10 @@ export function convertToSale(id: unknown, form: ConversionForm, seller: Seller)
 async function saleFromQuotation(
   quotation: RecordOf<typeof Quotation>,
   { location_id, terminal_id, payment_status, status, notes }: ConversionForm,
-  { userId }: Seller,
+  { userId, companyId }: Seller,
 ): Promise<SaleForm> {
   if (!location_id) throw new HttpError(400, 'Selecciona una ubicación para convertir la cotización');
+  await requireTerminalAt(location_id, terminal_id, companyId);
   const { quotation_id, quotation_number, client_id } = quotation;
   const lines = await QuotationItem.findAll({ where: { quotation_id }, order: { quotation_item_id: 'asc' } });
   return {
@@ -91,6 +94,14 @@ async function saleFromQuotation(
     notes: notes || `Generada desde cotización ${quotation_number}`,
     saleItems: lines,
   };
+}
+
+/** Who may lend is told by the terminal, which says nothing of the goods of another place. */
+async function requireTerminalAt(location: unknown, terminalId: unknown, companyId: number) {
+  const terminal = await findOwn(PosTerminal, terminalId, companyId);
+  // One that is missing is refused with the sale.
+  if (terminal && terminal.location_id !== readKey(location))
+    throw new HttpError(400, 'Esta terminal es de otra ubicación');
 }
 
 /** The quotation, which nobody else changes or converts before the transaction ends. */

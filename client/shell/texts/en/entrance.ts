@@ -51,6 +51,7 @@ export const controls: typeof es.controls = {
   closeNotification: 'Close notification',
   badAmount: 'We cannot read this amount. E.g. 50,000',
   badQuantity: 'Enter a quantity above zero',
+  badDate: 'Enter the whole date, with the four digits of the year',
 };
 
 export const settings: typeof es.settings = {

@@ -248,7 +248,6 @@ export const modals: typeof es.modals = {
     lot: 'Lot',
     lotPlaceholder: 'E.g. L-2026-07',
     expiry: 'Expiry date',
-    badExpiry: 'Enter the whole date, with the four digits of the year',
     reference: 'Reference',
     referencePlaceholder: 'Enter reference',
     notes: 'Description',

@@ -17,6 +17,8 @@ export const refusals: typeof es.refusals = {
   'La ubicación {{id}} no existe o no pertenece a la compañía {{company}}':
     'The location does not exist any more',
   'location_id es obligatorio para crear la terminal': 'Choose a location for the terminal',
+  'El total de la cotización no puede ser menor que 0': 'The total of a quotation cannot be less than zero',
+  'Esta terminal es de otra ubicación': 'This terminal is at another location',
   'terminal_id es obligatorio para abrir caja': 'Choose a terminal',
   'No hay cajas registradas para esta terminal': 'This terminal has no registers yet',
   'Sesión de caja no encontrada': 'This register session does not exist any more',

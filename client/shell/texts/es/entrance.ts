@@ -51,6 +51,7 @@ export const controls = {
   closeNotification: 'Cerrar notificacion',
   badAmount: 'No entendemos este valor. Ej: 50.000',
   badQuantity: 'Escribe una cantidad mayor que cero',
+  badDate: 'Escribe la fecha completa, con las cuatro cifras del año',
 };
 
 export const settings = {

@@ -247,7 +247,6 @@ export const modals = {
     lot: 'Lote',
     lotPlaceholder: 'Ej. L-2026-07',
     expiry: 'Fecha de vencimiento',
-    badExpiry: 'Escribe la fecha completa, con las cuatro cifras del año',
     reference: 'Referencia',
     referencePlaceholder: 'Introducir referencia',
     notes: 'Descripción',

@@ -1,0 +1,99 @@
+import { useMemo } from 'react';
+import { useController, useForm } from 'react-hook-form';
+import type { Contact, ProductChoice } from '../../catalog/records.ts';
+import { toastService } from '../../shell/notifications.ts';
+import { useChange } from '../../shell/records/changes.ts';
+import { useChoices } from '../../shell/records/choices.ts';
+import { together, useRecord } from '../../shell/records/lists.ts';
+import { request } from '../../shell/session/api.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { DateField } from '../../shell/ui/DateField.tsx';
+import { SelectField, TextArea } from '../../shell/ui/Field.tsx';
+import { FormDialog } from '../../shell/ui/FormDialog.tsx';
+import type { Quotation } from '../records.ts';
+import { QuotationLines } from './QuotationLines.tsx';
+import { QuotationSummary } from './QuotationSummary.tsx';
+import {
+  isBlank,
+  newQuotationForm,
+  type QuotationForm,
+  quotationOf,
+  toQuotationForm,
+} from './quotationForm.ts';
+import { EDITABLE_QUOTATION_STATUSES } from './quotationStatus.tsx';
+import { RecordChoice } from './RecordChoice.tsx';
+import './quotations.css';
+
+const PATH = '/quotations';
+const NOTHING: never[] = [];
+
+/** A new offer, or one that is changed before it becomes a sale. */
+export function QuotationEditor({ id, onClose }: { id?: number | undefined; onClose: () => void }) {
+  const { t } = useTexts();
+  const quotation = useRecord<Quotation>(PATH, id);
+  const clients = useChoices<Contact>('/clients');
+  const products = useChoices<ProductChoice>('/products');
+  const form = useForm<QuotationForm>({
+    defaultValues: newQuotationForm(),
+    ...(quotation.data && { values: toQuotationForm(quotation.data) }),
+  });
+  const { field: client } = useController({ control: form.control, name: 'client_id' });
+  const saving = useChange<QuotationForm>({
+    change: (values, request_id) => {
+      const body = quotationOf(values);
+      return id
+        ? request(`${PATH}/${id}`, { method: 'PUT', body })
+        : request(PATH, { method: 'POST', body: { ...body, request_id } });
+    },
+    refreshes: [PATH],
+    done: t('quotations.saved'),
+    failed: t('quotations.notSaved'),
+    onDone: onClose,
+  });
+  const save = (values: QuotationForm) =>
+    values.items.every(isBlank)
+      ? toastService.error(t('quotations.noLines'), t('quotations.noLinesNote'))
+      : saving.mutate(values);
+  const clientChoices = useMemo(
+    () => clients.data?.map(({ client_id, name }) => ({ key: String(client_id), text: name })),
+    [clients.data],
+  );
+
+  return (
+    <FormDialog
+      className="quotation"
+      title={t(id ? 'quotations.edit' : 'quotations.new')}
+      submit={t('quotations.save')}
+      record={together(clients, products, ...(id ? [quotation] : []))}
+      isBusy={saving.isPending}
+      onSubmit={form.handleSubmit(save)}
+      onClose={onClose}
+      isFirm
+    >
+      <RecordChoice
+        label={t('quotations.client')}
+        none={t('quotations.finalConsumer')}
+        choices={clientChoices ?? NOTHING}
+        ref={client.ref}
+        value={client.value}
+        onChoose={client.onChange}
+      />
+      <DateField
+        label={t('quotations.validUntil')}
+        error={form.formState.errors.valid_until?.message}
+        register={rule => form.register('valid_until', rule)}
+      />
+      <SelectField label={t('quotations.status')} {...form.register('status')}>
+        {EDITABLE_QUOTATION_STATUSES.map(status => (
+          <option key={status} value={status}>
+            {t(`quotations.statuses.${status}`)}
+          </option>
+        ))}
+      </SelectField>
+      <QuotationLines form={form} products={products.data ?? NOTHING} />
+      <TextArea isWhole={false} label={t('quotations.notes')} {...form.register('notes')} />
+      <TextArea isWhole={false} label={t('quotations.terms')} {...form.register('terms')} />
+      <QuotationSummary form={form} />
+    </FormDialog>
+  );
+}

@@ -1,0 +1,33 @@
+import type { Reading } from '../../shell/records/lists.ts';
+import { useMoney } from '../../shell/session/companySettings.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Figures } from '../../shell/ui/Figures.tsx';
+import type { ListedQuotation } from '../records.ts';
+
+/** What the page in sight comes to. */
+export function QuotationFigures({ quotations }: { quotations: Reading<ListedQuotation[]> }) {
+  const { t } = useTexts();
+  const money = useMoney();
+  const { data, error } = quotations;
+  const countOf = (status: ListedQuotation['status']) => data?.filter(row => row.status === status).length;
+  const figure = (
+    name: 'listed' | 'accepted' | 'converted' | 'worth',
+    value: number | string | undefined,
+  ) => ({
+    label: t(`quotations.figures.${name}`),
+    value: value === undefined ? undefined : String(value),
+    note: t('quotations.figures.note'),
+  });
+  const worth = data?.reduce((sum, { total_amount }) => sum + total_amount, 0);
+  return (
+    <Figures
+      hasFailed={error !== null}
+      figures={[
+        figure('listed', data?.length),
+        figure('accepted', countOf('accepted')),
+        figure('converted', countOf('converted')),
+        figure('worth', worth === undefined ? undefined : money(worth)),
+      ]}
+    />
+  );
+}

@@ -1,0 +1,77 @@
+import { useController, useWatch } from 'react-hook-form';
+import type { ProductChoice } from '../../catalog/records.ts';
+import type { Translate } from '../../shell/texts/translator.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { TextField } from '../../shell/ui/Field.tsx';
+import { namesOf } from '../../shell/ui/FieldTable.tsx';
+import { writeAmount } from '../../shell/values/amounts.ts';
+import { isBlank, newFormLine, type QuotationFormLine, type QuotationFormOf } from './quotationForm.ts';
+import { type Choosable, RecordChoice } from './RecordChoice.tsx';
+
+interface QuotationItemFieldProps {
+  form: QuotationFormOf;
+  index: number;
+  /** What the line is called. */
+  name: string;
+  products: readonly ProductChoice[];
+  choices: readonly Choosable[];
+}
+
+/** The product or service of a line, and what the client reads of it. */
+export function QuotationItemField({ form, index, name, products, choices }: QuotationItemFieldProps) {
+  const { t } = useTexts();
+  const row = `items.${index}` as const;
+  const line = useWatch({ control: form.control, name: row });
+  const { stored } = line;
+  const product = products.find(({ product_id }) => String(product_id) === line.product_id);
+  const check = (line = newFormLine()) => {
+    if (line.stored?.is_gone) return t('quotations.gone');
+    return line.product_id !== '' || isBlank(line) || t('quotations.itemNeeded');
+  };
+  const { field, fieldState } = useController({
+    control: form.control,
+    name: `${row}.product_id`,
+    rules: { validate: (_, { items }) => check(items[index]) },
+  });
+  const choose = (product_id: string) => {
+    const product = products.find(each => String(each.product_id) === product_id);
+    const price = product?.selling_price;
+    const chosen = {
+      ...form.getValues(row),
+      product_id,
+      stored: undefined,
+      ...(product && { description: product.name }),
+      ...(typeof price === 'number' && { unit_price: writeAmount(price) }),
+    };
+    form.setValue(row, chosen, { shouldValidate: form.formState.isSubmitted });
+  };
+  const missing = stored && !product && { key: line.product_id, text: stored.product?.name ?? '' };
+  return (
+    <>
+      <RecordChoice
+        {...namesOf(t('quotations.item'), name)}
+        none={t('quotations.chooseItem')}
+        choices={missing ? [missing, ...choices] : choices}
+        error={stored?.is_gone ? t('quotations.gone') : fieldState.error?.message}
+        ref={field.ref}
+        value={field.value}
+        onChoose={choose}
+      />
+      <TextField
+        {...namesOf(t('quotations.description'), name)}
+        placeholder={t('quotations.description')}
+        maxLength={500}
+        after={<span>{unitOf(line, product, t)}</span>}
+        {...form.register(`${row}.description`)}
+      />
+    </>
+  );
+}
+
+/** What the quantity counts. */
+function unitOf({ stored }: QuotationFormLine, product: ProductChoice | undefined, t: Translate) {
+  if (stored?.presentation_name) return stored.presentation_name;
+  if (!product) return undefined;
+  if (product.item_type === 'service') return t('quotations.service');
+  return product.unit || product.inventoryUnit?.symbol || t('quotations.product');
+}

@@ -1,0 +1,110 @@
+import { Plus, Trash2 } from 'lucide-react';
+import { useMemo } from 'react';
+import { useFieldArray, useWatch } from 'react-hook-form';
+import type { ProductChoice } from '../../catalog/records.ts';
+import { useMoney } from '../../shell/session/companySettings.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Button, IconButton } from '../../shell/ui/Button.tsx';
+import { AmountField, NumberField } from '../../shell/ui/Field.tsx';
+import { type FieldColumn, FieldTable, namesOf } from '../../shell/ui/FieldTable.tsx';
+import { FormHead } from '../../shell/ui/FormHead.tsx';
+import { readAmount, readQuantity } from '../../shell/values/amounts.ts';
+import { QuotationItemField } from './QuotationItemField.tsx';
+import {
+  formLineTotal,
+  isBlank,
+  newFormLine,
+  type QuotationFormLine,
+  type QuotationFormOf,
+  readSignedAmount,
+} from './quotationForm.ts';
+
+type LineColumn = FieldColumn<{ id: string }>;
+
+interface QuotationLinesProps {
+  form: QuotationFormOf;
+  products: readonly ProductChoice[];
+}
+
+/** What is offered, and for how much. */
+export function QuotationLines({ form, products }: QuotationLinesProps) {
+  const { t } = useTexts();
+  const lines = useFieldArray({ control: form.control, name: 'items' });
+  const choices = useMemo(
+    () =>
+      products.map(({ product_id, item_type, name }) => ({
+        key: String(product_id),
+        text: `${t(`quotations.${item_type}`)} · ${name}`,
+      })),
+    [products, t],
+  );
+  const remove = (index: number) =>
+    lines.fields.length > 1 ? lines.remove(index) : lines.replace([newFormLine()]);
+
+  const lineAt = (index: number) => t('quotations.line', { number: index + 1 });
+  const numberColumn = (
+    name: 'quantity' | 'unit_price' | 'discount' | 'tax',
+    NumberInput: typeof NumberField,
+    isGood: (text: string, line: QuotationFormLine) => boolean,
+  ): LineColumn => ({
+    key: name,
+    title: t(`quotations.heads.${name}`),
+    cell: (_, index) => (
+      <NumberInput
+        {...namesOf(t(`quotations.${name}`), lineAt(index))}
+        error={form.formState.errors.items?.[index]?.[name]?.message}
+        {...form.register(`items.${index}.${name}`, {
+          validate: (text, { items }) =>
+            isGood(text, items[index] ?? newFormLine()) ||
+            t(name === 'quantity' ? 'controls.badQuantity' : 'controls.badAmount'),
+        })}
+      />
+    ),
+  });
+  const isReadable = (text: string) => readSignedAmount(text) !== undefined;
+
+  const columns: LineColumn[] = [
+    {
+      key: 'item',
+      title: t('quotations.heads.item'),
+      cell: (_, index) => <QuotationItemField {...{ form, index, products, choices }} name={lineAt(index)} />,
+    },
+    numberColumn('quantity', NumberField, text => (readQuantity(text) ?? 0) > 0),
+    numberColumn('unit_price', AmountField, (text, line) => readAmount(text) !== undefined || isBlank(line)),
+    numberColumn('discount', AmountField, isReadable),
+    numberColumn('tax', AmountField, isReadable),
+    {
+      key: 'total',
+      title: t('quotations.total'),
+      isAmount: true,
+      cell: (_, index) => (
+        <>
+          <LineTotal form={form} index={index} />
+          <IconButton
+            icon={Trash2}
+            label={t('quotations.removeLine')}
+            aria-label={`${lineAt(index)} · ${t('quotations.removeLine')}`}
+            onClick={() => remove(index)}
+          />
+        </>
+      ),
+    },
+  ];
+
+  return (
+    <>
+      <FormHead title={t('quotations.detail')} note={t('quotations.detailNote')}>
+        <Button icon={Plus} onClick={() => lines.append(newFormLine())}>
+          {t('quotations.add')}
+        </Button>
+      </FormHead>
+      <FieldTable columns={columns} rows={lines.fields} keyOf={({ id }) => id} />
+    </>
+  );
+}
+
+function LineTotal({ form, index }: { form: QuotationFormOf; index: number }) {
+  const money = useMoney();
+  const line = useWatch({ control: form.control, name: `items.${index}` });
+  return <output>{money(formLineTotal(line))}</output>;
+}

@@ -1,0 +1,40 @@
+import { useWatch } from 'react-hook-form';
+import { useMoney } from '../../shell/session/companySettings.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { formatValidity, formTotals, type QuotationFormOf } from './quotationForm.ts';
+import { QuotationBadge } from './quotationStatus.tsx';
+
+/** What the offer comes to, in sight however long it is. */
+export function QuotationSummary({ form }: { form: QuotationFormOf }) {
+  const { t, language } = useTexts();
+  const money = useMoney();
+  const [items, beside, status, validUntil] = useWatch({
+    control: form.control,
+    name: ['items', 'beside', 'status', 'valid_until'],
+  });
+  const totals = formTotals({ items, beside });
+  const day = formatValidity(validUntil, language);
+  return (
+    <section className="quotation-summary" aria-label={t('quotations.summary')}>
+      <div className="not-phone">
+        <QuotationBadge status={status} />
+        <p className="note">
+          {t('quotations.lines', { count: items.length })} ·{' '}
+          {day ? t('quotations.validThrough', { day }) : t('quotations.noValidity')}
+        </p>
+      </div>
+      <dl>
+        {(['subtotal', 'discount', 'tax'] as const).map(name => (
+          <div key={name}>
+            <dt>{t(`quotations.${name}`)}</dt>
+            <dd>{money(totals[name])}</dd>
+          </div>
+        ))}
+        <div className="total">
+          <dt>{t('quotations.total')}</dt>
+          <dd>{money(totals.total_amount)}</dd>
+        </div>
+      </dl>
+    </section>
+  );
+}

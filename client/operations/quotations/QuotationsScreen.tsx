@@ -1,0 +1,98 @@
+import { FileText, Plus } from 'lucide-react';
+import { useState } from 'react';
+import { useList } from '../../shell/records/lists.ts';
+import { RecordRemoval } from '../../shell/records/RecordRemoval.tsx';
+import { useRights } from '../../shell/session/rights.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Button } from '../../shell/ui/Button.tsx';
+import { DataTable } from '../../shell/ui/DataTable.tsx';
+import { ListCard, SearchBox } from '../../shell/ui/ListCard.tsx';
+import { Empty } from '../../shell/ui/Signs.tsx';
+import type { ListedQuotation } from '../records.ts';
+import { QuotationConversionDialog } from './QuotationConversionDialog.tsx';
+import { QuotationEditor } from './QuotationEditor.tsx';
+import { QuotationFigures } from './QuotationFigures.tsx';
+import { QUOTATION_STATUS_FILTERS } from './quotationStatus.tsx';
+import { type QuotationDeed, useQuotationColumns } from './useQuotationColumns.tsx';
+
+const PATH = '/quotations';
+
+/** Offers to clients, until they become sales. */
+export default function QuotationsScreen() {
+  const { t } = useTexts();
+  const rights = useRights('quotations', { withCashiers: true });
+  const [status, setStatus] = useState('');
+  const [open, setOpen] = useState<{ deed: QuotationDeed; row?: ListedQuotation }>();
+  const close = () => setOpen(undefined);
+  const list = useList<ListedQuotation>(PATH, { parameters: { sortBy: 'quotation_id', status } });
+
+  const addButton = rights.create && (
+    <Button
+      kind="primary"
+      icon={Plus}
+      aria-label={t('quotations.new')}
+      onClick={() => setOpen({ deed: 'edit' })}
+    >
+      <span className="word">{t('quotations.new')}</span>
+    </Button>
+  );
+  return (
+    <>
+      <QuotationFigures quotations={list.rows} />
+      <ListCard
+        title={t('quotations.title')}
+        noun={t('navigation.quotations')}
+        list={list}
+        action={addButton}
+        tools={
+          <>
+            <SearchBox search={list.search} label={t('quotations.search')} />
+            <select
+              className="input"
+              aria-label={t('quotations.status')}
+              value={status}
+              onChange={event => setStatus(event.target.value)}
+            >
+              <option value="">{t('quotations.allStatuses')}</option>
+              {QUOTATION_STATUS_FILTERS.map(each => (
+                <option key={each} value={each}>
+                  {t(`quotations.statuses.${each}`)}
+                </option>
+              ))}
+            </select>
+          </>
+        }
+      >
+        <DataTable
+          query={list.rows}
+          columns={useQuotationColumns(rights, (deed, row) => setOpen({ deed, row }))}
+          keyOf={({ quotation_id }) => quotation_id}
+          empty={
+            <Empty icon={FileText} title={t('quotations.empty')} action={!list.isNarrowed && addButton}>
+              {!list.isNarrowed && t('quotations.emptyNote')}
+            </Empty>
+          }
+        />
+        {open?.deed === 'edit' && <QuotationEditor id={open.row?.quotation_id} onClose={close} />}
+        {open?.deed === 'convert' && open.row && (
+          <QuotationConversionDialog id={open.row.quotation_id} onClose={close} />
+        )}
+        {open?.deed === 'remove' && open.row && (
+          <RecordRemoval
+            path={PATH}
+            id={open.row.quotation_id}
+            name={open.row.quotation_number}
+            texts={{
+              remove: t('quotations.remove'),
+              removeNote: number => t('quotations.removeNote', { number }),
+              removed: t('quotations.removed'),
+              removedNote: t('quotations.removedNote', { number: open.row.quotation_number }),
+              notRemoved: t('quotations.notRemoved'),
+            }}
+            onClose={close}
+          />
+        )}
+      </ListCard>
+    </>
+  );
+}

@@ -1,0 +1,125 @@
+import type { UseFormReturn } from 'react-hook-form';
+import { amountsBesideLines, totalsOf } from '../../../server/utils/amounts.ts';
+import type { Language } from '../../shell/texts/language.ts';
+import { readAmount, readQuantity, writeAmount, writeQuantity } from '../../shell/values/amounts.ts';
+import type { Quotation } from '../records.ts';
+
+/** A line as it is typed. */
+export interface QuotationFormLine {
+  product_id: string;
+  description: string;
+  quantity: string;
+  unit_price: string;
+  discount: string;
+  tax: string;
+  /** The stored line, for what the form does not show. Another product has nothing of it. */
+  stored?: Quotation['items'][number] | undefined;
+}
+
+export interface QuotationForm {
+  client_id: string;
+  valid_until: string;
+  status: Quotation['status'];
+  notes: string;
+  terms: string;
+  items: QuotationFormLine[];
+  /** Given and charged on the whole offer. The form does not show it, and the total counts it. */
+  beside: { discount: number; tax: number };
+}
+
+export type QuotationFormOf = UseFormReturn<QuotationForm>;
+
+export const newFormLine = (): QuotationFormLine => ({
+  product_id: '',
+  description: '',
+  quantity: '1',
+  unit_price: '',
+  discount: '',
+  tax: '',
+});
+
+export const newQuotationForm = (): QuotationForm => ({
+  client_id: '',
+  valid_until: '',
+  status: 'draft',
+  notes: '',
+  terms: '',
+  items: [newFormLine()],
+  beside: { discount: 0, tax: 0 },
+});
+
+const toFormLine = (stored: Quotation['items'][number]): QuotationFormLine => ({
+  product_id: String(stored.product_id),
+  description: stored.description || stored.product?.name || '',
+  quantity: writeQuantity(stored.quantity),
+  unit_price: writeAmount(stored.unit_price),
+  discount: writeAmount(stored.discount),
+  tax: writeAmount(stored.tax),
+  stored,
+});
+
+export const toQuotationForm = (quotation: Quotation): QuotationForm => ({
+  // A client who was deleted since is no choice any more.
+  client_id: String(quotation.client?.client_id ?? ''),
+  valid_until: toDateFieldValue(quotation.valid_until),
+  status: quotation.status,
+  notes: quotation.notes ?? '',
+  terms: quotation.terms ?? '',
+  items: quotation.items.length > 0 ? quotation.items.map(toFormLine) : [newFormLine()],
+  beside: amountsBesideLines(quotation, quotation.items),
+});
+
+const toDateFieldValue = (validUntil: string | null) => validUntil?.slice(0, 10) ?? '';
+
+/** A discount or a tax. A negative one turns it round; none is typed for 0. */
+export function readSignedAmount(text: string): number | undefined {
+  const typed = text.trim();
+  if (typed === '') return 0;
+  const amount = readAmount(typed.replace(/^-\s*/, ''));
+  return amount && typed.startsWith('-') ? -amount : amount;
+}
+
+/** A line that nobody has begun to fill in. */
+export const isBlank = ({ product_id, description, unit_price, discount, tax }: QuotationFormLine) =>
+  [product_id, description, unit_price, discount, tax].every(text => text.trim() === '');
+
+/** What cannot be read is no number, and neither is a sum that it belongs to. */
+const amountsOf = (line: QuotationFormLine) => ({
+  quantity: readQuantity(line.quantity) ?? Number.NaN,
+  unit_price: readSignedAmount(line.unit_price) ?? Number.NaN,
+  discount: readSignedAmount(line.discount) ?? Number.NaN,
+  tax: readSignedAmount(line.tax) ?? Number.NaN,
+});
+
+export const formTotals = ({ items, beside }: Pick<QuotationForm, 'items' | 'beside'>) =>
+  totalsOf(items.filter(line => !isBlank(line)).map(amountsOf), beside);
+
+export const formLineTotal = (line: QuotationFormLine) =>
+  formTotals({ items: [line], beside: { discount: 0, tax: 0 } }).total_amount;
+
+/** What the server stores. */
+export const quotationOf = ({ client_id, valid_until, items, beside, ...form }: QuotationForm) => ({
+  ...form,
+  ...beside,
+  client_id: client_id ? Number(client_id) : null,
+  valid_until: valid_until || null,
+  items: items
+    .filter(line => !isBlank(line))
+    .map(line => ({
+      product_id: Number(line.product_id),
+      presentation_id: line.stored?.presentation_id,
+      cost_price: line.stored?.cost_price,
+      description: line.description,
+      ...amountsOf(line),
+    })),
+});
+
+const dayFormat = (locale: string) =>
+  new Intl.DateTimeFormat(locale, { day: '2-digit', month: 'short', year: 'numeric', timeZone: 'UTC' });
+const DAY_FORMATS = { es: dayFormat('es-CO'), en: dayFormat('en-GB') };
+
+/** The last day of an offer, which no time zone shifts; nothing without one. */
+export function formatValidity(validUntil: string | null, language: Language): string | undefined {
+  const day = new Date(`${toDateFieldValue(validUntil)}T00:00Z`);
+  return Number.isNaN(day.getTime()) ? undefined : DAY_FORMATS[language].format(day);
+}

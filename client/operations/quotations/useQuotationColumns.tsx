@@ -1,0 +1,69 @@
+import { ArrowRightLeft, type LucideIcon, Pencil, Trash2 } from 'lucide-react';
+import { useMoney } from '../../shell/session/companySettings.ts';
+import { usePermissions } from '../../shell/session/permissions.ts';
+import type { useRights } from '../../shell/session/rights.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import type { Column } from '../../shell/ui/DataTable.tsx';
+import { RowActions } from '../../shell/ui/RowActions.tsx';
+import type { ListedQuotation } from '../records.ts';
+import { formatValidity } from './quotationForm.ts';
+import { QuotationBadge } from './quotationStatus.tsx';
+
+export type QuotationDeed = 'edit' | 'convert' | 'remove';
+
+/** What the list tells of an offer, and what can be done with it until it is sold. */
+export function useQuotationColumns(
+  rights: ReturnType<typeof useRights>,
+  onChoose: (deed: QuotationDeed, row: ListedQuotation) => void,
+): Column<ListedQuotation>[] {
+  const { t, language } = useTexts();
+  const money = useMoney();
+  const mayConvert = usePermissions().hasPermission('quotations', 'convert');
+  const clientOf = ({ client }: ListedQuotation) => client?.name ?? t('quotations.finalConsumer');
+  const actionsOf = (row: ListedQuotation) => {
+    const action = (icon: LucideIcon, label: string, deed: QuotationDeed) => ({
+      icon,
+      label,
+      onChoose: () => onChoose(deed, row),
+    });
+    return [
+      mayConvert && action(ArrowRightLeft, t('quotations.convert'), 'convert'),
+      rights.update && action(Pencil, t('common.edit'), 'edit'),
+      rights.delete && action(Trash2, t('common.delete'), 'remove'),
+    ];
+  };
+  return [
+    {
+      title: t('quotations.number'),
+      place: 'item-cell',
+      cell: row => (
+        <>
+          <strong>{row.quotation_number}</strong>
+          <p className="phone-only">{clientOf(row)}</p>
+          <p className="note">{t('quotations.lines', { count: row.items.length })}</p>
+        </>
+      ),
+    },
+    { title: t('quotations.client'), cell: clientOf },
+    {
+      title: t('quotations.status'),
+      place: 'detail',
+      cell: ({ status }) => <QuotationBadge status={status} />,
+    },
+    {
+      title: t('quotations.validity'),
+      cell: ({ valid_until }) => formatValidity(valid_until, language) ?? t('quotations.noDate'),
+    },
+    {
+      title: t('quotations.total'),
+      place: 'figure',
+      isAmount: true,
+      cell: ({ total_amount }) => money(total_amount),
+    },
+    {
+      title: t('common.actions'),
+      place: 'row-actions',
+      cell: row => row.status !== 'converted' && <RowActions actions={actionsOf(row)} />,
+    },
+  ];
+}

@@ -1,0 +1,136 @@
+import type { Page } from 'playwright-core';
+import { expect, test, vi } from 'vitest';
+import { ProductPresentation } from '../../server/model/catalog/productPresentation.ts';
+import { barriersOf } from '../support/browser.ts';
+import { aColleague } from '../support/server.ts';
+import { anOpenShop } from '../support/shop.ts';
+import { visit } from '../support/visit.ts';
+
+vi.setConfig({ testTimeout: 60_000 });
+
+const PATH = '/api/quotations';
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+/** A field has all that it offers once somebody goes there. */
+async function choose(page: Page, label: string, option: string) {
+  await page.getByLabel(label).focus();
+  await page.getByLabel(label).selectOption(option);
+}
+const isClosed = (page: Page) => page.getByRole('dialog').waitFor({ state: 'hidden' });
+async function save(page: Page) {
+  await press(page, 'Guardar cotización');
+  await isClosed(page);
+}
+
+test('an offer is sent to a client, changed the next day and sold once, though its answer is lost', async () => {
+  const shop = await anOpenShop({
+    products: [{ name: 'Arroz', price: 1000, stock: 10 }, { name: 'Aceite' }],
+  });
+  const { owner, products, terminal_id } = shop;
+  const page = await visit('/quotations', { person: owner });
+  await press(page, 'Nueva cotización');
+  await press(page, 'Guardar cotización');
+  await page.getByText('Agrega al menos una línea').first().waitFor();
+  await choose(page, 'Cliente', 'Doña Rosa');
+  await page.getByLabel('Válida hasta').fill('2027-03-10');
+  await page.getByLabel('Estado').last().selectOption('Enviada');
+  await choose(page, 'Línea 1 · Producto o servicio', 'Producto · Arroz');
+  await page.getByLabel('Línea 1 · Cantidad').fill('2,5');
+  await press(page, 'Agregar');
+  await page.getByLabel('Línea 2 · Precio').fill('500');
+  await press(page, 'Guardar cotización');
+  await page.getByText('Elige el producto o servicio de esta línea, o quítala').waitFor();
+  await press(page, 'Línea 2 · Quitar línea');
+  expect(await barriersOf(page)).toEqual([]);
+  await save(page);
+  const [quotation] = (await owner.get(PATH)).body.data;
+  expect(quotation).toMatchObject({
+    client: { name: 'Doña Rosa' },
+    status: 'sent',
+    valid_until: '2027-03-10 00:00:00',
+    total_amount: 2500,
+    items: [{ description: 'Arroz', quantity: 2.5, unit_price: 1000 }],
+  });
+
+  const nextDay = await visit('/quotations', { person: owner });
+  await press(nextDay, 'Editar');
+  await nextDay.getByLabel('Línea 1 · Cantidad').fill('3');
+  await nextDay.getByLabel('Resumen').getByText('$ 3.000').last().waitFor();
+  await save(nextDay);
+  await nextDay.getByText('$ 3.000').last().waitFor();
+
+  await nextDay.route('**/convert-to-sale', async route => {
+    await route.fetch();
+    await route.abort();
+  });
+  await press(nextDay, 'Convertir a venta');
+  await press(nextDay, 'Convertir');
+  await nextDay.getByText('No sabemos si la venta quedó guardada').first().waitFor();
+  await nextDay.getByText('La cotización ya fue convertida').waitFor();
+  expect(await nextDay.getByRole('button', { name: 'Convertir', exact: true }).isDisabled()).toBe(true);
+  await press(nextDay, 'Cancelar');
+  const row = nextDay.getByRole('row').filter({ hasText: 'Convertida' });
+  await row.waitFor();
+  expect(await row.getByRole('button').count()).toBe(0);
+
+  // The other window still offers to convert it.
+  await press(page, 'Convertir a venta');
+  await page.getByText('La cotización ya fue convertida').waitFor();
+  const sales = (await owner.get('/api/pos-sales')).body.data;
+  expect(sales).toMatchObject([{ terminal_id, total_amount: 3000, payment_status: 'PENDING' }]);
+  expect(await shop.stockOf(products[0] as number)).toBe(7);
+  await nextDay.getByRole('link', { name: 'Movimiento de Stock' }).click();
+  await nextDay.getByText('-3', { exact: true }).waitFor();
+});
+
+test('a changed offer keeps what its form does not show, and loses the line whose product has gone', async () => {
+  const shop = await anOpenShop({ products: [{ name: 'Arroz' }, { name: 'Panela', stock: 0 }] });
+  const { owner, company_id } = shop;
+  const [product_id = 0, gone] = shop.products;
+  const presentation = { company_id, product_id, name: 'Caja', equivalence_units: 12 };
+  const { presentation_id } = await ProductPresentation.create(presentation);
+  const box = { product_id, presentation_id, unit_price: 9000, cost_price: 7000 };
+  const items = [box, box, { product_id: gone }];
+  const { quotation_id } = (await owner.post(PATH, { items, discount: 300, tax: 100 })).body.data;
+  await owner.delete(`/api/products/${gone}`);
+
+  const page = await visit('/quotations', { person: owner });
+  await press(page, 'Convertir a venta');
+  await page.getByText('Ya no está en el catálogo: Panela').waitFor();
+  expect(await page.getByRole('button', { name: 'Convertir', exact: true }).isDisabled()).toBe(true);
+  await press(page, 'Cancelar');
+  await press(page, 'Editar');
+  await press(page, 'Guardar cotización');
+  await page.getByText('Ya no está en el catálogo. Elige otro o quita la línea.').waitFor();
+  await press(page, 'Línea 3 · Quitar línea');
+  await choose(page, 'Línea 2 · Producto o servicio', '');
+  await choose(page, 'Línea 2 · Producto o servicio', 'Producto · Arroz');
+  await page.getByLabel('Resumen').getByText('$ 9.800').waitFor();
+  await save(page);
+  expect((await owner.get(`${PATH}/${quotation_id}`)).body.data).toMatchObject({
+    discount: 300,
+    tax: 100,
+    total_amount: 9800,
+    items: [
+      { presentation_id, cost_price: 7000 },
+      { presentation_id: null, unit_price: 1000, cost_price: 600 },
+    ],
+  });
+});
+
+test('who may not lend at the terminal is told so, and sells nothing', async () => {
+  const shop = await anOpenShop();
+  const { owner, terminal_id, products } = shop;
+  const permissions = ['quotations.read', 'quotations.convert', 'locations.read', 'posTerminals.read'];
+  await owner.post('/api/roles', { name: 'vendedor', permissions: [...permissions, 'posTerminals.readAll'] });
+  const seller = await aColleague(owner, 'vendedor');
+  const grants = [{ user_id: seller.user.user_id, actions: ['session.open'] }];
+  await owner.put('/api/pos-cash/terminals/access-grants', { terminal_id, grants });
+  await owner.post(PATH, { items: [{ product_id: products[0] }] });
+
+  const page = await visit('/quotations', { person: seller });
+  await press(page, 'Convertir a venta');
+  expect(await page.getByRole('button', { name: 'Editar' }).count()).toBe(0);
+  await press(page, 'Convertir');
+  await page.getByText('No tienes permiso para realizar esta acción en esta terminal').first().waitFor();
+  expect((await owner.get(PATH)).body.data).toMatchObject([{ status: 'draft' }]);
+});
