@@ -1,0 +1,58 @@
+// First: the server starts on this database when its module is loaded.
+import './support/largeDatabase.ts';
+import { performance } from 'node:perf_hooks';
+import { DatabaseSync } from 'node:sqlite';
+import { compareTill } from './support/busyTill.ts';
+import { middle, report } from './support/measure.ts';
+import { databaseFile } from './support/newDatabase.ts';
+import { headers, server, signIn } from './support/server.ts';
+
+/** What the owner of a large shop waits for in the evening, against the sums of the same sales by hand, on one thread. */
+const DASHBOARD = '/api/dashboard/admin/stats';
+const year = `${DASHBOARD}?type=range&startDate=2025-10-01&endDate=2026-09-30`;
+const [aMonth, aYear] = [
+  ['2026-11-01', '2026-12-01'],
+  ['2025-10-01', '2026-10-01'],
+] as const;
+
+const looks = [
+  { name: 'The dashboard of a day', path: `${DASHBOARD}?type=day&date=2026-11-20`, sums: aMonth, most: 0.25 },
+  {
+    name: 'The dashboard of a month',
+    path: `${DASHBOARD}?type=month&month=2026-11`,
+    sums: aMonth,
+    most: 1.5,
+  },
+  { name: 'The dashboard of a year', path: year, sums: aYear, most: 2.4 },
+];
+
+const SALES = 'FROM pos_sales JOIN pos_sale_items USING (sale_id) WHERE sale_date >= ? AND sale_date < ?';
+const PAYMENTS =
+  'FROM pos_sale_payments JOIN pos_sales USING (sale_id) WHERE received_at >= ? AND received_at < ?';
+const queries = [
+  `SELECT product_id, SUM(quantity), SUM(line_total - quantity * cost_price) ${SALES} GROUP BY product_id`,
+  `SELECT pos_sale_payments.payment_method_id, SUM(amount) ${PAYMENTS} GROUP BY 1`,
+];
+
+async function msOf(work: () => unknown): Promise<number> {
+  const start = performance.now();
+  await work();
+  return performance.now() - start;
+}
+
+await signIn();
+const database = new DatabaseSync(databaseFile, { readOnly: true });
+for (const { name, path, sums, most } of looks) {
+  const rounds = [];
+  for (let round = 0; round < 5; round += 1) {
+    const floor = await msOf(() => queries.map(query => database.prepare(query).all(...sums)));
+    const spent = await msOf(() => fetch(server.address + path, { headers }).then(reply => reply.json()));
+    rounds.push({ floor, spent, ratio: spent / floor });
+  }
+  const { floor, spent, ratio } = middle(rounds, round => round.ratio);
+  const times = `${spent.toFixed(0)} ms against ${floor.toFixed(0)} ms`;
+  report(`${name}: ${ratio.toFixed(2)} times sums by hand (at most ${most}), ${times}`, ratio <= most);
+}
+database.close();
+await compareTill('ask for the year again and again', [year]);
+await server.kill();

@@ -1,0 +1,54 @@
+import { performance } from 'node:perf_hooks';
+import { Worker } from 'node:worker_threads';
+import { report } from './measure.ts';
+import { headers, post, server } from './server.ts';
+
+const OTHERS = 4;
+const ROUNDS = 5;
+const SALES = 200;
+const MOST_TIMES = 2;
+
+const place = { location_id: 1, terminal_id: 1, payment_method_id: 1 };
+const products = [1, 2, 3, 4, 5];
+const saleItems = products.map(product_id => ({ product_id, quantity: 1, unit_price: 1000 }));
+
+/** Whether a till of the large shop waits while others read for long. */
+export async function compareTill(reading: string, lists: readonly string[]) {
+  for (const product_id of products) {
+    const arrival = { movement_type: 'IN', reference_type: 'ADJUSTMENT', quantity: 1_000_000 };
+    await post('/api/stockMovements', { ...arrival, ...place, product_id });
+  }
+  await timesOfSales();
+  const [quiet, busy]: [number[], number[]] = [[], []];
+  for (let round = 0; round < ROUNDS; round += 1) {
+    quiet.push(...(await timesOfSales()));
+    const others = Array.from({ length: OTHERS }, (_, first) => startReading(lists, first * 3));
+    busy.push(...(await timesOfSales()));
+    await Promise.all(others.map(other => other.terminate()));
+  }
+  const [floor, spent] = [slowest(quiet), slowest(busy)];
+  report(
+    `A sale while ${OTHERS} others ${reading}: ${(spent / floor).toFixed(2)} times that of a quiet ` +
+      `shop at the 99th percentile (at most ${MOST_TIMES}), ${spent.toFixed(1)} ms against ${floor.toFixed(1)} ms`,
+    spent <= floor * MOST_TIMES,
+  );
+}
+
+function startReading(lists: readonly string[], first: number) {
+  const workerData = { address: server.address, headers, lists, first };
+  return new Worker(new URL('./readLists.ts', import.meta.url), { workerData });
+}
+
+async function timesOfSales(): Promise<number[]> {
+  const times: number[] = [];
+  for (let sale = 0; sale < SALES; sale += 1) {
+    const start = performance.now();
+    await post('/api/pos-cash/sales', { ...place, total_amount: 5000, saleItems });
+    times.push(performance.now() - start);
+  }
+  return times;
+}
+
+function slowest(times: number[]): number {
+  return times.toSorted((a, b) => a - b)[Math.floor(times.length * 0.99)] as number;
+}
