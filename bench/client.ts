@@ -9,7 +9,7 @@ import { openShop, openTerminal, post, server } from './support/server.ts';
 
 /** What a visitor has to load before signing in, and whether the counter stays quick in a large shop. */
 const MOST_SCRIPT = 150;
-const PRODUCTS = 5000;
+const PRODUCTS = 20_000;
 const LOCATIONS = 4;
 const MOST_REACTION = 50;
 
@@ -72,10 +72,38 @@ const timeOf = (selector: string, text = '') =>
     },
     [selector, text] as const,
   );
+
+/** The forms in which a product is sold are asked for at its first press. */
+const timeUntilThere = () =>
+  page.evaluate(async () => {
+    const drawn = () => new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)));
+    const lines = () => document.querySelectorAll('.order .cart-line').length;
+    const times = [];
+    for (const tile of [...document.querySelectorAll<HTMLElement>('.tile')].slice(1, 16)) {
+      await drawn();
+      const before = lines();
+      const start = performance.now();
+      await new Promise<void>(resolve => {
+        const observer = new MutationObserver(() => {
+          if (lines() === before) return;
+          observer.disconnect();
+          resolve();
+        });
+        observer.observe(document.querySelector('.order') as Node, { childList: true, subtree: true });
+        tile.click();
+      });
+      await drawn();
+      times.push(performance.now() - start);
+    }
+    return times.sort((a, b) => a - b)[7] as number;
+  });
+
 const reactions: Record<string, number> = {};
 
 await page.goto(`${server.address}/pos-sale/${terminal_id}`);
 await page.locator('.tile').first().waitFor();
+reactions['A press on a product that is not in the cart yet, until it stands there,'] =
+  await timeUntilThere();
 reactions['A press on a product'] = await timeOf('.tile');
 reactions['A key in the search'] = await timeOf('.products input', 'product 4');
 await page.goto(`${server.address}/inventory-overview`);

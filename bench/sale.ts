@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { DatabaseSync, type SQLInputValue } from 'node:sqlite';
 import { setTimeout as pause } from 'node:timers/promises';
 import { middle, report, timeOf } from './support/measure.ts';
@@ -5,9 +6,10 @@ import { databaseFile } from './support/newDatabase.ts';
 import { headers, openShop, openTerminal, post, send, server } from './support/server.ts';
 
 /** What a sale over the counter costs, and whether a shop with many years of sales still works as quickly. */
-const FEW = 1000;
+const FEW = 10_000;
 const MANY = 1_000_000;
 const MOST_TIMES_BY_HAND = 3;
+const MOST_TIMES_AT_COUNTER = 3;
 const MOST_GROWTH = 2;
 const MOST_FOR_TOTAL = 100;
 
@@ -30,6 +32,22 @@ const sale = {
 const other = await openTerminal(shop);
 for (let sales = 0; sales < 100; sales += 1) {
   await post('/api/pos-cash/sales', { ...sale, terminal_id: other.terminal_id });
+}
+
+// A till with an open cycle, as the client uses it.
+const till = await openTerminal(shop);
+await post('/api/pos-cash/operational-cycles/open', { terminal_id: till.terminal_id });
+let { mark } = await send('GET', `/api/products/dropdown/changes?location_id=${location_id}`);
+
+/** What the client sends for a sale, and what it reads when that is done: the shelf and the receipt. */
+async function sellAtCounter() {
+  const form = { ...sale, terminal_id: till.terminal_id, request_id: randomUUID() };
+  const { sale: stored } = await post('/api/pos-cash/sales', form);
+  const [shelf] = await Promise.all([
+    send('GET', `/api/products/dropdown/changes?location_id=${location_id}&since=${mark}`),
+    send('GET', `/api/pos-sales/${stored.sale_id}`),
+  ]);
+  mark = shelf.mark;
 }
 
 // The same by hand: what a sale has to look up and to write, prepared once on the bare driver.
@@ -150,10 +168,11 @@ async function timesOf(calls: number, works: readonly (() => unknown)[]): Promis
 async function measure() {
   const emptyPost = () =>
     fetch(`${server.address}/nothing`, { method: 'POST', headers }).then(reply => reply.text());
-  const [floor = 0, empty = 0, whole = 0] = await timesOf(500, [
+  const [floor = 0, empty = 0, whole = 0, atCounter = 0] = await timesOf(500, [
     sellByHand,
     emptyPost,
     () => post('/api/pos-cash/sales', sale),
+    sellAtCounter,
   ]);
   const countSales = driver.prepare('SELECT COUNT(*) FROM pos_sales WHERE company_id = 1');
   const [count = 0, page = 0, summary = 0, products = 0] = await timesOf(50, [
@@ -164,6 +183,7 @@ async function measure() {
   ]);
   return {
     sale: { spent: whole - empty, floor, times: (whole - empty) / floor },
+    counter: { atCounter, whole },
     reading: {
       'a page of sales, less its total': page - count,
       'a session summary': summary,
@@ -191,6 +211,17 @@ for (const [sales, { spent, floor, times }] of [
     `A cash sale of five lines after ${sales.toLocaleString('en')} others: ${times.toFixed(2)} times the same ` +
       `by hand (at most ${MOST_TIMES_BY_HAND}), ${spent.toFixed(0)} µs against ${floor.toFixed(0)} µs`,
     times <= MOST_TIMES_BY_HAND,
+  );
+}
+for (const [sales, { atCounter, whole }] of [
+  [FEW, few.counter],
+  [MANY, many.counter],
+] as const) {
+  report(
+    `The same at the counter, with a cycle and all that is read after it, after ${sales.toLocaleString('en')} others: ` +
+      `${(atCounter / whole).toFixed(2)} times the sale alone (at most ${MOST_TIMES_AT_COUNTER}), ` +
+      `${(atCounter / 1000).toFixed(1)} ms against ${(whole / 1000).toFixed(1)} ms`,
+    atCounter <= whole * MOST_TIMES_AT_COUNTER,
   );
 }
 for (const [name, before] of Object.entries(few.reading)) {

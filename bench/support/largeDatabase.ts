@@ -10,6 +10,6 @@ const [generator = '', ...others] = ['largeShop.ts', 'largeShopSales.ts'].map(na
   join(import.meta.dirname, name),
 );
 const version = hash('sha256', [generator, ...others].map(file => readFileSync(file, 'utf8')).join());
-const kept = join(tmpdir(), `vantiro-large-shop-${version.slice(0, 12)}.sqlite`);
-if (!existsSync(kept)) execFileSync(process.execPath, [generator, kept], { stdio: 'inherit' });
-copyFileSync(kept, databaseFile, constants.COPYFILE_FICLONE);
+export const keptShop = join(tmpdir(), `vantiro-large-shop-${version.slice(0, 12)}.sqlite`);
+if (!existsSync(keptShop)) execFileSync(process.execPath, [generator, keptShop], { stdio: 'inherit' });
+copyFileSync(keptShop, databaseFile, constants.COPYFILE_FICLONE);

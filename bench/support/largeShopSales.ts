@@ -129,7 +129,7 @@ const STEPS = {
 export function sellForYears(database: DatabaseSync): void {
   database.exec('PRAGMA journal_mode = OFF; PRAGMA synchronous = OFF; PRAGMA cache_size = -1000000');
   for (const [table, sql] of Object.entries(STEPS)) fill(database, table, sql);
-  database.exec('PRAGMA analysis_limit = 1000; ANALYZE; PRAGMA journal_mode = WAL');
+  database.exec('ANALYZE; PRAGMA journal_mode = WAL');
 }
 
 /** The table gets its indexes when it is full: sorting once is much faster. */

@@ -3,12 +3,12 @@ import { startServer } from '../../tests/support/serverProcess.ts';
 import { databaseFile } from './newDatabase.ts';
 import { owner } from './owner.ts';
 
-/** A server in a process of its own, on the new SQLite file. */
-export const server = await startServer({
-  DB_DIALECT: 'sqlite',
-  DB_STORAGE: databaseFile,
-  PORT: String(await freePort()),
-});
+/** A server in a process of its own. */
+export const startBenchServer = async (database: Record<string, string>) =>
+  startServer({ ...database, PORT: String(await freePort()) });
+
+/** The one on the new SQLite file. */
+export const server = await startBenchServer({ DB_DIALECT: 'sqlite', DB_STORAGE: databaseFile });
 
 /** Those of every request, with the token of the shop's owner as soon as there is one. */
 export const headers: Record<string, string> = { 'content-type': 'application/json' };

@@ -22,7 +22,11 @@ export type MeasurementUnit = NonNullable<Product['inventoryUnit']>;
 /** All that a company has decided about one of its units. */
 export type CompanyUnit = Row<typeof UnitModel>;
 /** A product as it is offered where one is chosen, with what lies at the place that was asked for. */
-export type ProductChoice = Answer<typeof getAllForDropdown>[number] & { available_quantity?: number };
+export type ProductChoice = Answer<typeof getAllForDropdown>[number] & {
+  available_quantity?: number;
+  /** Only told with a place: whether it is sold in other forms than it is counted. */
+  has_presentations?: boolean;
+};
 /** One way in which a product is sold: a box, a dozen, or an exact measure. */
 export type Presentation = Answer<typeof getByProduct>[number];
 /** What is set aside of a product at a location. */

@@ -66,10 +66,14 @@ export default function PosSaleScreen() {
     },
     [putIn],
   );
-  const { isSending, send } = useCharge(tabs, ({ sale_id }, { changeDue: change = 0 }) => {
-    setChangeDue(change);
-    show({ dialog: 'receipt', saleId: sale_id, changeDue: change });
-  });
+  const { isSending, send } = useCharge(
+    tabs,
+    session?.session?.session_id,
+    (sale, { changeDue: change = 0 }) => {
+      setChangeDue(change);
+      show({ dialog: 'receipt', saleId: sale.sale_id, changeDue: change });
+    },
+  );
   const terminalSwitch = useTerminalSwitch(tabs.tabs, counter);
   const guardPresses = useDoublePress();
 

@@ -4,7 +4,7 @@ import { afterConflicts } from './afterConflicts.ts';
 import { bindParameters, type Parameters } from './bindParameters.ts';
 import { type Dialect, mysql, sqlite } from './dialects.ts';
 import { DatabaseError } from './errors.ts';
-import type { Driver, OpenTransaction, Session, SqlValue, Statement } from './session.ts';
+import type { Driver, OpenTransaction, Session, SqlValue, Statement, TransactionOptions } from './session.ts';
 
 type Work<Result> = () => Promise<Result>;
 
@@ -53,11 +53,11 @@ export class DbConnection {
    * Wait in it for nothing but the database, and expect that it may run again: a MySQL server gives up one of
    * two transactions that meet.
    */
-  async transaction<Result>(work: Work<Result>): Promise<Result> {
+  async transaction<Result>(work: Work<Result>, options?: TransactionOptions): Promise<Result> {
     const place = this.#place.getStore();
     if (place instanceof Transaction) return place.join(work);
     if (this.#startUp && place !== START_UP) await this.#prepared();
-    return afterConflicts(() => this.#runTransaction(work));
+    return afterConflicts(() => this.#runTransaction(work, options));
   }
 
   /**
@@ -92,8 +92,8 @@ export class DbConnection {
     return this.#driver.close();
   }
 
-  async #runTransaction<Result>(work: Work<Result>): Promise<Result> {
-    const session = await this.#driver.begin();
+  async #runTransaction<Result>(work: Work<Result>, options?: TransactionOptions): Promise<Result> {
+    const session = await this.#driver.begin(options);
     const transaction = new Transaction(session);
     let result: Result;
     try {

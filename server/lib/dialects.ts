@@ -49,7 +49,9 @@ export const sqlite: Dialect = {
      BEGIN DELETE FROM ${table} WHERE ${column} = OLD.${column}; END`,
   ],
   // Both functions are the server's own: the engine knows the letters of English alone.
-  isLike: (text, pattern) => `plain_text(${text}) LIKE plain_text(${pattern})`,
+  // Most texts need no folding, and asking for it costs more than all the rest of a search.
+  isLike: (text, pattern) =>
+    `CASE WHEN ${text} GLOB '*[^ -~]*' THEN plain_text(${text}) ELSE ${text} END LIKE plain_text(${pattern})`,
   sortText: text => `sort_text(${text})`,
   rowLock: '',
   onClash(_uniqueColumns, changed) {

@@ -3,7 +3,7 @@ import { dirname } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { DatabaseError } from './errors.ts';
 import { ReadingThreads } from './readingThreads.ts';
-import type { Driver, OpenTransaction, Session, SqlValue } from './session.ts';
+import type { Driver, OpenTransaction, Session, SqlValue, TransactionOptions } from './session.ts';
 import { SqliteEngine } from './sqliteEngine.ts';
 import { SqliteTransaction } from './sqliteTransaction.ts';
 import { PATIENCE, Turnstile } from './turnstile.ts';
@@ -18,6 +18,7 @@ export class FileSqliteDatabase implements Driver {
   readonly #reader: SqliteEngine;
   readonly #threads: ReadingThreads;
   readonly #turnstile = new Turnstile();
+  #isLasting = true;
 
   constructor(filename: string) {
     mkdirSync(dirname(filename), { recursive: true });
@@ -39,18 +40,29 @@ export class FileSqliteDatabase implements Driver {
   }
 
   run(sql: string, values: SqlValue[]) {
-    return this.#turnstile.pass(() => patiently(() => this.#writer.run(sql, values)));
+    return this.#turnstile.pass(() => {
+      this.#makeLasting(true);
+      return patiently(() => this.#writer.run(sql, values));
+    });
   }
 
-  async begin(): Promise<OpenTransaction> {
+  async begin({ isRepairable = false }: TransactionOptions = {}): Promise<OpenTransaction> {
     await this.#turnstile.enter();
     try {
+      this.#makeLasting(!isRepairable);
       await patiently(() => this.#writer.run('BEGIN IMMEDIATE'));
     } catch (error) {
       this.#turnstile.leave();
       throw error;
     }
     return new SqliteTransaction(this.#writer, () => this.#turnstile.leave());
+  }
+
+  /** Whether the next commit waits for the disk. The first one that does also brings those before it there. */
+  #makeLasting(isLasting: boolean) {
+    if (isLasting === this.#isLasting) return;
+    this.#writer.database.exec(`PRAGMA synchronous = ${isLasting ? 'FULL' : 'NORMAL'}`);
+    this.#isLasting = isLasting;
   }
 
   aside(gone?: AbortSignal): Session {

@@ -20,9 +20,14 @@ export interface OpenTransaction extends Session {
   rollback(): Promise<void>;
 }
 
+export interface TransactionOptions {
+  /** The next run repairs what a power cut takes back of it, so that nobody waits until it lies on the disk. */
+  isRepairable?: boolean;
+}
+
 /** One database of any kind. Its own statements run outside every transaction. */
 export interface Driver extends Session {
-  begin(): Promise<OpenTransaction>;
+  begin(options?: TransactionOptions): Promise<OpenTransaction>;
   /**
    * The same database, read without keeping this thread from its other work. Missing where every read does that,
    * or none can. A read that still waits when the signal comes is dropped.

@@ -48,7 +48,11 @@ export const RegisterSession = defineModel('RegisterSession', {
     ...stamps,
   },
   stamps: 'none',
-  indexes: [{ name: 'ix_pos_register_sessions_terminal_status', columns: ['terminal_id', 'status'] }],
+  indexes: [
+    { name: 'ix_pos_register_sessions_terminal_status', columns: ['terminal_id', 'status'] },
+    // To find the one that was open at a time.
+    ['terminal_id', 'opened_at'],
+  ],
   relations: { terminal: belongsTo('PosTerminal', 'terminal_id') },
 });
 
@@ -115,8 +119,10 @@ export const SalePayment = defineModel('SalePayment', {
   },
   stamps: 'none',
   indexes: [
-    { name: 'ix_pos_sale_payments_sale', columns: ['sale_id'] },
+    // With what a breakdown adds up.
+    ['sale_id', 'payment_method_id', 'amount'],
     { name: 'ix_pos_sale_payments_session_method', columns: ['session_id', 'payment_method_id'] },
+    ['received_at'],
   ],
 });
 
@@ -211,9 +217,18 @@ export const CashFundMovement = defineModel('CashFundMovement', {
     { name: 'ix_pos_cash_movements_company', columns: ['company_id'] },
     { name: 'ix_pos_cash_movements_company_session', columns: ['company_id', 'session_id'] },
     { name: 'ix_pos_cash_movements_company_cycle', columns: ['company_id', 'operational_cycle_id'] },
+    // Holds all that a balance adds up.
     {
-      name: 'ix_pos_cash_movements_company_cycle_sale',
-      columns: ['company_id', 'operational_cycle_id', 'source_sale_id'],
+      name: 'ix_pos_cash_movements_balance',
+      columns: [
+        'company_id',
+        'operational_cycle_id',
+        'source_sale_id',
+        'terminal_id',
+        'fund_id',
+        'movement_type',
+        'amount',
+      ],
     },
     { name: 'ix_pos_cash_movements_sale', columns: ['source_sale_id'] },
     { name: 'ix_pos_cash_movements_fund_created', columns: ['fund_id', 'created_at'] },

@@ -13,6 +13,7 @@ import {
   SlowMovingCache,
   StockoutImpactCache,
 } from './analysisCaches.ts';
+import { CatalogChange } from './catalog/catalogChange.ts';
 import { Category } from './catalog/category.ts';
 import { Client } from './catalog/client.ts';
 import { Inventory } from './catalog/inventory.ts';
@@ -51,6 +52,7 @@ export const modelRegistry = {
   Setting,
   Log,
   File,
+  CatalogChange,
   Category,
   Product,
   product_presentation: ProductPresentation,

@@ -34,8 +34,9 @@ export const Log = defineModel('Log', {
   stamps: 'created',
   indexes: [
     ['user_id'],
-    ['action'],
-    ['entity_type'],
+    // To narrow a company's activities, and to list the values by which that can be done.
+    ['company_id', 'action', 'created_at'],
+    ['company_id', 'entity_type', 'created_at'],
     ['entity_id'],
     ['created_at'],
     ['entity_type', 'entity_id'],

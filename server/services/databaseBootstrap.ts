@@ -16,6 +16,8 @@ import { ensureCompanyUnitsForAllExistingProducts } from './catalog/companyUnits
 export async function bootstrapDatabase(): Promise<void> {
   await db.transaction(async () => {
     const added = await syncSchema(allTables());
+    // The engine makes little of a new index before it has looked at it. Where nothing is new, this does nothing.
+    if (db.dialect === 'sqlite') await db.run('PRAGMA optimize = 0x10002');
     await ensureCompanyUnitsForAllExistingProducts();
     if (db.dialect === 'sqlite') {
       await ensurePosSalePaymentMethodNullable();

@@ -58,6 +58,8 @@ test('a reservation can come before the goods, and ends with a 0', async () => {
     [shop.location_id, 10, 10],
     [location_id, 0, 0],
   ]);
+  const available = await shop.owner.get(`${PATH}/available`);
+  expect(available.body.data).toEqual([{ product_id, available_quantity: 10 }]);
   expect(await rowsOf(`?include_all=true&location_id=${shop.location_id}`)).toHaveLength(1);
 });
 

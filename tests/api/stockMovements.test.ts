@@ -221,6 +221,9 @@ test('lots expire by the day of the shop, also when the host is a day ahead', as
   expect(await lots('days=-5')).toEqual(['expired -1', 'critical 0']);
   expect(await lots('days=1e12&includeExpired=no')).toEqual(['expired -1', ...soon, 'ok 31']);
   expect(await lots('limit=1')).toEqual(['expired -1']);
+  // Of each product, what went off yesterday does not hide what goes off today.
+  const next = await dated.owner.get(`${PATH}/expiring/by-product`);
+  expect(next.body.data).toMatchObject([{ expiration_date: '2031-03-10', status: 'critical' }]);
 });
 
 interface Lot {

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { find } from '../support/browser.ts';
 import { anOpenShop } from '../support/shop.ts';
 import { visit } from '../support/visit.ts';
 
@@ -49,10 +50,8 @@ async function keepCash(page: Page) {
 async function offerAndSell(page: Page) {
   await goTo(page, 'Cotizaciones');
   await press(page, 'Nueva cotización');
-  await page.getByLabel('Cliente', { exact: true }).last().focus();
-  await page.getByLabel('Cliente', { exact: true }).last().selectOption('Doña Rosa');
-  await page.getByLabel('Línea 1 · Producto o servicio').focus();
-  await page.getByLabel('Línea 1 · Producto o servicio').selectOption('Producto · Arroz');
+  await find(page, 'Cliente', 'Doña Rosa');
+  await find(page, 'Línea 1 · Producto o servicio', 'Producto · Arroz');
   await press(page, 'Guardar cotización');
   await isClosed(page);
   await press(page, 'Convertir a venta');

@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { Category } from '../../server/model/catalog/category.ts';
 import { MeasurementUnit } from '../../server/model/catalog/measurementUnit.ts';
 import { Product } from '../../server/model/catalog/product.ts';
+import { find } from '../support/browser.ts';
 import { aShop } from '../support/shop.ts';
 import { visit } from '../support/visit.ts';
 
@@ -36,7 +37,13 @@ test('a list of all products goes on for as long as somebody scrolls', async () 
   const names = Array.from({ length: 120 }, (_, index) => `Producto ${index + 1}`);
   await Product.createMany(names.map(name => ({ company_id, name })));
   const page = await visit('/products', { person: owner });
+  const pages: string[] = [];
+  page.on('request', request => {
+    if (/products\?.*limit=100&/.test(request.url())) pages.push(request.url());
+  });
   await page.getByLabel('Mostrar').selectOption('Todos');
+  await page.getByText('Producto 120').waitFor();
+  expect(pages).toHaveLength(1);
   const scrollOn = async () => {
     await page.mouse.wheel(0, 100_000);
     return page.getByRole('row').count();
@@ -45,7 +52,7 @@ test('a list of all products goes on for as long as somebody scrolls', async () 
 });
 
 test('a movement whose answer is lost is stored once, however often somebody presses', async () => {
-  const { owner, location_id, products } = await aShop();
+  const { owner, location_id } = await aShop();
   const page = await visit('/stock-movements', { person: owner });
   await page.route('**/api/stockMovements', async route => {
     await route.fetch();
@@ -56,7 +63,7 @@ test('a movement whose answer is lost is stored once, however often somebody pre
   const arrive = async (quantity: string) => {
     await page.getByRole('button', { name: 'Añadir Movimiento' }).first().click();
     await page.getByLabel('Tipo *').selectOption('ORDER_PURCHASE');
-    await page.getByLabel('Producto *').selectOption(`${products[0]}`);
+    await find(page, 'Producto *', 'Arroz');
     await page.getByLabel('Ubicación *').selectOption(`${location_id}`);
     await page.getByLabel('Cantidad *').fill(quantity);
     await store();
@@ -77,11 +84,11 @@ test('a movement whose answer is lost is stored once, however often somebody pre
 });
 
 test('goods do not arrive with half an expiry date', async () => {
-  const { owner, location_id, products } = await aShop();
+  const { owner, location_id } = await aShop();
   const page = await visit('/stock-movements', { person: owner });
   await page.getByRole('button', { name: 'Añadir Movimiento' }).first().click();
   await page.getByLabel('Tipo *').selectOption('ORDER_PURCHASE');
-  await page.getByLabel('Producto *').selectOption(`${products[0]}`);
+  await find(page, 'Producto *', 'Arroz');
   await page.getByLabel('Ubicación *').selectOption(`${location_id}`);
   await page.getByLabel('Cantidad *').fill('2,5');
   const store = () => page.getByRole('dialog').getByRole('button', { name: 'Añadir Movimiento' }).click();

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { barriersOf, openBrowser } from '../support/browser.ts';
+import { barriersOf, find, openBrowser } from '../support/browser.ts';
 
 /** The client as somebody sees it who has never been here. */
 async function openClient(viewport: { width: number; height: number }) {
@@ -72,7 +72,7 @@ async function furnish(page: Page) {
   await openMenuEntry(page, 'Movimiento de Stock');
   await press(page, 'Añadir Movimiento');
   await page.getByLabel('Tipo *').selectOption({ label: 'Stock Inicial' });
-  await page.getByLabel('Producto *').selectOption({ label: 'Arroz blanco 1 kg' });
+  await find(page, 'Producto *', 'Arroz blanco 1 kg');
   await page.getByLabel('Ubicación *').selectOption({ label: 'Mostrador' });
   await fill(page, 'Cantidad *', '20');
   await press(page, 'Añadir Movimiento');

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test, vi } from 'vitest';
 import { ProductPresentation } from '../../server/model/catalog/productPresentation.ts';
-import { barriersOf } from '../support/browser.ts';
+import { barriersOf, find } from '../support/browser.ts';
 import { aColleague } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 import { visit } from '../support/visit.ts';
@@ -10,11 +10,6 @@ vi.setConfig({ testTimeout: 60_000 });
 
 const PATH = '/api/quotations';
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
-/** A field has all that it offers once somebody goes there. */
-async function choose(page: Page, label: string, option: string) {
-  await page.getByLabel(label).focus();
-  await page.getByLabel(label).selectOption(option);
-}
 const isClosed = (page: Page) => page.getByRole('dialog').waitFor({ state: 'hidden' });
 async function save(page: Page) {
   await press(page, 'Guardar cotización');
@@ -30,10 +25,10 @@ test('an offer is sent to a client, changed the next day and sold once, though i
   await press(page, 'Nueva cotización');
   await press(page, 'Guardar cotización');
   await page.getByText('Agrega al menos una línea').first().waitFor();
-  await choose(page, 'Cliente', 'Doña Rosa');
+  await find(page, 'Cliente', 'Doña Rosa');
   await page.getByLabel('Válida hasta').fill('2027-03-10');
   await page.getByLabel('Estado').last().selectOption('Enviada');
-  await choose(page, 'Línea 1 · Producto o servicio', 'Producto · Arroz');
+  await find(page, 'Línea 1 · Producto o servicio', 'Producto · Arroz');
   await page.getByLabel('Línea 1 · Cantidad').fill('2,5');
   await press(page, 'Agregar');
   await page.getByLabel('Línea 2 · Precio').fill('500');
@@ -102,8 +97,9 @@ test('a changed offer keeps what its form does not show, and loses the line whos
   await press(page, 'Guardar cotización');
   await page.getByText('Ya no está en el catálogo. Elige otro o quita la línea.').waitFor();
   await press(page, 'Línea 3 · Quitar línea');
-  await choose(page, 'Línea 2 · Producto o servicio', '');
-  await choose(page, 'Línea 2 · Producto o servicio', 'Producto · Arroz');
+  await page.getByLabel('Línea 2 · Producto o servicio').fill('');
+  await page.keyboard.press('Tab');
+  await find(page, 'Línea 2 · Producto o servicio', 'Producto · Arroz');
   await page.getByLabel('Resumen').getByText('$ 9.800').waitFor();
   await save(page);
   expect((await owner.get(`${PATH}/${quotation_id}`)).body.data).toMatchObject({

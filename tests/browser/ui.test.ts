@@ -89,3 +89,33 @@ test('keys alone choose from a list, turn its pages and use its rows', async () 
   await leaveDialog();
   await expectFocus(actions);
 });
+
+test('a field finds one of many by its words, with the keys or the mouse, and draws few of them', async () => {
+  await openControls(1280, 800);
+  const field = page.getByRole('combobox', { name: 'Producto' });
+  const options = page.getByRole('listbox').getByRole('option');
+  await field.click();
+  await expect.poll(() => options.count()).toBe(50);
+  await field.fill('cafe 1999');
+  await expect
+    .poll(() => options.allInnerTexts())
+    .toEqual([
+      'Café molido 1999 g',
+      'Café molido 11999 g',
+      ...Array.from({ length: 10 }, (_, digit) => `Café molido 1999${digit} g`),
+    ]);
+  expect(await barriersOf(page)).toEqual([]);
+  for (const key of ['ArrowDown', 'ArrowDown', 'Enter']) await page.keyboard.press(key);
+  expect(await field.inputValue()).toBe('Café molido 19990 g');
+
+  await field.fill('nada');
+  await page.getByText('Nada coincide').waitFor();
+  await page.keyboard.press('Escape');
+  expect(await field.inputValue()).toBe('Café molido 19990 g');
+  await field.fill('molido 7 g');
+  await options.first().click();
+  expect(await field.inputValue()).toBe('Café molido 7 g');
+  await field.fill('');
+  await page.keyboard.press('Tab');
+  expect(await field.inputValue()).toBe('');
+});

@@ -30,6 +30,12 @@ export async function launchBrowser(): Promise<Browser> {
   return browser;
 }
 
+/** Types into a field that searches many things, and takes the first that it finds. */
+export async function find(page: Page, label: string, text: string): Promise<void> {
+  await page.getByLabel(label).fill(text);
+  await page.getByRole('option', { name: text }).first().click();
+}
+
 /** What keeps somebody from reading or using the page. */
 export async function barriersOf(page: Page): Promise<string[]> {
   await page.evaluate(axe.source);

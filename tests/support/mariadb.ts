@@ -1,5 +1,5 @@
 import { execFileSync, spawn } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
@@ -9,39 +9,42 @@ import { findProgram } from './programs.ts';
 
 /** Starts a database server for this test run alone and tells the tests where it is. */
 export async function setup() {
-  const program = findProgram('mysql');
-  if (!program) throw new Error('The tests on MySQL need mariadb-server');
-
   const directory = mkdtempSync(join(tmpdir(), 'vantiro-mariadb-'));
-  const data = ['--no-defaults', `--datadir=${join(directory, 'data')}`];
-  if (process.getuid?.() === 0) data.push('--user=root');
-  execFileSync('mariadb-install-db', [...data, '--auth-root-authentication-method=normal'], {
-    stdio: 'pipe',
-  });
-
-  const port = await freePort();
-  const server = spawn(
-    program,
-    [
-      ...data,
-      `--socket=${join(directory, 'socket')}`,
-      '--bind-address=127.0.0.1',
-      `--port=${port}`,
-      // Nobody needs this data after a power cut.
-      '--innodb-flush-log-at-trx-commit=0',
-    ],
-    { stdio: 'ignore' },
-  );
+  const { process: server, environment } = await startMariadb(directory, [
+    // Nobody needs this data after a power cut.
+    '--innodb-flush-log-at-trx-commit=0',
+  ]);
   const stop = () => {
     server.kill('SIGKILL');
     rmSync(directory, { recursive: true, force: true, maxRetries: 5 });
   };
   // An interrupted run never comes to its end.
   process.once('exit', stop);
-  await untilReady(port);
-
-  Object.assign(process.env, { DB_HOST: '127.0.0.1', DB_PORT: port, DB_USERNAME: 'root', DB_PASSWORD: '' });
+  Object.assign(process.env, environment);
   return stop;
+}
+
+/** A database server on the files of a directory, which may be new, and the settings that lead to it. */
+export async function startMariadb(directory: string, options: readonly string[] = []) {
+  const program = findProgram('mysql');
+  if (!program) throw new Error('This needs mariadb-server');
+
+  const datadir = join(directory, 'data');
+  const data = ['--no-defaults', `--datadir=${datadir}`];
+  if (process.getuid?.() === 0) data.push('--user=root');
+  if (!existsSync(datadir)) {
+    const install = [...data, '--auth-root-authentication-method=normal'];
+    execFileSync('mariadb-install-db', install, { stdio: 'pipe' });
+  }
+
+  const port = await freePort();
+  const place = [`--socket=${join(directory, 'socket')}`, '--bind-address=127.0.0.1', `--port=${port}`];
+  const server = spawn(program, [...data, ...place, ...options], { stdio: 'ignore' });
+  await untilReady(port);
+  return {
+    process: server,
+    environment: { DB_HOST: '127.0.0.1', DB_PORT: String(port), DB_USERNAME: 'root', DB_PASSWORD: '' },
+  };
 }
 
 async function untilReady(port: number) {

@@ -10,7 +10,7 @@ const NO_REFUSAL =
   /^(Fondo de|Caja \$|TERM-|Mesa \/|Presentación #|Product ID \$|(Usuario|Metodo|Producto) \$|Generada desde|Bearer|The account service|The MySQL schema|Origin not allowed|Request data|Nobody waits|New password$|Invalid admin reset|(Quantity for|Presentation) "$|Validation failed$|Error |Internal )/;
 /** SQL, and answers to what was done. */
 const NO_SENTENCE =
-  /\b(SELECT|WHERE|UPDATE|INSERT|DELETE FROM|ORDER BY|AND|IN|IS|JOIN|NULL|COALESCE|SUM|COUNT)\b|correctamente$|pendiente$|handler:$/;
+  /\b(SELECT|WHERE|UPDATE|INSERT|DELETE FROM|ORDER BY|AND|IN|IS|JOIN|NULL|COALESCE|SUM|COUNT|PRAGMA)\b|correctamente$|pendiente$|handler:$/;
 /** These lead to the sign-in. */
 const ENDS_SESSION = /^(Access token is required|Token has expired)$/;
 

@@ -1,13 +1,15 @@
 import { Plus } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useMemo, useState } from 'react';
+import { useController } from 'react-hook-form';
 import { useChoices } from '../../shell/records/choices.ts';
 import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
 import { SelectField } from '../../shell/ui/Field.tsx';
+import { SearchSelect } from '../../shell/ui/SearchSelect.tsx';
 import { LocationModal } from '../LocationModal.tsx';
 import { ProductModal } from '../products/ProductModal.tsx';
-import type { Location, Product } from '../records.ts';
+import type { Location, Product, ProductChoice } from '../records.ts';
 import { choiceOf, type MovementForm } from './movementForm.ts';
 
 interface MovementPlaceProps {
@@ -19,10 +21,19 @@ interface MovementPlaceProps {
 /** What moves and where. What the shop lacks is created on the way, and then chosen. */
 export function MovementPlace({ form, isProductFixed, isLocationFixed }: MovementPlaceProps) {
   const { t } = useTexts();
-  const products = useChoices<Product>('/products');
+  const products = useChoices<ProductChoice>('/products');
   const locations = useChoices<Location>('/locations');
   const mayAddProduct = useRights('products').create;
   const mayAddLocation = useRights('locations').create;
+  const goods = useMemo(
+    () => products.data?.filter(({ item_type }) => item_type !== 'service') ?? [],
+    [products.data],
+  );
+  const { field: product, fieldState } = useController({
+    control: form.control,
+    name: 'product_id',
+    rules: { validate: choice => choice !== '' || t('validation.required') },
+  });
   const chooseProduct = async ({ product_id, item_type }: Product) => {
     await products.refetch();
     // A service is never in stock.
@@ -34,28 +45,40 @@ export function MovementPlace({ form, isProductFixed, isLocationFixed }: Movemen
   };
   return (
     <>
-      <ExtensibleField
-        {...choiceOf(form, 'product_id', t)}
+      <SearchSelect
+        isWhole
+        ref={product.ref}
         label={`${t('modals.stockMovement.product')} *`}
+        placeholder={t('modals.stockMovement.productPlaceholder')}
+        error={fieldState.error?.message}
         disabled={isProductFixed}
-        addition={mayAddProduct && t('modals.stockMovement.addProduct')}
-        editor={close => <ProductModal onSaved={chooseProduct} onClose={close} />}
-      >
-        <option value="">{t('modals.stockMovement.productPlaceholder')}</option>
-        {products.data
-          ?.filter(({ item_type }) => item_type !== 'service')
-          .map(({ product_id, name, sku }) => (
-            <option key={product_id} value={product_id}>
-              {sku ? `${name} (${sku})` : name}
-            </option>
-          ))}
-      </ExtensibleField>
-      <ExtensibleField
+        items={goods}
+        keyOf={keyOf}
+        textOf={textOf}
+        value={product.value}
+        onChoose={product.onChange}
+        after={
+          !isProductFixed && (
+            <Addition
+              label={mayAddProduct && t('modals.stockMovement.addProduct')}
+              editor={close => <ProductModal onSaved={chooseProduct} onClose={close} />}
+            />
+          )
+        }
+      />
+      <SelectField
+        isWhole
         {...choiceOf(form, 'location_id', t)}
         label={`${t('modals.stockMovement.location')} *`}
         disabled={isLocationFixed}
-        addition={mayAddLocation && t('modals.stockMovement.addLocation')}
-        editor={close => <LocationModal onSaved={chooseLocation} onClose={close} />}
+        after={
+          !isLocationFixed && (
+            <Addition
+              label={mayAddLocation && t('modals.stockMovement.addLocation')}
+              editor={close => <LocationModal onSaved={chooseLocation} onClose={close} />}
+            />
+          )
+        }
       >
         <option value="">{t('modals.stockMovement.locationPlaceholder')}</option>
         {locations.data?.map(({ location_id, name }) => (
@@ -63,27 +86,26 @@ export function MovementPlace({ form, isProductFixed, isLocationFixed }: Movemen
             {name}
           </option>
         ))}
-      </ExtensibleField>
+      </SelectField>
     </>
   );
 }
 
-interface ExtensibleFieldProps extends Omit<Parameters<typeof SelectField>[0], 'after'> {
+const keyOf = ({ product_id }: ProductChoice) => String(product_id);
+const textOf = ({ name, sku }: ProductChoice) => (sku ? `${name} (${sku})` : name);
+
+interface AdditionProps {
   /** What the button says that creates what the list lacks; false for those who may not. */
-  addition: string | false;
+  label: string | false;
   editor: (close: () => void) => ReactNode;
 }
 
-function ExtensibleField({ addition, editor, ...field }: ExtensibleFieldProps) {
+function Addition({ label, editor }: AdditionProps) {
   const [isAdding, setAdding] = useState(false);
-  const mayAdd = addition && !field.disabled;
+  if (!label) return;
   return (
     <>
-      <SelectField
-        isWhole
-        {...field}
-        after={mayAdd && <IconButton icon={Plus} label={addition} onClick={() => setAdding(true)} />}
-      />
+      <IconButton icon={Plus} label={label} onClick={() => setAdding(true)} />
       {isAdding && editor(() => setAdding(false))}
     </>
   );

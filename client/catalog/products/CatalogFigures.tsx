@@ -4,7 +4,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { type Figure, Figures } from '../../shell/ui/Figures.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
 import type { Product } from '../records.ts';
-import { useStock } from '../stock/stock.ts';
+import { useAvailableStock } from '../stock/stock.ts';
 import { marginOf, worthOf } from './catalogWorth.ts';
 import { useExpiries } from './expiries.ts';
 
@@ -19,12 +19,12 @@ export function CatalogFigures({ catalog, filtered }: CatalogFiguresProps) {
   const { t } = useTexts();
   const money = useMoney();
   const { data: products } = catalog;
-  const stock = useStock();
+  const stock = useAvailableStock();
   const expiries = useExpiries();
   const count = products && formatQuantity(products.length);
   const services = products?.filter(({ item_type }) => item_type === 'service').length ?? 0;
   const categories = new Set(products?.flatMap(({ category }) => category?.name || []));
-  const worth = products && stock.data && worthOf(products, [...stock.data.values()]);
+  const worth = products && stock.data && worthOf(products, stock.data);
   const lots = expiries.data && [...expiries.data.values()];
   const critical = lots?.filter(({ status }) => status === 'expired' || status === 'critical').length;
   const soon = lots?.filter(({ status }) => status === 'warning').length;

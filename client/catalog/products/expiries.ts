@@ -11,14 +11,13 @@ export interface Lot {
   lot_number: string | null;
 }
 
-/** The lot of each product that expires first. */
+/** The lot of each product that expires next. */
 export const useExpiries = () =>
   useQuery({
     queryKey: ['/stockMovements', 'expiring'],
     queryFn: async () => {
-      const path = '/stockMovements/expiring?days=30&includeExpired=true&limit=1000';
-      const lots = (await request<Lot[]>(path)).data;
-      return new Map(lots.toReversed().map(lot => [lot.product_id, lot]));
+      const { data } = await request<Lot[]>('/stockMovements/expiring/by-product?days=30');
+      return new Map(data.map(lot => [lot.product_id, lot]));
     },
     refetchOnWindowFocus: true,
   });

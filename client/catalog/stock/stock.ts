@@ -7,6 +7,7 @@ import type { Reservation } from '../records.ts';
 
 export const STOCK = '/reserved-quantities';
 const ALL = [STOCK, 'all'];
+const AVAILABLE = [STOCK, 'available'];
 
 interface Reserved {
   product_id: number;
@@ -43,6 +44,15 @@ export const useStock = () =>
     refetchOnWindowFocus: true,
   });
 
+/** What is left of each product at all locations together. */
+export const useAvailableStock = () =>
+  useQuery({
+    queryKey: AVAILABLE,
+    queryFn: async () =>
+      (await request<Pick<Stock, 'product_id' | 'available_quantity'>[]>(`${STOCK}/available`)).data,
+    refetchOnWindowFocus: true,
+  });
+
 /** Shows what was set aside at one place, for which nobody has to read thousands of others again. */
 export async function showReservation(reservation: Reservation) {
   const place = placeOf(reservation);
@@ -50,6 +60,7 @@ export async function showReservation(reservation: Reservation) {
     const { quantity = 0 } = places?.get(place) ?? {};
     return places && new Map(places).set(place, stockOf({ ...reservation, quantity }));
   });
+  await queryClient.invalidateQueries({ queryKey: AVAILABLE });
   // What is on its way may have been read before.
   if (queryClient.isFetching({ queryKey: ALL })) await refresh(STOCK);
 }

@@ -10,7 +10,9 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { DateField } from '../../shell/ui/DateField.tsx';
 import { SelectField, TextArea } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
+import { SearchSelect } from '../../shell/ui/SearchSelect.tsx';
 import type { Quotation } from '../records.ts';
+import { choosable } from './choosable.ts';
 import { QuotationLines } from './QuotationLines.tsx';
 import { QuotationSummary } from './QuotationSummary.tsx';
 import {
@@ -21,7 +23,6 @@ import {
   toQuotationForm,
 } from './quotationForm.ts';
 import { EDITABLE_QUOTATION_STATUSES } from './quotationStatus.tsx';
-import { RecordChoice } from './RecordChoice.tsx';
 import './quotations.css';
 
 const PATH = '/quotations';
@@ -70,10 +71,11 @@ export function QuotationEditor({ id, onClose }: { id?: number | undefined; onCl
       onClose={onClose}
       isFirm
     >
-      <RecordChoice
+      <SearchSelect
+        {...choosable}
         label={t('quotations.client')}
-        none={t('quotations.finalConsumer')}
-        choices={clientChoices ?? NOTHING}
+        placeholder={t('quotations.finalConsumer')}
+        items={clientChoices ?? NOTHING}
         ref={client.ref}
         value={client.value}
         onChoose={client.onChange}

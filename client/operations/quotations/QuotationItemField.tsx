@@ -4,9 +4,10 @@ import type { Translate } from '../../shell/texts/translator.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { TextField } from '../../shell/ui/Field.tsx';
 import { namesOf } from '../../shell/ui/FieldTable.tsx';
+import { SearchSelect } from '../../shell/ui/SearchSelect.tsx';
 import { writeAmount } from '../../shell/values/amounts.ts';
+import { type Choosable, choosable } from './choosable.ts';
 import { isBlank, newFormLine, type QuotationFormLine, type QuotationFormOf } from './quotationForm.ts';
-import { type Choosable, RecordChoice } from './RecordChoice.tsx';
 
 interface QuotationItemFieldProps {
   form: QuotationFormOf;
@@ -48,10 +49,11 @@ export function QuotationItemField({ form, index, name, products, choices }: Quo
   const missing = stored && !product && { key: line.product_id, text: stored.product?.name ?? '' };
   return (
     <>
-      <RecordChoice
+      <SearchSelect
+        {...choosable}
         {...namesOf(t('quotations.item'), name)}
-        none={t('quotations.chooseItem')}
-        choices={missing ? [missing, ...choices] : choices}
+        placeholder={t('quotations.chooseItem')}
+        items={missing ? [missing, ...choices] : choices}
         error={stored?.is_gone ? t('quotations.gone') : fieldState.error?.message}
         ref={field.ref}
         value={field.value}

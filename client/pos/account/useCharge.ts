@@ -1,13 +1,16 @@
 import { useState } from 'react';
 import { toastService } from '../../shell/notifications.ts';
-import { refresh } from '../../shell/records/changes.ts';
+import { outdate, refresh } from '../../shell/records/changes.ts';
 import { RequestError, request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { PosSale } from '../records.ts';
 import type { Attempt, PosTab } from './posTab.ts';
 import type { SaleTabs } from './useSaleTabs.ts';
 
-type StoredSale = Pick<PosSale, 'sale_id' | 'invoice_number' | 'payment_status'>;
+type StoredSale = Pick<PosSale, 'sale_id' | 'invoice_number' | 'payment_status'> & {
+  /** The register that was open when the sale was made. A changed sale does not tell it. */
+  register_session_id?: number | null;
+};
 
 /**
  * Whether the server has said no, so that nothing is stored. Whoever sends a sale again may be turned away at the door,
@@ -18,8 +21,12 @@ export function isRefusal(error: unknown, isRepeated: boolean): boolean {
   return isRepeated ? [400, 404].includes(error.status) : error.status <= 500;
 }
 
-/** Sends sales to the server, each of them once. */
-export function useCharge(tabs: SaleTabs, onSold: (sale: StoredSale, tab: PosTab) => void) {
+/** Sends sales to the server, each of them once. The counter believes that its register is open in the session. */
+export function useCharge(
+  tabs: SaleTabs,
+  sessionId: number | undefined,
+  onSold: (sale: StoredSale, tab: PosTab) => void,
+) {
   const { t } = useTexts();
   const [isSending, setSending] = useState(false);
 
@@ -35,9 +42,11 @@ export function useCharge(tabs: SaleTabs, onSold: (sale: StoredSale, tab: PosTab
   const send = async (tab: PosTab, requests: Attempt['requests']) => {
     const { id, attempt } = tab;
     setSending(true);
+    let isRegisterKnown = false;
     try {
       const sale = await carryOut(id, attempt?.requests ?? requests);
       if (!sale) return;
+      isRegisterKnown = sessionId !== undefined && sale.register_session_id === sessionId;
       tabs.close(id);
       toastService.success(
         t(sale.payment_status === 'PENDING' ? 'sale.doneOnCredit' : 'sale.done'),
@@ -52,7 +61,10 @@ export function useCharge(tabs: SaleTabs, onSold: (sale: StoredSale, tab: PosTab
       setSending(false);
     }
     // Also when it was refused: somebody may have closed the register, or sold the last piece.
-    await refresh('/products', '/pos-cash/sessions', '/pos-sales', '/stockMovements');
+    await Promise.all([
+      refresh('/products', '/pos-sales', '/stockMovements'),
+      (isRegisterKnown ? outdate : refresh)('/pos-cash/sessions'),
+    ]);
   };
   return { isSending, send };
 }

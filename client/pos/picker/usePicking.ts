@@ -16,7 +16,8 @@ export function usePicking(
 ) {
   const { t } = useTexts();
   const pick = async (product: ProductChoice) => {
-    if (product.item_type === 'service') return cart.add(newLine(product));
+    // Nobody waits for the server where there is nothing to choose.
+    if (product.item_type === 'service' || !product.has_presentations) return cart.add(newLine(product));
     try {
       const presentations = await readPresentations(product.product_id);
       if (presentations.length > 1) onChoose(product, presentations);

@@ -27,7 +27,7 @@ export function useProductFilter(locationId: number | null | undefined) {
     list.current?.scrollTo(0, 0);
     set(value);
   };
-  const { drawn, end } = useDrawnRows(found, `${category}\n${text}`);
+  const { drawn, end } = useDrawnRows(found, { search: `${category}\n${text}` });
   return {
     shelf,
     list,

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import type { PaymentMethod, Terminal } from '../../operations/records.ts';
+import { queryClient } from '../../shell/queryClient.ts';
 import { together } from '../../shell/records/lists.ts';
 import { RequestError, request } from '../../shell/session/api.ts';
 
@@ -21,10 +22,14 @@ export interface SessionSummary {
 
 const SESSIONS = '/pos-cash/sessions';
 
-/** What the open register of a terminal holds; null while none is open. */
-export async function readOpenRegister(terminalId: number | string) {
-  const open = await request<{ session_id: number } | null>(`${SESSIONS}/open?terminal_id=${terminalId}`);
-  return open.data && (await request<SessionSummary>(`${SESSIONS}/${open.data.session_id}`)).data;
+/**
+ * What the open register of a terminal holds; null while none is open. One that is known already is not added up again
+ * for those who only want to know what it takes: that was decided when it was opened.
+ */
+export async function readOpenRegister(terminalId: number | string, known?: SessionSummary | null) {
+  const { data } = await request<{ session_id: number } | null>(`${SESSIONS}/open?terminal_id=${terminalId}`);
+  if (data && data.session_id === known?.session?.session_id) return known;
+  return data && (await request<SessionSummary>(`${SESSIONS}/${data.session_id}`)).data;
 }
 
 export type Counter = ReturnType<typeof useCounter>;
@@ -44,7 +49,7 @@ export function useCounter(terminalId: string) {
   });
   const register = useQuery({
     queryKey: [SESSIONS, 'of', terminalId],
-    queryFn: () => readOpenRegister(terminalId),
+    queryFn: ({ queryKey }) => readOpenRegister(terminalId, queryClient.getQueryData(queryKey)),
     refetchOnWindowFocus: true,
   });
   const session = register.data ?? undefined;

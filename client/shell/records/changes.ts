@@ -10,6 +10,10 @@ import { newId } from './newId.ts';
 export const refresh = (...paths: string[]) =>
   Promise.all(paths.map(path => queryClient.invalidateQueries({ queryKey: [path] })));
 
+/** The same without haste: it is read again when somebody comes back to it. */
+export const outdate = (path: string) =>
+  queryClient.invalidateQueries({ queryKey: [path], refetchType: 'none' });
+
 interface ChangeOptions<Values, Saved> {
   /** With the `request_id` in its body, the server stores it once, however often somebody presses. */
   change: (values: Values, request_id: string) => Promise<{ data: Saved }>;

@@ -1,4 +1,4 @@
-import { keepPreviousData, useQuery } from '@tanstack/react-query';
+import { type InfiniteData, keepPreviousData, useInfiniteQuery, useQuery } from '@tanstack/react-query';
 import { useEffect, useState } from 'react';
 import { request } from '../session/api.ts';
 
@@ -33,6 +33,8 @@ export interface Reading<Data> {
   /** What is there answers an earlier question, until the next answer comes. */
   isPlaceholderData?: boolean;
   refetch: () => unknown;
+  /** Reads the rows that follow those at hand; none when these are all. */
+  readOn?: (() => unknown) | undefined;
 }
 
 /** Rows that are on the device and take the place of the server's pages. */
@@ -61,13 +63,15 @@ export function useList<Row>(path: string, { parameters = {}, pageSize = 5, amon
   // Another search begins on its first page.
   const page = place.filters === filters ? place.page : 1;
   const asked = { page, limit: size, sortOrder: 'DESC', search: search.text, ...parameters };
-  const query = useQuery({
+  const turned = useQuery({
     queryKey: [path, asked],
-    queryFn: () => (size ? request<Row[]>(withQuery(path, asked)) : readAll<Row>(path, asked)),
+    queryFn: () => request<Row[]>(withQuery(path, asked)),
     placeholderData: keepPreviousData,
     refetchOnWindowFocus: true,
-    enabled: !among,
+    enabled: !among && size > 0,
   });
+  const whole = useWholeList<Row>(path, asked, !among && size === 0);
+  const query = size ? turned : whole;
   const found = among?.data?.filter(row => among.isFound?.(row, search.text) ?? true);
   const { total = 0, totalItems = total } = query.data?.pagination ?? {};
   const count = among ? found?.length : query.data && totalItems;
@@ -94,6 +98,35 @@ export function useList<Row>(path: string, { parameters = {}, pageSize = 5, amon
 }
 
 export type List<Row> = ReturnType<typeof useList<Row>>;
+
+const MOST_ROWS = 100;
+
+type PageOf<Row> = Awaited<ReturnType<typeof request<Row[]>>>;
+
+/** A list without pages. It may be longer than anybody looks, so it is read as far as somebody scrolls. */
+function useWholeList<Row>(path: string, asked: Parameters, enabled: boolean) {
+  const { hasNextPage, fetchNextPage, ...query } = useInfiniteQuery({
+    queryKey: [path, 'whole', asked],
+    // Whoever leaves the screen also ends the reading of what was read before: that is what the signal is for.
+    queryFn: ({ pageParam: page, signal }) =>
+      signal.aborted
+        ? Promise.reject(signal.reason)
+        : request<Row[]>(withQuery(path, { ...asked, page, limit: MOST_ROWS })),
+    initialPageParam: 1,
+    getNextPageParam: ({ pagination }, read) => {
+      return read.length < (pagination?.totalPages ?? 1) ? read.length + 1 : undefined;
+    },
+    select: joinPages,
+    refetchOnWindowFocus: true,
+    enabled,
+  });
+  return { ...query, readOn: hasNextPage ? () => fetchNextPage({ cancelRefetch: false }) : undefined };
+}
+
+const joinPages = <Row>({ pages }: InfiniteData<PageOf<Row>>) => ({
+  pagination: pages[0]?.pagination,
+  data: pages.flatMap(({ data }) => data),
+});
 
 /** How far the list has been turned, and how far it can be. */
 export type Pages = Pick<List<unknown>, 'page' | 'pages' | 'total' | 'size' | 'resize' | 'turnTo'>;

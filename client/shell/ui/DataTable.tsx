@@ -30,7 +30,10 @@ interface DataTableProps<Row> {
 /** A list from the server in any state: on its way, failed, empty or full. */
 export function DataTable<Row>({ query, columns, keyOf, toneOf, empty }: DataTableProps<Row>) {
   const { data, error, isPlaceholderData } = query;
-  const { drawn, end } = useDrawnRows(data, JSON.stringify(query.narrowedBy));
+  const { drawn, end } = useDrawnRows(data, {
+    search: JSON.stringify(query.narrowedBy),
+    readOn: query.readOn,
+  });
   if (!data && error) return <Failure of={query} />;
   if (data?.length === 0) return empty;
   return (
@@ -46,8 +49,8 @@ export function DataTable<Row>({ query, columns, keyOf, toneOf, empty }: DataTab
           </tr>
         </thead>
         <tbody>
-          {drawn?.map(row => (
-            <tr key={keyOf(row)} className={toneOf?.(row)}>
+          {rowsByKey(drawn, keyOf)?.map(([key, row]) => (
+            <tr key={key} className={toneOf?.(row)}>
               {columns.map(column => (
                 <td key={column.title} className={classOf(column)}>
                   {column.cell(row)}
@@ -57,10 +60,14 @@ export function DataTable<Row>({ query, columns, keyOf, toneOf, empty }: DataTab
           )) ?? <WaitingRows columns={columns} />}
         </tbody>
       </table>
-      {end}
+      {query.readOn && error ? <Failure of={{ ...query, refetch: query.readOn }} /> : end}
     </>
   );
 }
+
+/** Who reads a long list on meets a row again when others were added before it meanwhile. */
+const rowsByKey = <Row,>(rows: readonly Row[] | undefined, keyOf: DataTableProps<Row>['keyOf']) =>
+  rows && [...new Map(rows.map(row => [keyOf(row), row]))];
 
 const classOf = ({ place, isAmount, isSpare }: Column<never>) =>
   classes(place, isAmount && 'money', isSpare && 'spare');

@@ -10,6 +10,7 @@ import {
   listProducts,
   updateProduct,
 } from '../../services/catalog/productService.ts';
+import { readShelfChanges } from '../../services/catalog/shelfChanges.ts';
 import { answer, requireCompany } from '../answer.ts';
 
 const getCurrentCompanyId = (request: Request) =>
@@ -31,6 +32,17 @@ export const ProductController = {
     }),
     {
       log: 'Get products for dropdown error:',
+      message: 'Internal server error while retrieving products for dropdown',
+    },
+  ),
+
+  getShelfChanges: answer(
+    async request => ({
+      message: 'Products retrieved successfully',
+      data: await readShelfChanges(getCurrentCompanyId(request), request.query),
+    }),
+    {
+      log: 'Get shelf changes error:',
       message: 'Internal server error while retrieving products for dropdown',
     },
   ),

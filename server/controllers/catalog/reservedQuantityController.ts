@@ -1,4 +1,5 @@
 import {
+  getAvailableTotals,
   getReservedQuantities,
   updateReservedQuantities,
 } from '../../services/catalog/reservedQuantityService.ts';
@@ -11,6 +12,14 @@ export const ReservedQuantityController = {
       data: await getReservedQuantities(requireCompany(request), request.query),
     }),
     { log: 'Get reserved quantities error:', message: 'Failed to fetch reserved quantities' },
+  ),
+
+  getAvailableTotals: answer(
+    async request => ({
+      message: 'Available quantities retrieved successfully',
+      data: await getAvailableTotals(requireCompany(request), request.query),
+    }),
+    { log: 'Get available totals error:', message: 'Failed to fetch reserved quantities' },
   ),
 
   storeReservedQuantities: answer(

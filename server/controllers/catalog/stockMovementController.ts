@@ -1,5 +1,5 @@
 import type { Request } from 'express';
-import { listExpiringLots } from '../../services/catalog/expiringLots.ts';
+import { listExpiringLots, listNextExpiries } from '../../services/catalog/expiringLots.ts';
 import {
   createMovement,
   getInventoryQuantity,
@@ -26,6 +26,14 @@ export const StockMovementController = {
       data: await listExpiringLots(getCurrentCompanyId(request), request.query),
     }),
     { log: 'Get expiring stock lots error:', message: 'Error fetching expiring stock lots' },
+  ),
+
+  getNextExpiries: answer(
+    async request => ({
+      message: 'Expiring stock lots retrieved successfully',
+      data: await listNextExpiries(getCurrentCompanyId(request), request.query),
+    }),
+    { log: 'Get next expiries error:', message: 'Error fetching expiring stock lots' },
   ),
 
   getInventoryQuantity: answer(

@@ -94,14 +94,18 @@ function compareList(column: string, operator: 'IN' | 'NOT IN', list: unknown[],
   return { sql: `${column} ${operator} (${list.map(() => '?').join(', ')})`, values: list.map(toSql) };
 }
 
-/** "location.company_id": there is a related record that meets the condition. */
+/**
+ * "location.company_id": there is a related record that meets the condition. As a value, and not as EXISTS, it is
+ * looked up for the rows at hand: MariaDB would read the related table first, and then all that belongs to it.
+ */
 function relatedCondition(model: AnyModel, path: string, value: unknown, table: string): Fragment {
   const alias = path.slice(0, path.indexOf('.'));
   const { target } = model.relation(alias);
   const other = `${table}_${alias}`;
   const { sql, values } = conditionOf(target, { [path.slice(alias.length + 1)]: value }, other);
   const joined = joinOf(model, alias, table, other);
-  return { sql: `EXISTS (SELECT 1 FROM ${target.table} AS ${other} WHERE ${joined} AND ${sql})`, values };
+  const found = `SELECT 1 FROM ${target.table} AS ${other} WHERE ${joined} AND ${sql} LIMIT 1`;
+  return { sql: `(${found}) = 1`, values };
 }
 
 /** What makes a row of the other table a related one. */

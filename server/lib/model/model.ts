@@ -3,9 +3,9 @@ import { HttpError, UniqueViolationError } from '../errors.ts';
 import { defineTable, type Stamped, type Table, type TableDefinition } from '../schema/table.ts';
 import type { SqlValue, Statement } from '../session.ts';
 import type { Column } from './column.ts';
-import { conditionOf } from './conditions.ts';
+import { conditionOf, type Fragment } from './conditions.ts';
 import { linkingColumns, loadRelated } from './include.ts';
-import { endOf } from './order.ts';
+import { endOf, reversed } from './order.ts';
 import { ModelRecord } from './record.ts';
 import type { Relation, Relations } from './relations.ts';
 import type { AnyQuery, Columns, Found, NewOf, Query, RowOf, Where } from './types.ts';
@@ -21,6 +21,8 @@ export type AnyModel = Model<any, any, any>;
 
 type Values = Record<string, unknown>;
 type Reader = (value: never) => unknown;
+/** Learns which rows are about to change or go, or have just been created, in the transaction that does it. */
+type Witness = (rows: Fragment) => Promise<unknown>;
 
 /** The most values that one IN ( ) gets; SQLite takes some thirty thousand parameters in all. */
 const MOST_KEYS = 10_000;
@@ -34,9 +36,10 @@ export function defineModel<
   C extends Columns,
   S extends Stamped = 'both',
   const Links extends Relations = Record<never, never>,
->(name: string, definition: TableDefinition<Key, C, S> & { relations?: Links }) {
-  const { relations = {} as Links } = definition;
-  return new Model<RowOf<Key, C, S>, NewOf<C, S>, Links>(name, defineTable(definition), relations);
+>(name: string, definition: TableDefinition<Key, C, S> & { relations?: Links; beforeChange?: Witness }) {
+  const { relations = {} as Links, beforeChange } = definition;
+  const table = defineTable(definition);
+  return new Model<RowOf<Key, C, S>, NewOf<C, S>, Links>(name, table, relations, beforeChange);
 }
 
 export class Model<Row extends object, New extends object, Links extends Relations> {
@@ -45,15 +48,17 @@ export class Model<Row extends object, New extends object, Links extends Relatio
   readonly relations: Links;
   /** The columns that no JSON form of a record shows. */
   readonly hidden: readonly string[];
+  readonly #witness: Witness | undefined;
   readonly #names: string[];
   readonly #wholeRow: string;
   readonly #readers: Map<string, Reader>;
   readonly #Record: new () => ModelRecord<New>;
 
-  constructor(name: string, definition: Table, relations: Links) {
+  constructor(name: string, definition: Table, relations: Links, witness?: Witness) {
     this.name = name;
     this.definition = definition;
     this.relations = relations;
+    this.#witness = witness;
     const columns = Object.entries(definition.columns);
     this.hidden = columns.filter(([, { details }]) => details.isHidden).map(([column]) => column);
     this.#names = [definition.key, ...columns.map(([column]) => column)];
@@ -96,7 +101,14 @@ export class Model<Row extends object, New extends object, Links extends Relatio
   /** One page of a list, and how many rows the whole list has. */
   async findPage<const Q extends Query<Row, Links>>(query: Q) {
     const count = await this.count(query.where);
-    return { count, rows: await this.findAll(query) };
+    const keys = await this.#keysOfPage(count, query);
+    return { count, rows: await this.findByKeys(keys, query) };
+  }
+
+  /** The records with the keys, in the order of these. */
+  async findByKeys<const Q extends Query<Row, Links>>(keys: unknown[], { columns, without, include }: Q) {
+    const found = new Map(await this.findLinked(this.key, keys, { columns, without, include }));
+    return keys.flatMap(key => found.get(key) ?? []) as Found<Row, New, Links, Q>[];
   }
 
   async count(where?: Where<Row>): Promise<number> {
@@ -121,7 +133,12 @@ export class Model<Row extends object, New extends object, Links extends Relatio
 
   async create(given: New) {
     const values = await this.#newRow(given);
-    const { lastID } = await this.#naming(given, () => this.#insert([values]));
+    const insert = () => this.#naming(given, () => this.#insert([values]));
+    const lastID = await this.#witnessed(async () => {
+      const { lastID } = await insert();
+      await this.#witness?.(conditionOf(this, { [this.key]: lastID }));
+      return lastID;
+    });
     return this.#load(this.#names, [lastID, ...values]) as Found<Row, New, Links, object>;
   }
 
@@ -148,8 +165,11 @@ export class Model<Row extends object, New extends object, Links extends Relatio
   }
 
   async destroy(where: Where<Row>): Promise<number> {
-    const { sql, values } = conditionOf(this, requireComplete(where));
-    const { changes } = await db.run(`DELETE FROM ${this.table} WHERE ${sql}`, values);
+    const condition = conditionOf(this, requireComplete(where));
+    const { changes } = await this.#witnessed(async () => {
+      await this.#witness?.(condition);
+      return db.run(`DELETE FROM ${this.table} WHERE ${condition.sql}`, condition.values);
+    });
     return changes;
   }
 
@@ -200,6 +220,24 @@ export class Model<Row extends object, New extends object, Links extends Relatio
     return db.lists(sql, [...condition.values, ...end.values]);
   }
 
+  /**
+   * The keys alone let an index pass over the pages before this one. It is read from the end of the list that is
+   * nearer, so that nobody waits for the last page.
+   */
+  async #keysOfPage(
+    count: number,
+    { where, order, limit = count, offset = 0 }: AnyQuery,
+  ): Promise<unknown[]> {
+    const size = Math.min(limit, count - offset);
+    if (size <= 0) return [];
+    const behind = count - offset - size;
+    const read = (order: AnyQuery['order'], offset: number) =>
+      this.#read([this.key], { where, order, limit: size, offset });
+    const rows =
+      offset > behind ? (await read(reversed(order), behind)).reverse() : await read(order, offset);
+    return rows.map(([key]) => key);
+  }
+
   #load(names: string[], values: SqlValue[]): Values {
     const record = new this.#Record() as unknown as Values;
     for (let index = 0; index < names.length; index += 1) record[names[index] as string] = values[index];
@@ -238,8 +276,16 @@ export class Model<Row extends object, New extends object, Links extends Relatio
     const condition = conditionOf(this, requireComplete(where));
     const assignments = names.map(name => `${this.quoted(name)} = ?`).join(', ');
     const sql = `UPDATE ${this.table} SET ${assignments} WHERE ${condition.sql}`;
-    const { changes } = await this.#naming(given, () => db.run(sql, [...stored, ...condition.values]));
+    const { changes } = await this.#witnessed(async () => {
+      await this.#witness?.(condition);
+      return this.#naming(given, () => db.run(sql, [...stored, ...condition.values]));
+    });
     return { names, stored, changes };
+  }
+
+  /** What is witnessed and the change itself are stored together. */
+  #witnessed<Result>(change: () => Promise<Result>): Promise<Result> {
+    return this.#witness ? db.transaction(change) : change();
   }
 
   /** The database names the columns that clashed; the error shall also tell their values. */

@@ -22,6 +22,10 @@ export function endOf(model: AnyModel, { order = {}, limit, offset, lock }: AnyQ
   };
 }
 
+/** The same list from its end. */
+export const reversed = (order: AnyQuery['order'] = {}): AnyQuery['order'] =>
+  Object.fromEntries(Object.entries(order).map(([column, way]) => [column, way === 'desc' ? 'asc' : 'desc']));
+
 /** A column of the model, or one of a record that it belongs to: "user.full_name". */
 function sortKey(model: AnyModel, path: string): string {
   const [alias = '', column] = path.split('.');

@@ -3,8 +3,8 @@ import { db } from '../database.ts';
 /** What a table of the database really has. */
 export interface TableState {
   columns: Set<string>;
-  /** The columns of each index, joined by commas. */
-  indexes: Set<string>;
+  /** The name of each index by its columns, joined by commas. */
+  indexes: Map<string, string>;
 }
 
 const COLUMNS = {
@@ -37,10 +37,11 @@ export async function readSchema(): Promise<Map<string, TableState>> {
       table,
       {
         columns: new Set(entries.map(entry => entry.column_name)),
-        indexes: new Set(
-          [...Map.groupBy(indexes.get(table) ?? [], entry => entry.index_name).values()].map(index =>
+        indexes: new Map(
+          [...Map.groupBy(indexes.get(table) ?? [], entry => entry.index_name)].map(([name, index]) => [
             index.map(entry => entry.column_name).join(),
-          ),
+            name,
+          ]),
         ),
       },
     ]),

@@ -40,7 +40,7 @@ async function createTable(table: Table) {
     ...cascadesOf(table).flatMap(db.sql.cascade),
   ];
   await db.run(`CREATE TABLE \`${table.name}\` (${parts.join(', ')}) ${db.sql.tableOptions}`);
-  await completeTable(table, { columns: new Set(Object.keys(table.columns)), indexes: new Set() });
+  await completeTable(table, { columns: new Set(Object.keys(table.columns)), indexes: new Map() });
 }
 
 /** Adds what is missing in a table and tells the new columns. */
@@ -52,9 +52,26 @@ async function completeTable(table: Table, present: TableState): Promise<string[
   for (const index of table.indexes) {
     if (!present.indexes.has(index.columns.join())) await createIndex(table, index);
   }
+  for (const name of outgrown(table, present)) await dropIndex(table, name);
   for (const trigger of cascadesOf(table).flatMap(db.sql.cascadeTrigger)) await db.run(trigger);
   return missing.map(([name]) => name);
 }
+
+/**
+ * Plain indexes of earlier versions that a longer one of this version has taken over: they would cost every sale and
+ * serve nobody.
+ */
+function outgrown(table: Table, { indexes }: TableState): string[] {
+  const wanted = table.indexes.map(index => index.columns.join());
+  const isOutgrown = ([columns, name]: [string, string]) =>
+    name.startsWith('ix_') &&
+    !wanted.includes(columns) &&
+    wanted.some(each => each.startsWith(`${columns},`));
+  return [...indexes].filter(isOutgrown).map(([, name]) => name);
+}
+
+const dropIndex = (table: Table, name: string) =>
+  db.run(`DROP INDEX \`${name}\`${db.dialect === 'mysql' ? ` ON \`${table.name}\`` : ''}`);
 
 function columnSql(name: string, column: Column): string {
   const { isNullable, default: value } = column.details;

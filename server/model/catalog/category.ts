@@ -2,6 +2,7 @@ import { integer, longText, sized } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { belongsTo, hasMany } from '../../lib/model/relations.ts';
 import { VALIDATION } from '../../utils/constants.ts';
+import { noteChanges } from './catalogChange.ts';
 
 /** A group of products. */
 export const Category = defineModel('Category', {
@@ -13,6 +14,7 @@ export const Category = defineModel('Category', {
     description: longText().nullable().length(0, VALIDATION.CATEGORY_DESCRIPTION_MAX_LENGTH),
   },
   indexes: [['company_id'], ['name']],
+  beforeChange: noteChanges('categories'),
   relations: {
     company: belongsTo('Company', 'company_id'),
     products: hasMany('Product', 'category_id'),

@@ -1,6 +1,7 @@
 import { boolean, integer, quantity, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { belongsTo, hasMany } from '../../lib/model/relations.ts';
+import { noteChanges } from './catalogChange.ts';
 
 /** A unit in which stock is counted or a presentation is sold. One without a company is there for all of them. */
 export const MeasurementUnit = defineModel('MeasurementUnit', {
@@ -23,6 +24,7 @@ export const MeasurementUnit = defineModel('MeasurementUnit', {
   },
   unique: [{ name: 'uq_measurement_units_company_code', columns: ['company_id', 'code'] }],
   indexes: [['company_id'], { name: 'idx_measurement_units_family', columns: ['family'] }],
+  beforeChange: noteChanges('measurement_units'),
   relations: {
     company: belongsTo('Company', 'company_id'),
     inventoryProducts: hasMany('Product', 'inventory_unit_id'),

@@ -2,6 +2,7 @@ import { dateTime, integer, longText, money, sized, text } from '../../lib/model
 import { defineModel } from '../../lib/model/model.ts';
 import { belongsTo, hasMany, manyToMany } from '../../lib/model/relations.ts';
 import { DEFAULTS, VALIDATION } from '../../utils/constants.ts';
+import { noteChanges } from './catalogChange.ts';
 
 /** A service has no stock. */
 export const itemType = text(20).only('product', 'service').default('product');
@@ -29,6 +30,7 @@ export const Product = defineModel('Product', {
   },
   unique: [['sku']],
   indexes: [['company_id'], ['category_id'], ['name'], ['image']],
+  beforeChange: noteChanges('products', 'product_id'),
   relations: {
     company: belongsTo('Company', 'company_id'),
     category: belongsTo('Category', 'category_id'),

@@ -1,6 +1,7 @@
 import { boolean, decimal, integer, quantity, sized, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { belongsTo, hasMany } from '../../lib/model/relations.ts';
+import { noteChanges } from './catalogChange.ts';
 
 /** A way in which a product is sold, such as a piece, a box or a kilogram. */
 export const ProductPresentation = defineModel('ProductPresentation', {
@@ -22,6 +23,7 @@ export const ProductPresentation = defineModel('ProductPresentation', {
     quantity_step: quantity().nullable(),
   },
   indexes: [['product_id']],
+  beforeChange: noteChanges('product_presentations', 'product_id'),
   relations: {
     product: belongsTo('Product', 'product_id'),
     company: belongsTo('Company', 'company_id'),

@@ -22,8 +22,11 @@ export const StockMovement = defineModel('StockMovement', {
   },
   stamps: 'created',
   indexes: [
-    // To count a company's movements, to find the newest of them, and to find the lots that expire.
-    ['product_id', 'location_id'],
+    // To count a company's movements of a kind, to find the newest of them, and to find the lots that expire.
+    {
+      name: 'ix_stock_movements_kind',
+      columns: ['product_id', 'location_id', 'movement_type', 'reference_type'],
+    },
     ['location_id', 'created_at'],
     ['movement_type', 'expiration_date'],
     ['reference_id'],

@@ -41,9 +41,10 @@ export const PosSale = defineModel('PosSale', {
     ['company_id', 'client_id'],
     ['company_id', 'cashier_id'],
     ['company_id', 'payment_status'],
-    ['company_id', 'status'],
+    ['company_id', 'status', 'payment_status'],
     ['payment_method_id'],
     ['account_id'],
+    ['register_session_id'],
   ],
   relations: {
     company: belongsTo('Company', 'company_id'),

@@ -60,7 +60,7 @@ const cycles = Router()
   .get('/access/current', canReadCash, TerminalAccessController.getCurrentOperationalCashAccess)
   .get('/open', canReadCash, aside, OperationalCashController.getOpenOperationalCycle)
   .post('/open', canReadCash, OperationalCashController.openOperationalCycle)
-  .post('/:id/close', canReadCash, OperationalCashController.closeOperationalCycle);
+  .post('/:id/close', canReadCash, aside, OperationalCashController.closeOperationalCycle);
 
 export const posCashRoutes = Router()
   .use('/terminals', terminals)

@@ -10,6 +10,7 @@ const productImageUploadMiddleware = imageUpload({ field: 'image', folder: 'prod
 export const productRoutes = Router()
   .use(authenticate)
   .get('/dropdown/all', can('products', 'read'), aside, ProductController.getProductsForDropdown)
+  .get('/dropdown/changes', can('products', 'read'), ProductController.getShelfChanges)
   .get('/', can('products', 'read'), aside, ProductController.getProducts)
   .get('/:id', can('products', 'read'), ProductController.getProductById)
   .post(

@@ -7,4 +7,5 @@ import { can } from '../../middleware/can.ts';
 export const reservedQuantityRoutes = Router()
   .use(authenticate)
   .get('/', can('reservedQuantity', 'read'), aside, ReservedQuantityController.getReservedQuantities)
+  .get('/available', can('reservedQuantity', 'read'), aside, ReservedQuantityController.getAvailableTotals)
   .put('/', can('reservedQuantity', 'update'), ReservedQuantityController.storeReservedQuantities);

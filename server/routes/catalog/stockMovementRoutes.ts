@@ -18,5 +18,6 @@ export const stockMovementRoutes = Router()
   .use(authenticate)
   .get('/', canRead, aside, StockMovementController.getAllStockMovements)
   .get('/expiring', canRead, aside, StockMovementController.getExpiringLots)
+  .get('/expiring/by-product', canRead, aside, StockMovementController.getNextExpiries)
   .get('/inventory/:product_id/:location_id', canRead, StockMovementController.getInventoryQuantity)
   .post('/', stockMovementCreatePermission, StockMovementController.createStockMovement);

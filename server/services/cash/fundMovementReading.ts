@@ -1,7 +1,7 @@
 import { db } from '../../lib/database.ts';
 import type { ModelRecord } from '../../lib/model/record.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
-import type { CashFund, CashFundMovement } from '../../model/cashTables.ts';
+import { CashFund, type CashFundMovement } from '../../model/cashTables.ts';
 import { roundMoney } from '../../utils/amounts.ts';
 import { readKey, readNumber } from '../../utils/input.ts';
 import { ensureOperationalCashDefaults } from './cashDefaults.ts';
@@ -35,11 +35,10 @@ const MOVEMENTS = `
   JOIN pos_cash_movement_categories AS categories ON categories.category_id = movements.category_id
   LEFT JOIN payment_methods AS methods ON methods.payment_method_id = movements.payment_method_id
   LEFT JOIN suppliers ON suppliers.supplier_id = movements.supplier_id
-  LEFT JOIN users ON users.user_id = movements.created_by
-  WHERE movements.company_id = :companyId`;
+  LEFT JOIN users ON users.user_id = movements.created_by`;
 
 export async function findMovement(companyId: number, movementId: number) {
-  const sql = `${MOVEMENTS} AND movements.movement_id = :movementId`;
+  const sql = `${MOVEMENTS} WHERE movements.company_id = :companyId AND movements.movement_id = :movementId`;
   const [movement] = await db.select<ServedMovement>(sql, { companyId, movementId });
   return movement;
 }
@@ -52,16 +51,19 @@ type KeyFilters = { [Key in (typeof KEYS)[number]]?: unknown };
 /** Without a list of codes, the movements of all funds are meant. */
 type FundCodes = readonly string[] | undefined;
 
-/** The conditions of the filters that are given. A key that cannot be one finds nothing. */
+/** The movements of a company that the given filters leave. A key that cannot be one finds nothing. */
 function narrow(filters: KeyFilters) {
   const given = KEYS.filter(key => (filters[key] ?? '') !== '');
+  const scope = given.includes('session_id') ? IN_SESSION : 'movements.company_id = :companyId';
   return {
-    sql: given.map(key => ` AND movements.${key} = :${key}`).join(''),
+    sql: [scope, ...given.map(key => `movements.${key} = :${key}`)].join(' AND '),
     values: Object.fromEntries(given.map(key => [key, readKey(filters[key]) ?? 0])),
   };
 }
 
-const ofFunds = (codes: FundCodes) => (codes ? ' AND funds.code IN (:codes)' : '');
+/** A session has few movements. Left the choice, a database may look for them among all those of the company. */
+const IN_SESSION = `movements.movement_id IN (
+  SELECT movement_id FROM pos_cash_fund_movements WHERE company_id = :companyId AND session_id = :session_id)`;
 
 /** The latest movements, the newest first. */
 export async function listFundMovements(
@@ -72,12 +74,24 @@ export async function listFundMovements(
   await ensureOperationalCashDefaults(companyId);
   const { sql, values } = narrow(filters);
   const type = readMovementType(filters.movement_type);
-  // Keys follow the time and, unlike it, stand in every index.
-  return db.select(
-    `${MOVEMENTS}${sql}${ofFunds(codes)}${type ? ' AND movements.movement_type = :type' : ''}
+  const funds = codes && (await findFundKeys(companyId, codes));
+  // Keys follow the time. Found without the records that they name, and with a column that only the row itself has,
+  // no database sorts all movements for them.
+  const newest = await db.lists(
+    `SELECT movements.movement_id, movements.created_by FROM pos_cash_fund_movements AS movements
+     WHERE ${sql}${type ? ' AND movements.movement_type = :type' : ''}
+       ${funds ? 'AND COALESCE(movements.fund_id, 0) IN (:funds)' : ''}
      ORDER BY movements.movement_id DESC LIMIT :limit`,
-    { ...values, companyId, codes, type, limit: readLimit(filters.limit) },
+    { ...values, companyId, funds, type, limit: readLimit(filters.limit) },
   );
+  const keys = newest.map(([key]) => key);
+  const wanted = `${MOVEMENTS} WHERE movements.movement_id IN (:keys) ORDER BY movements.movement_id DESC`;
+  return db.select(wanted, { keys });
+}
+
+async function findFundKeys(company_id: number, codes: readonly string[]): Promise<number[]> {
+  const funds = await CashFund.findAll({ where: { company_id, code: codes }, columns: ['fund_id'] });
+  return funds.map(({ fund_id }) => fund_id);
 }
 
 function readLimit(value: unknown): number {
@@ -106,9 +120,9 @@ export async function getFundBalances(
      FROM pos_cash_funds AS funds LEFT JOIN (
        SELECT fund_id, SUM(CASE movement_type WHEN 'IN' THEN amount ELSE 0 END) AS total_in,
          SUM(CASE movement_type WHEN 'IN' THEN 0 ELSE amount END) AS total_out
-       FROM pos_cash_fund_movements AS movements WHERE company_id = :companyId${sql} GROUP BY fund_id
+       FROM pos_cash_fund_movements AS movements WHERE ${sql} GROUP BY fund_id
      ) AS sums ON sums.fund_id = funds.fund_id
-     WHERE funds.company_id = :companyId${ofFunds(codes)} ORDER BY funds.fund_id`,
+     WHERE funds.company_id = :companyId${codes ? ' AND funds.code IN (:codes)' : ''} ORDER BY funds.fund_id`,
     { ...values, companyId, codes },
   );
   return rows.map(({ total_in, total_out, ...fund }) => ({

@@ -8,7 +8,7 @@ import { refuse } from '../crudService.ts';
 import { findOwn } from '../ownRecords.ts';
 import { ensureOperationalCashDefaults } from './cashDefaults.ts';
 import { findOpenCycle, findOperationalCycleById, lockCycle } from './operationalCycleReading.ts';
-import { backfillOperationalSaleDistributionsForCycle, distributeSales } from './saleDistributionService.ts';
+import { backfillOperationalSaleDistributionsForCycle, distributeRest } from './saleDistributionService.ts';
 
 /** The open cycle of a terminal, if it has one, with every sale booked that should be. */
 export async function getOpenOperationalCycle(companyId: number, terminalId: unknown) {
@@ -51,19 +51,21 @@ export async function openOperationalCycle(companyId: number, form: OpeningForm,
   });
 }
 
-/** Closes a cycle for good, with every sale booked that should be. */
-export function closeOperationalCycle(
+/** Closes a cycle for good, with every sale booked that should be. Nobody waits while most of them are looked at. */
+export async function closeOperationalCycle(
   companyId: number,
   cycleId: unknown,
   form: { closing_note?: unknown; description?: unknown },
   userId: number,
 ) {
+  const open = await findOperationalCycleById(companyId, cycleId);
+  if (open) await backfillOperationalSaleDistributionsForCycle(open);
   return db.transaction(async () => {
     const cycle = await findOperationalCycleById(companyId, cycleId);
     const record = cycle && (await lockCycle(cycle));
     if (!record) throw new HttpError(400, 'El ciclo administrativo no existe');
     if (record.status !== 'OPEN') throw new HttpError(400, 'El ciclo administrativo ya está cerrado');
-    await distributeSales(cycle);
+    await distributeRest(cycle);
     const now = formatBusinessDateTime();
     await record.save({
       status: 'CLOSED',

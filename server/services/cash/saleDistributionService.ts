@@ -1,5 +1,6 @@
 import { db } from '../../lib/database.ts';
 import { CashFundMovement } from '../../model/cashTables.ts';
+import { checkAllAgain, findNewestPayment, findUnchecked, noteChecked } from './checkedCycles.ts';
 import { findHeldSplits, findReceipts } from './cycleReceipts.ts';
 import { resolveOperationalFund } from './fundService.ts';
 import { resolveOperationalCategory } from './movementCategoryService.ts';
@@ -23,7 +24,7 @@ interface ReceivedMoney {
 /** Splits new money for a sale between the funds of the terminal's open cycle. Call it after the commit. */
 export async function recordOperationalSaleDistribution(received: ReceivedMoney): Promise<void> {
   const cycle = await findOpenCycle(received.companyId, received.terminalId);
-  if (cycle) await distributeWhileOpen(cycle, [received.saleId], received.userId);
+  if (cycle) await distributeWhileOpen(cycle, [received.saleId], received.userId).catch(checkAllAgain);
 }
 
 /** Lets the funds follow a sale that was changed, cancelled or deleted. Call it after the commit. */
@@ -33,11 +34,12 @@ export async function reconcileOperationalSaleDistributionForSale(
 ): Promise<void> {
   const cycles = await findCyclesOfSale(saleId);
   if (cycles.length === 0) return;
-  await db.transaction(async () => {
+  const distributeAnew = async () => {
     for (const cycle of cycles) await lockCycle(cycle);
     await CashFundMovement.destroy({ source_sale_id: saleId });
     for (const cycle of cycles) await distributeSales(cycle, { saleIds: [saleId], userId });
-  });
+  };
+  await db.transaction(distributeAnew).catch(checkAllAgain);
 }
 
 /** How many sales one read of a cycle may have to book. */
@@ -46,22 +48,29 @@ const MOST_SALES = 250;
 /** Books what an open cycle lacks: each sale books itself, but that may have failed. */
 export async function backfillOperationalSaleDistributionsForCycle(cycle: OperationalCycle): Promise<void> {
   if (cycle.status !== 'OPEN') return;
-  const wrong = await findWrongSplits(cycle);
+  const newest = await findNewestPayment();
+  const wrong = await findWrongSplits(cycle, await findUnchecked(cycle));
   const saleIds = wrong.slice(0, MOST_SALES).map(sale => sale.saleId);
   if (saleIds.length > 0) await distributeWhileOpen(cycle, saleIds, null);
+  if (saleIds.length === wrong.length) noteChecked(cycle, newest);
 }
+
+/** Books what is left to book in a locked cycle, so that it can be closed. */
+export const distributeRest = async (cycle: OperationalCycle) =>
+  distributeSales(cycle, { saleIds: await findUnchecked(cycle) });
 
 /** Whoever comes second waits here for the first and finds the sales booked. */
 function distributeWhileOpen(cycle: OperationalCycle, saleIds: number[], userId: number | null) {
-  return db.transaction(async () => {
+  const distribute = async () => {
     const current = await lockCycle(cycle);
     if (current?.status === 'OPEN') await distributeSales(cycle, { saleIds, userId });
-  });
+  };
+  return db.transaction(distribute, { isRepairable: true });
 }
 
 interface Distribution {
   /** All sales of the cycle unless they are given. */
-  saleIds?: readonly number[];
+  saleIds?: readonly number[] | undefined;
   userId?: number | null;
 }
 

@@ -1,4 +1,5 @@
-import { atLeast, atMost } from '../../lib/model/conditions.ts';
+import { db } from '../../lib/database.ts';
+import { atLeast, atMost, conditionOf } from '../../lib/model/conditions.ts';
 import { productsOf } from '../../model/catalog/product.ts';
 import { StockMovement } from '../../model/catalog/stockMovement.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
@@ -17,16 +18,9 @@ const MOST_LOTS = 2000;
 export async function listExpiringLots(companyId: number, query: Record<string, unknown>) {
   const days = clamp(readNumber(query.days) || 30, 0, MOST_DAYS);
   const limit = clamp(readNumber(query.limit) || 500, 1, MOST_LOTS);
-  const today = formatBusinessDateTime().slice(0, 10);
+  const today = getToday();
   const lots = await StockMovement.findAll({
-    where: {
-      movement_type: 'IN',
-      and: [
-        { expiration_date: atLeast(query.includeExpired === 'false' ? today : '1900-01-01') },
-        { expiration_date: atMost(new Date(Date.parse(today) + days * DAY).toISOString().slice(0, 10)) },
-      ],
-      'product.and': [productsOf(companyId)],
-    },
+    where: arrivals(companyId, query.includeExpired === 'false' ? today : LONG_AGO, dayAfter(today, days)),
     include: PLACE,
     order: { expiration_date: 'asc', created_at: 'desc', movement_id: 'desc' },
     limit,
@@ -35,6 +29,40 @@ export async function listExpiringLots(companyId: number, query: Record<string, 
     ...serializeMovementForApi(lot),
     ...getExpirationStatus(String(lot.expiration_date), today),
   }));
+}
+
+const LONG_AGO = '1900-01-01';
+const getToday = () => formatBusinessDateTime().slice(0, 10);
+const dayAfter = (day: string, days: number) =>
+  new Date(Date.parse(day) + days * DAY).toISOString().slice(0, 10);
+
+/** Entries whose goods expire in a period. */
+const arrivals = (companyId: number, from: string, to: string) => ({
+  movement_type: 'IN' as const,
+  and: [{ expiration_date: atLeast(from) }, { expiration_date: atMost(to) }],
+  'product.and': [productsOf(companyId)],
+});
+
+/**
+ * The lot of each product that expires next, or else the last one that has expired: what went off last year hides
+ * nothing that goes off tomorrow.
+ */
+export async function listNextExpiries(companyId: number, query: Record<string, unknown>) {
+  const today = getToday();
+  const days = clamp(readNumber(query.days) || 30, 0, MOST_DAYS);
+  const { sql, values } = conditionOf(StockMovement, arrivals(companyId, LONG_AGO, dayAfter(today, days)));
+  // The day and the number of a lot, as one text, so that the first day brings its number along.
+  const lot = "CONCAT(expiration_date, COALESCE(lot_number, ''))";
+  const rows = await db.lists(
+    `SELECT product_id, COALESCE(MIN(CASE WHEN expiration_date >= ? THEN ${lot} END), MAX(${lot}))
+     FROM stock_movements WHERE ${sql} GROUP BY product_id`,
+    [today, ...values],
+  );
+  return rows.map(([product_id, text]) => {
+    const expiration_date = String(text).slice(0, 10);
+    const lot_number = String(text).slice(10) || null;
+    return { product_id, expiration_date, lot_number, ...getExpirationStatus(expiration_date, today) };
+  });
 }
 
 const clamp = (number: number, least: number, most: number) =>

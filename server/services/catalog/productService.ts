@@ -3,6 +3,7 @@ import { HttpError } from '../../lib/errors.ts';
 import { above, containing } from '../../lib/model/conditions.ts';
 import { Inventory } from '../../model/catalog/inventory.ts';
 import { Product, productsOf } from '../../model/catalog/product.ts';
+import { ProductPresentation } from '../../model/catalog/productPresentation.ts';
 import { StockMovement } from '../../model/catalog/stockMovement.ts';
 import { PosSaleItem } from '../../model/sales/posSaleItem.ts';
 import { QuotationItem } from '../../model/sales/quotationItem.ts';
@@ -28,12 +29,15 @@ export function listProducts(companyId: number, query: ListQuery) {
   return products.list({ page, limit, search, sortBy, sortOrder, ...filters }, { where, include: RELATED });
 }
 
-/** All that can be chosen, by name; with a location, only what is there and how much of it. */
-export async function getAllForDropdown(companyId: number, query: ListQuery) {
+/**
+ * All that can be chosen, or what the keys name of it, by name; with a location, only what is there and how much of it.
+ */
+export async function getAllForDropdown(companyId: number, query: ListQuery, keys?: readonly number[]) {
   const text = containing(query.search);
   const choices = await Product.findAll({
     where: {
       ...productsOf(companyId),
+      product_id: keys,
       category_id: (query.category_id || undefined) as number | undefined,
       item_type: readItemType(query.item_type),
       or: query.search ? [{ name: text }, { sku: text }] : undefined,
@@ -56,17 +60,27 @@ export async function getAllForDropdown(companyId: number, query: ListQuery) {
   const locationId = leadingInteger(query.location_id);
   if (locationId === undefined) return choices;
 
-  const stock = await findStockAt(locationId);
+  const stock = await findStockAt(locationId, keys);
+  const presented = await findPresented(companyId, keys);
   return choices.flatMap(choice => {
     if (choice.item_type === 'service') return choice;
     const available_quantity = stock.get(choice.product_id);
-    return available_quantity ? Object.assign(choice, { available_quantity }) : [];
+    if (!available_quantity) return [];
+    const has_presentations = presented.has(choice.product_id) || undefined;
+    return Object.assign(choice, { available_quantity, has_presentations });
   });
 }
 
+/** The products that are sold in other forms than they are counted. */
+async function findPresented(company_id: number, product_id?: readonly number[]) {
+  const where = { company_id, product_id, is_active: true };
+  const rows = await ProductPresentation.findAll({ where, columns: ['product_id'] });
+  return new Set(rows.map(row => row.product_id));
+}
+
 /** How much there is of each product that is at the location at all. */
-async function findStockAt(location_id: number) {
-  const where = { location_id, quantity: above(0) };
+async function findStockAt(location_id: number, product_id?: readonly number[]) {
+  const where = { location_id, product_id, quantity: above(0) };
   const rows = await Inventory.findAll({ where, columns: ['product_id', 'quantity'] });
   return new Map(rows.map(({ product_id, quantity }) => [product_id, quantity]));
 }

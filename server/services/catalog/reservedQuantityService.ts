@@ -1,6 +1,6 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { above } from '../../lib/model/conditions.ts';
+import { above, conditionOf } from '../../lib/model/conditions.ts';
 import { Inventory } from '../../model/catalog/inventory.ts';
 import { productsOf } from '../../model/catalog/product.ts';
 import { roundQuantity } from '../../utils/amounts.ts';
@@ -9,15 +9,33 @@ import { leadingInteger } from '../../utils/pagination.ts';
 import { refuse } from '../crudService.ts';
 import { findLocationKeys, requirePlace, type StockPlace } from './stockService.ts';
 
+const stockOf = async (companyId: number, query: Record<string, unknown>) => ({
+  product_id: leadingInteger(query.product_id) || undefined,
+  location_id: leadingInteger(query.location_id) || undefined,
+  'product.and': [productsOf(companyId)],
+  and: [{ location_id: await findLocationKeys(companyId) }],
+});
+
+/** What is there of each product in all, without what is reserved. Products of which nothing is left are missing. */
+export async function getAvailableTotals(companyId: number, query: Record<string, unknown>) {
+  const { sql, values } = conditionOf(Inventory, await stockOf(companyId, query));
+  const rows = await db.lists(
+    `SELECT product_id, SUM(quantity - COALESCE(reserved_quantity, 0)) FROM inventory
+     WHERE quantity > COALESCE(reserved_quantity, 0) AND ${sql} GROUP BY product_id`,
+    values,
+  );
+  return rows.map(([product_id, sum]) => ({
+    product_id: Number(product_id),
+    available_quantity: roundQuantity(Number(sum)),
+  }));
+}
+
 /** What is reserved of a company's stock, and what that leaves. With `include_all` also where nothing is. */
 export async function getReservedQuantities(companyId: number, query: Record<string, unknown>) {
   const rows = await Inventory.findAll({
     where: {
-      product_id: leadingInteger(query.product_id) || undefined,
-      location_id: leadingInteger(query.location_id) || undefined,
+      ...(await stockOf(companyId, query)),
       reserved_quantity: query.include_all === 'true' ? undefined : above(0),
-      'product.and': [productsOf(companyId)],
-      and: [{ location_id: await findLocationKeys(companyId) }],
     },
     include: { product: { columns: ['name', 'sku'] }, location: { columns: ['name'] } },
     order: { product_id: 'asc', location_id: 'asc' },

@@ -6,14 +6,8 @@ import { formatBusinessDateTime, formatBusinessDateTimeForApi } from '../../util
 import { readKey } from '../../utils/input.ts';
 import { legacyPageInfo, readPage } from '../../utils/pagination.ts';
 import { readMovement } from './movementForm.ts';
-import {
-  addStock,
-  findLocationKeys,
-  findStock,
-  requirePlace,
-  type StockPlace,
-  takeStock,
-} from './stockService.ts';
+import { findMovementPage, type MovementFilters } from './movementPages.ts';
+import { addStock, findStock, requirePlace, type StockPlace, takeStock } from './stockService.ts';
 
 /** What a movement shows of its product and location. */
 export const PLACE = {
@@ -36,16 +30,8 @@ export const serializeMovementForApi = <Movement extends Served>(movement: Movem
 /** A page of a company's movements, the newest first. */
 export async function listMovements(companyId: number, query: Record<string, unknown>) {
   const page = readPage(query);
-  const filters = readFilters(query);
-  const ownLocations = { location_id: await findLocationKeys(companyId) };
-  const movements = await StockMovement.findAll({
-    where: { ...filters, 'product.company_id': companyId, and: [ownLocations] },
-    include: PLACE,
-    order: { created_at: 'desc', movement_id: 'desc' },
-    limit: page.limit,
-    offset: (page.page - 1) * page.limit,
-  });
-  const total = await countMovements(companyId, filters);
+  const { keys, total } = await findMovementPage(companyId, readFilters(query), page);
+  const movements = await StockMovement.findByKeys(keys, { include: PLACE });
   return { data: movements.map(serializeMovementForApi), pagination: legacyPageInfo(page, total) };
 }
 
@@ -53,22 +39,9 @@ const readId = (value: unknown) => readKey(value) ?? 0;
 const FILTERS = { product_id: readId, location_id: readId, movement_type: String, reference_type: String };
 
 /** The filters that the query does not leave empty. */
-function readFilters(query: Record<string, unknown>) {
+function readFilters(query: Record<string, unknown>): MovementFilters {
   const given = Object.entries(FILTERS).filter(([name]) => query[name]);
   return Object.fromEntries(given.map(([name, read]) => [name, read(query[name])]));
-}
-
-/** In other words than the page: these let an index answer, without a visit to each movement. */
-async function countMovements(companyId: number, filters: object): Promise<number> {
-  const conditions = Object.keys(filters).map(name => `AND ${name} = :${name}`);
-  const [row] = await db.select<{ total: number }>(
-    `SELECT COUNT(*) AS total FROM stock_movements
-     WHERE location_id IN (SELECT location_id FROM locations WHERE company_id = :companyId)
-       AND product_id IN (SELECT product_id FROM products WHERE company_id = :companyId)
-       ${conditions.join(' ')}`,
-    { ...filters, companyId },
-  );
-  return row?.total ?? 0;
 }
 
 /** Stores a movement that somebody writes down by hand, together with what it does to the stock. */

@@ -48,6 +48,7 @@ export const controls: typeof es.controls = {
   failed: 'We could not load the data',
   retry: 'Try again',
   pages: 'Pages',
+  nothingFound: 'Nothing matches what you typed',
   closeNotification: 'Close notification',
   badAmount: 'We cannot read this amount. E.g. 50,000',
   badQuantity: 'Enter a quantity above zero',

@@ -48,6 +48,7 @@ export const controls = {
   failed: 'No pudimos cargar los datos',
   retry: 'Intentar de nuevo',
   pages: 'Páginas',
+  nothingFound: 'Nada coincide con lo que escribiste',
   closeNotification: 'Cerrar notificacion',
   badAmount: 'No entendemos este valor. Ej: 50.000',
   badQuantity: 'Escribe una cantidad mayor que cero',

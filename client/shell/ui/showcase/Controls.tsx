@@ -6,6 +6,7 @@ import { Button, IconButton } from '../Button.tsx';
 import { Check, Choice, Switch } from '../Choices.tsx';
 import { AmountField, NumberField, SelectField, TextArea, TextField } from '../Field.tsx';
 import { type FieldColumn, FieldTable, namesOf } from '../FieldTable.tsx';
+import { SearchSelect } from '../SearchSelect.tsx';
 import { Badge, Notice, Skeleton } from '../Signs.tsx';
 import { Specimen } from './Specimen.tsx';
 
@@ -99,11 +100,24 @@ const KINDS = [
   { value: 'service', text: 'Servicios' },
 ] as const;
 
+const SIZES = Array.from({ length: 20_000 }, (_, index) => index + 1);
+const writeSize = (grams: number) => `Café molido ${grams} g`;
+
 export function Choosing() {
   const [kind, choose] = useState<(typeof KINDS)[number]['value']>('all');
+  const [size, chooseSize] = useState('');
   return (
     <Specimen title="Elegir">
       <Choice label="Tipo" options={KINDS} value={kind} onChoose={choose} />
+      <SearchSelect
+        label="Producto"
+        placeholder="Busca entre miles"
+        items={SIZES}
+        keyOf={String}
+        textOf={writeSize}
+        value={size}
+        onChoose={chooseSize}
+      />
       <div>
         <Switch label="Imprimir el recibo al cobrar" defaultChecked />
         <Switch label="Vender sin existencias" note="El inventario puede quedar en negativo" />

@@ -1,0 +1,113 @@
+import { ChevronDown } from 'lucide-react';
+import { Popover } from 'radix-ui';
+import { type ComponentProps, type KeyboardEvent, type ReactNode, type Ref, useId, useRef } from 'react';
+import { useTexts } from '../texts/useTexts.ts';
+import { Field } from './Field.tsx';
+import { type Searchable, useSearchSelect } from './useSearchSelect.ts';
+import './searchSelect.css';
+
+type FieldProps = Pick<ComponentProps<typeof Field>, 'label' | 'error' | 'note' | 'isWhole'>;
+
+interface SearchSelectProps<Item> extends Searchable<Item>, FieldProps {
+  placeholder?: string;
+  /** What the field is called by ear, where its label does not say enough. */
+  'aria-label'?: string;
+  disabled?: boolean | undefined;
+  /** What stands behind the field: a way to add what it lacks. */
+  after?: ReactNode;
+  ref?: Ref<HTMLInputElement>;
+}
+
+/** One of many: what one types narrows them, and no more of them are drawn than somebody looks at. */
+export function SearchSelect<Item>(props: SearchSelectProps<Item>) {
+  const { label, error, note, isWhole, placeholder, disabled, after, ref, keyOf, textOf } = props;
+  const name = props['aria-label'];
+  const { t } = useTexts();
+  const frame = useRef<HTMLSpanElement>(null);
+  const id = useId();
+  const { isOpen, open, close, shown, type, found, end, active, move, choose } = useSearchSelect(props);
+
+  const keys: Record<string, () => void> = {
+    ArrowDown: () => move(1),
+    ArrowUp: () => move(-1),
+    ...(isOpen && { Enter: () => active && choose(active) }),
+  };
+  const press = (event: KeyboardEvent) => {
+    const act = keys[event.key];
+    if (!act) return;
+    event.preventDefault();
+    act();
+  };
+  return (
+    <Popover.Root open={isOpen} onOpenChange={isNowOpen => !isNowOpen && close()}>
+      <Field {...{ label, error, note, isWhole }}>
+        {control => (
+          <span className="with-sign">
+            <Popover.Anchor asChild>
+              <span className="input" ref={frame}>
+                <input
+                  {...control}
+                  ref={ref}
+                  role="combobox"
+                  aria-expanded={isOpen}
+                  aria-controls={`${id}list`}
+                  aria-activedescendant={isOpen && active ? id + keyOf(active) : undefined}
+                  aria-autocomplete="list"
+                  autoComplete="off"
+                  {...{ placeholder, disabled }}
+                  aria-label={name}
+                  value={shown}
+                  onChange={event => type(event.target.value)}
+                  onFocus={event => event.target.select()}
+                  onClick={open}
+                  onKeyDown={press}
+                  onBlur={close}
+                />
+                <ChevronDown aria-hidden />
+              </span>
+            </Popover.Anchor>
+            {after}
+          </span>
+        )}
+      </Field>
+      <Popover.Portal>
+        <Popover.Content
+          className="menu found"
+          aria-label={name ?? label}
+          align="start"
+          sideOffset={4}
+          // The focus stays in the field, where one goes on typing.
+          onOpenAutoFocus={event => event.preventDefault()}
+          onCloseAutoFocus={event => event.preventDefault()}
+          onMouseDown={event => event.preventDefault()}
+          onInteractOutside={event => {
+            if (frame.current?.contains(event.target as Node)) event.preventDefault();
+          }}
+        >
+          <div role="listbox" id={`${id}list`} aria-label={label}>
+            {found.map(item => (
+              // biome-ignore lint/a11y/useKeyWithClickEvents: the keys belong to the field, which has the focus
+              <div
+                key={keyOf(item)}
+                id={id + keyOf(item)}
+                role="option"
+                tabIndex={-1}
+                className="button quiet"
+                aria-selected={item === active}
+                data-highlighted={item === active ? '' : undefined}
+                ref={item === active ? showWhole : undefined}
+                onClick={() => choose(item)}
+              >
+                {textOf(item)}
+              </div>
+            ))}
+          </div>
+          {found.length === 0 && <p className="note">{t('controls.nothingFound')}</p>}
+          {end}
+        </Popover.Content>
+      </Popover.Portal>
+    </Popover.Root>
+  );
+}
+
+const showWhole = (option: HTMLElement | null) => option?.scrollIntoView({ block: 'nearest' });

@@ -1,0 +1,74 @@
+import { useDeferredValue, useMemo, useState } from 'react';
+import { plainText } from '../values/plainText.ts';
+import { useDrawnRows } from './useDrawnRows.tsx';
+
+export interface Searchable<Item> {
+  items: readonly Item[];
+  keyOf: (item: Item) => string;
+  /** What the field shows of an item, and finds it by. */
+  textOf: (item: Item) => string;
+  /** The key of what is chosen; empty for nothing. */
+  value: string;
+  onChoose: (key: string) => void;
+}
+
+/** What a field does that finds one of many items by its words. */
+export function useSearchSelect<Item>({ items, keyOf, textOf, value, onChoose }: Searchable<Item>) {
+  const [isOpen, setOpen] = useState(false);
+  /** None while the field shows what is chosen. */
+  const [typed, setTyped] = useState<string>();
+  const [place, setPlace] = useState(0);
+  const search = useDeferredValue(plainText(typed ?? ''));
+
+  // Nobody should wait for thousands of words before the form shows.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: how an item is written does not change
+  const searchable = useMemo(
+    () => (isOpen ? items.map(item => ({ item, words: plainText(textOf(item)) })) : []),
+    [isOpen, items],
+  );
+  const matching = useMemo(() => {
+    const wanted = search.split(/\s+/);
+    return searchable.filter(({ words }) => wanted.every(word => words.includes(word)));
+  }, [searchable, search]);
+  const { drawn = [], end } = useDrawnRows(matching, { search });
+  const found = drawn.map(({ item }) => item);
+  const active = found[Math.min(place, found.length - 1)];
+  const chosen = useMemo(() => items.find(item => keyOf(item) === value), [items, keyOf, value]);
+
+  const open = () => {
+    if (isOpen) return;
+    setPlace(0);
+    setOpen(true);
+  };
+  const close = () => {
+    setOpen(false);
+    setTyped(undefined);
+  };
+  return {
+    isOpen,
+    open,
+    /** An emptied field chooses nothing; half a word changes nothing. */
+    close: () => {
+      if (typed === '' && value !== '') onChoose('');
+      close();
+    },
+    shown: typed ?? (chosen ? textOf(chosen) : ''),
+    type: (text: string) => {
+      open();
+      setPlace(0);
+      setTyped(text);
+    },
+    found,
+    end,
+    /** What Enter chooses. */
+    active,
+    move: (steps: number) => {
+      if (isOpen) setPlace(Math.max(0, Math.min(place + steps, found.length - 1)));
+      else open();
+    },
+    choose: (item: Item) => {
+      onChoose(keyOf(item));
+      close();
+    },
+  };
+}

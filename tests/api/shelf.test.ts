@@ -1,0 +1,80 @@
+import { expect, test } from 'vitest';
+import { type Shelf, withChanges, withWords } from '../../client/pos/picker/shelfChanges.ts';
+import { db } from '../../server/lib/database.ts';
+import { Location } from '../../server/model/catalog/location.ts';
+import { MeasurementUnit } from '../../server/model/catalog/measurementUnit.ts';
+import { anOpenShop } from '../support/shop.ts';
+
+test('a till that asks only for what has changed knows its whole shelf', async () => {
+  const names = ['Sal', 'Arroz', 'Frijol 10', 'Frijol 2', 'Panela'];
+  const shop = await anOpenShop({ products: names.map(name => ({ name, stock: 2 })) });
+  const { owner, location_id, company_id } = shop;
+  const [sal, arroz, frijol] = shop.products as [number, number, number];
+  const { location_id: store } = await Location.create({ company_id, name: 'Store' });
+  const { unit_id } = await MeasurementUnit.create({ company_id, name: 'Libra', symbol: 'lb', code: 'lb' });
+  const { body } = await owner.post('/api/categories', { name: 'Granos' });
+  const { category_id } = body.data;
+
+  const whole = async () =>
+    (await owner.get(`/api/products/dropdown/all?location_id=${location_id}`)).body.data;
+  const changesSince = async (mark: string) =>
+    (await owner.get(`/api/products/dropdown/changes?location_id=${location_id}&since=${mark}`)).body.data;
+  const readAnew = async (): Promise<Shelf> => {
+    const { mark } = await changesSince('');
+    return { mark, readAt: 0, products: (await whole()).map(withWords) };
+  };
+  let shelf = await readAnew();
+
+  const move = (product_id: number, quantity: number, place = location_id) =>
+    owner.post('/api/stockMovements', {
+      ...{ product_id, quantity, location_id: place },
+      ...{ movement_type: 'IN', reference_type: 'TRANSFER' },
+    });
+  const change = (product: number, form: object) => owner.put(`/api/products/${product}`, form);
+  const service = { name: 'Domicilio', item_type: 'service', selling_price: 5 };
+  const events: [what: string, happen: () => Promise<{ status: number }>, changed: number | 'all'][] = [
+    ['nothing', () => owner.get('/api/products'), 0],
+    ['a sale', () => shop.sell(sal, 1), 1],
+    ['the sale of the last ones', () => shop.sell(arroz, 2), 1],
+    ['goods for another location', () => move(frijol, 5, store), 0],
+    ['new goods', () => move(arroz, 5), 1],
+    ['another price', () => change(frijol, { selling_price: 70 }), 1],
+    ['another name', () => change(frijol, { name: 'Zumo' }), 1],
+    ['another category', () => change(frijol, { category_id }), 1],
+    ['another unit', () => change(arroz, { inventory_unit_id: unit_id }), 1],
+    [
+      'a box of them',
+      () =>
+        owner.post('/api/product-presentations', {
+          product_id: arroz,
+          name: 'Caja',
+          equivalence_units: 12,
+          sale_price: 5,
+        }),
+      1,
+    ],
+    ['a service', () => owner.post('/api/products', service), 1],
+    ['its end', () => owner.delete(`/api/products/${Math.max(...shop.products) + 1}`), 1],
+    [
+      'a category with another name',
+      () => owner.put(`/api/categories/${category_id}`, { name: 'Jugos' }),
+      'all',
+    ],
+    [
+      'a unit with another name',
+      () => owner.put(`/api/measurement-units/${unit_id}`, { name: 'Libras' }),
+      'all',
+    ],
+    ['the sale after that', () => shop.sell(sal, 1), 1],
+  ];
+  for (const [what, happen, changed] of events) {
+    expect([what, (await happen()).status < 300]).toEqual([what, true]);
+    const changes = await changesSince(shelf.mark);
+    // On MySQL the last changes are told again.
+    if (db.dialect === 'sqlite') expect([what, changes.changed?.length ?? 'all']).toEqual([what, changed]);
+    shelf = changes.changed ? withChanges(shelf, changes) : await readAnew();
+    expect([what, shelf.products]).toEqual([what, (await whole()).map(withWords)]);
+  }
+  // The database was replaced by an older copy.
+  expect((await changesSince('999999999-0')).changed).toBeUndefined();
+});
