@@ -56,6 +56,17 @@ export const settings = {
     return text('BILLING_CONNECTOR_URL') ?? '';
   },
 
+  /** The outside service that signs the electronic invoices and hands them to the tax authority. */
+  get dianBilling() {
+    return {
+      url: (text('DIAN_BILLING_API_URL') ?? text('FACTURACION_API_URL'))?.replace(/\/$/, ''),
+      adminKey: text('DIAN_BILLING_ADMIN_KEY') ?? text('FACTURACION_ADMIN_KEY') ?? text('BILLING_ADMIN_KEY'),
+      timeout: Number(text('DIAN_BILLING_TIMEOUT_MS')) || 20_000,
+      /** Invoices are then only accepted here, for practice, and reach nobody. */
+      isStandIn: text('DIAN_STAND_IN') === '1',
+    };
+  },
+
   /** The network interface on which a phone listens. */
   get phoneHost() {
     return text('LUMIDORA_MOBILE_HOST') ?? '0.0.0.0';

@@ -18,7 +18,7 @@ export async function askOutside(url: string, { body, timeout, redirect = 'manua
     const response = await fetch(url, {
       ...question,
       redirect,
-      body: body instanceof URLSearchParams ? body : JSON.stringify(body),
+      body: body instanceof URLSearchParams || body instanceof FormData ? body : JSON.stringify(body),
       signal: AbortSignal.timeout(timeout),
     });
     const { ok, status, headers } = response;

@@ -11,6 +11,16 @@ export class HttpError extends Error {
   }
 }
 
+/** A refusal that tells more under `details`, such as what an outside service said. Never a key or a token. */
+export class IntegrationError extends HttpError {
+  readonly details: unknown;
+
+  constructor(status: number, message: string, details: unknown = null) {
+    super(status, message);
+    this.details = details;
+  }
+}
+
 /** What happens when the work of a handler fails. */
 export interface Failing {
   /** Begins the line on the error stream. */

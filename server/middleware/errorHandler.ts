@@ -4,6 +4,7 @@ import {
   getDatabaseUnavailableMessage,
   HandlerError,
   HttpError,
+  IntegrationError,
   isDatabaseConnectionError,
   ModelValidationError,
   UniqueViolationError,
@@ -42,6 +43,9 @@ const isAbout =
 
 function replyTo(error: unknown): Reply {
   if (isDatabaseConnectionError(error)) return { status: 503, message: getDatabaseUnavailableMessage() };
+  if (error instanceof IntegrationError) {
+    return { status: error.status, message: error.message, details: error.details };
+  }
   if (error instanceof HttpError) return { status: error.status, message: error.message, data: error.data };
   if (error instanceof ModelValidationError) {
     const errors = error.errors.map(({ field, message }) => ({ field, message }));

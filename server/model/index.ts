@@ -31,6 +31,8 @@ import { CompletedRequest } from './completedRequest.ts';
 import { DocumentNumber } from './documentNumber.ts';
 import { DomainEventLog } from './domainEventLog.ts';
 import { File } from './file.ts';
+import { DianDocument } from './invoicing/dianDocument.ts';
+import { DianSettings } from './invoicing/dianSettings.ts';
 import { Log } from './log.ts';
 import { PaymentMethod } from './sales/paymentMethod.ts';
 import { PosSale } from './sales/posSale.ts';
@@ -81,6 +83,8 @@ export const modelRegistry = {
   DocumentNumber,
   CompletedRequest,
   DomainEventLog,
+  DianSettings,
+  DianDocument,
 };
 
 type Registered = typeof modelRegistry;

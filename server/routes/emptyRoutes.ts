@@ -11,7 +11,6 @@ export const productPerformanceRoutes = Router().use(authenticate);
 export const slowMovingRoutes = Router().use(authenticate);
 export const checklistTemplateRoutes = Router().use(authenticate);
 export const checklistSubmissionRoutes = Router().use(authenticate);
-export const dianRoutes = Router().use(authenticate);
 export const companyDocumentAutofillRoutes = Router().use(authenticate);
 export const pdfRoutes = Router().use(authenticate);
 export const nequiPaymentRoutes = Router().use(authenticate);
@@ -20,5 +19,4 @@ export const invoiceOcrRoutes = Router().use(authenticate);
 // These are open to everybody, or ask for a sign-in route by route.
 export const reportRoutes = Router();
 export const appVersionRoutes = Router();
-export const dianBillingRoutes = Router();
 export const downloadLinkRoutes = Router();

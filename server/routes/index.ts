@@ -25,8 +25,6 @@ import {
   checklistTemplateRoutes,
   companyDocumentAutofillRoutes,
   crossSellRoutes,
-  dianBillingRoutes,
-  dianRoutes,
   downloadLinkRoutes,
   forecastRoutes,
   invoiceOcrRoutes,
@@ -39,6 +37,8 @@ import {
   stockoutImpactRoutes,
 } from './emptyRoutes.ts';
 import { fileRoutes } from './fileRoutes.ts';
+import { dianBillingRoutes } from './invoicing/dianBillingRoutes.ts';
+import { dianRoutes } from './invoicing/dianRoutes.ts';
 import { dashboardRoutes } from './reports/dashboardRoutes.ts';
 import { creditAccountRoutes } from './sales/creditAccountRoutes.ts';
 import { paymentMethodRoutes } from './sales/paymentMethodRoutes.ts';

@@ -2,7 +2,12 @@ import { HttpError } from '../lib/errors.ts';
 import type { RecordOf } from '../lib/model/types.ts';
 import { Setting } from '../model/setting.ts';
 import { SETTINGS_KEYS } from '../utils/constants.ts';
-import { decryptCredential, encryptCredential } from '../utils/credentials.ts';
+import {
+  decryptCredential,
+  encryptCredential,
+  isShownCredential,
+  shownCredential,
+} from '../utils/credentials.ts';
 
 type SettingRecord = RecordOf<typeof Setting>;
 
@@ -52,21 +57,17 @@ export async function bulkUpdateSettings(
   return settings;
 }
 
-/** Stands for the part of a credential that is not shown. */
-const HIDDEN = '…';
 const LEAST_SHOWN_LENGTH = 12;
 
 /** The setting as it may leave the server: of a credential only the end, by which its owner knows it. */
 export function shownSetting(setting: SettingRecord) {
   const { setting_key, setting_value } = setting;
   if (!isCredential(setting_key) || !setting_value) return setting;
-  const end = setting_value.length < LEAST_SHOWN_LENGTH ? '' : setting_value.slice(-4);
-  return { ...setting.toJSON(), setting_value: HIDDEN + end };
+  return { ...setting.toJSON(), setting_value: shownCredential(setting_value, LEAST_SHOWN_LENGTH) };
 }
 
-/** What was shown comes back when somebody saves the form, and is no new value. */
 function storedCredential(value: string) {
-  return value.startsWith(HIDDEN) ? undefined : encryptCredential(value);
+  return isShownCredential(value) ? undefined : encryptCredential(value);
 }
 
 function withPlainValue(setting: SettingRecord) {

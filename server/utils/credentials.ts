@@ -27,6 +27,19 @@ export function decryptCredential(stored: string): string | null {
   }
 }
 
+/** How a column keeps a credential. */
+export const encrypted = { write: encryptCredential, read: decryptCredential };
+
+/** Stands for the part of a credential that is not shown. */
+const HIDDEN = '…';
+
+/** A credential as it may leave the server: of one that is long enough the end, by which its owner knows it. */
+export const shownCredential = (plain: string, leastLength: number) =>
+  HIDDEN + (plain.length < leastLength ? '' : plain.slice(-4));
+
+/** What was shown comes back when somebody saves the form, and is no new value. */
+export const isShownCredential = (value: unknown) => String(value).startsWith(HIDDEN);
+
 function key() {
   return createHash('sha256').update(settings.credentialsKey).digest();
 }

@@ -2,9 +2,7 @@ import { boolean, date, dateTime, integer, longText, oneOf, sized, text } from '
 import { defineModel } from '../../lib/model/model.ts';
 import { hasMany } from '../../lib/model/relations.ts';
 import { DEFAULTS, VALIDATION } from '../../utils/constants.ts';
-import { decryptCredential, encryptCredential } from '../../utils/credentials.ts';
-
-const encrypted = { write: encryptCredential, read: decryptCredential };
+import { encrypted } from '../../utils/credentials.ts';
 
 /** A blank text counts as no logo. */
 const isLogoAddress = (address: string) => /^(\s*$|https?:\/\/|\/)/.test(address);

@@ -3,6 +3,7 @@ import { HttpError } from '../../lib/errors.ts';
 import type { RequestUser } from '../../middleware/authenticate.ts';
 import { Company } from '../../model/access/company.ts';
 import { User } from '../../model/access/user.ts';
+import { DianSettings } from '../../model/invoicing/dianSettings.ts';
 import { Setting } from '../../model/setting.ts';
 import { DEFAULTS } from '../../utils/constants.ts';
 import { readKey } from '../../utils/input.ts';
@@ -81,6 +82,7 @@ export function deleteCompany(id: unknown, user: RequestUser) {
     }
     await User.destroy({ company_id });
     await Setting.destroy({ company_id });
+    await DianSettings.destroy({ company_id });
     await company.destroy();
     return { company_id, counts: inTheWay };
   });

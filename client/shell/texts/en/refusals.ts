@@ -57,6 +57,49 @@ export const refusals: typeof es.refusals = {
   'La cotización ya fue convertida': 'The quotation has already become a sale',
   'Selecciona una ubicación para convertir la cotización': 'Choose the location that sells it',
 
+  // Electronic invoices
+  'Falta configurar {{setting}} en el backend principal.': 'The server lacks the setting {{setting}}',
+  'El servidor está en modo de práctica: nada llega a la DIAN.':
+    'The server is in practice mode: nothing reaches the tax authority.',
+  'Modo de práctica: nada llega a la DIAN.': 'Practice mode: nothing reaches the tax authority.',
+  'El servicio de facturación electrónica no respondió. Intenta de nuevo en unos minutos.':
+    'The billing service did not answer. Try again in a few minutes.',
+  'El servicio de facturación dio una respuesta que no se entiende. Consulta el estado.':
+    'The billing service gave an answer that makes no sense. Ask for the status.',
+  'El servicio de facturación no recibió el documento. Envíalo de nuevo.':
+    'The billing service did not receive the document. Send it again.',
+  'El servicio de facturación no encuentra el documento.': 'The billing service does not find the document.',
+  'Error remoto DIAN ({{status}})': 'The billing service refused with error {{status}}',
+  'La API DIAN no devolvio {{thing}}': 'The billing service did not register the company. Save it again.',
+  'Primero registra la empresa.': 'Register the company first.',
+  'No puedes facturar aun. Faltan: {{items}}': 'You cannot invoice yet. Missing: {{items}}',
+  'Faltan: {{items}}': 'Missing: {{items}}',
+  'Debes adjuntar el certificado P12.': 'Choose the P12 certificate.',
+  'Debes enviar la clave del certificado P12.': 'Enter the password of the certificate.',
+  'La contraseña no abre el certificado.': 'The password does not open the certificate.',
+  'El archivo no es un certificado P12 válido.': 'The file is not a valid P12 certificate.',
+  'El certificado no puede pesar más de 1 MB.': 'The certificate can have 1 MB at most.',
+  'Este tipo de documento no existe.': 'There is no document of this type.',
+  'Este documento no existe.': 'This document does not exist.',
+  'La venta está anulada.': 'The sale was cancelled.',
+  'Esta venta ya tiene la factura {{number}}.': 'This sale already has the invoice {{number}}.',
+  'El número {{number}} ya es de otra factura.': 'Another invoice already has the number {{number}}.',
+  'El último número debe ser un número.': 'The last number must be a number.',
+  'Falta el rango de numeración de la resolución.': 'The range of numbers of the resolution is missing.',
+  'La resolución no tiene más números. Revisa el rango y el último número usado.':
+    'The resolution has no numbers left. Check its range and the last number used.',
+  'La fecha de la factura no es válida.': 'The date of the invoice is not valid.',
+  'Ingresa un ZipKey para validar': 'Enter a ZipKey',
+  'Falta el nombre o la identificación del cliente.': 'The name or the tax number of the client is missing.',
+  'El documento necesita al menos un producto.': 'The document needs at least one product.',
+  'La cantidad de cada producto debe ser mayor que cero.':
+    'The quantity of each product must be greater than zero.',
+  'Un valor no es un número.': 'One of the amounts is not a number.',
+  'El total del documento no coincide con sus productos.': 'The total differs from the sum of the products.',
+  'Los impuestos o descuentos de los productos suman más que los del documento.':
+    'The taxes or discounts of the products are more than those of the document.',
+  'Un producto sin valor no puede tener impuesto.': 'A product without a price cannot have a tax.',
+
   // Cash
   'El valor del movimiento debe ser mayor a cero': 'The amount must be greater than zero',
   'Selecciona si el movimiento es entrada o salida': 'Choose whether money comes in or goes out',

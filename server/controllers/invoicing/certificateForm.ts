@@ -1,0 +1,10 @@
+import type { Request } from 'express';
+import { IntegrationError } from '../../lib/errors.ts';
+import type { Certificate } from '../../services/invoicing/invoicingChannel.ts';
+
+export function readCertificateForm({ file, body }: Request): Certificate {
+  if (!file?.buffer.length) throw new IntegrationError(400, 'Debes adjuntar el certificado P12.');
+  const password = body?.password;
+  if (!password) throw new IntegrationError(400, 'Debes enviar la clave del certificado P12.');
+  return { file: file.buffer, name: file.originalname || 'certificate.p12', password: String(password) };
+}

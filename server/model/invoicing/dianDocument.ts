@@ -1,0 +1,48 @@
+import { boolean, dateTime, integer, json, oneOf, text } from '../../lib/model/columns.ts';
+import { defineModel } from '../../lib/model/model.ts';
+import { belongsTo } from '../../lib/model/relations.ts';
+
+export const DOCUMENT_TYPES = [
+  'INVOICE',
+  'CREDIT_NOTE',
+  'DEBIT_NOTE',
+  'PAYROLL',
+  'PAYROLL_ADJUSTMENT',
+] as const;
+
+/** An electronic document on its way to the tax authority. */
+export const DianDocument = defineModel('DianDocument', {
+  table: 'dian_documents',
+  key: 'dian_document_id',
+  columns: {
+    company_id: integer().references('companies'),
+    sale_id: integer().nullable().references('pos_sales'),
+    document_type: oneOf(...DOCUMENT_TYPES).default('INVOICE'),
+    environment: oneOf('HABILITATION', 'PRODUCTION'),
+    /** Made with the stand-in of the billing service: it has its own numbers and reaches nobody. */
+    is_practice: boolean().default(false).hidden(),
+    /** For people: DRAFT, READY, SENDING, or what the billing service says. */
+    status: text(30).default('DRAFT'),
+    /** It was handed to the billing service, and goes nowhere again until that is known to have refused it. */
+    is_submitted: boolean().default(false).hidden(),
+    prefix: text(20).default('').hidden(),
+    /** Nobody else can have the number while the document holds it; a clear refusal gives it back. */
+    held_number: integer().nullable().hidden(),
+    full_number: text(40).nullable(),
+    /** By this key the billing service knows the document again when it is sent or asked for a second time. */
+    submission_key: text(36).hidden(),
+    payload: json<Record<string, unknown>>().hidden(),
+    uuid: text(255).nullable(),
+    dian_track_id: text(255).nullable(),
+    zip_file_name: text(255).nullable(),
+    validation_errors: json<unknown>().nullable(),
+    dian_response: json<unknown>().nullable(),
+    sent_at: dateTime().nullable(),
+    created_by: integer().nullable().hidden(),
+  },
+  unique: [['company_id', 'is_practice', 'prefix', 'held_number']],
+  indexes: [['company_id', 'is_practice', 'dian_document_id'], ['sale_id']],
+  relations: {
+    company: belongsTo('Company', 'company_id'),
+  },
+});

@@ -1,0 +1,64 @@
+import { formatBusinessDateTime } from '../../utils/businessTime.ts';
+import { askBilling, DianBillingError, requireBillingUrl } from './billingClient.ts';
+import { mapInvoice } from './invoiceMapping.ts';
+import type { DocumentRecord, InvoicingChannel } from './invoicingChannel.ts';
+import { requireReady, storeReadiness } from './readiness.ts';
+import { type CompanyRecord, ensureRemoteCompany, updateRemoteConfiguration } from './remoteCompany.ts';
+
+/** Where the billing service takes each kind of document. */
+const PATHS: Record<DocumentRecord['document_type'], string> = {
+  INVOICE: 'invoices',
+  CREDIT_NOTE: 'credit-notes',
+  DEBIT_NOTE: 'debit-notes',
+  PAYROLL: 'payrolls',
+  PAYROLL_ADJUSTMENT: 'payroll-adjustments',
+};
+
+function ask(company: CompanyRecord, path: string, call: Partial<Parameters<typeof askBilling>[1]> = {}) {
+  const { dian_company_id, dian_api_key: apiKey } = company;
+  return askBilling(`/api/dian/companies/${dian_company_id}/${path}`, { apiKey, ...call });
+}
+
+/** The billing service itself. It signs a document in the same step in which it sends it. */
+export const billingChannel: InvoicingChannel = {
+  isPractice: false,
+
+  async takeCertificate(company, { file, name, password }) {
+    const linked = await ensureRemoteCompany(company);
+    const body = new FormData();
+    body.set('certificate', new Blob([new Uint8Array(file)]), name);
+    body.set('password', password);
+    const reply = await ask(linked, 'certificate', { method: 'POST', body });
+    await linked.save({
+      dian_certificate_uploaded: true,
+      dian_last_validation_at: formatBusinessDateTime(),
+      dian_last_error: null,
+    });
+    return reply;
+  },
+
+  hasCertificate: async company => company.dian_certificate_uploaded,
+
+  async requireReady(company) {
+    requireBillingUrl();
+    // What could not be told when it was saved is told now.
+    const linked = company.dian_ready ? company : await updateRemoteConfiguration(company);
+    requireReady(await storeReadiness(linked));
+    return linked;
+  },
+
+  send(company, { document_type, submission_key, prefix, held_number, payload }) {
+    const number = held_number ?? undefined;
+    const body = { ...mapInvoice({ numbering_prefix: prefix }, payload), number };
+    const headers = { 'Idempotency-Key': submission_key };
+    return ask(company, PATHS[document_type], { method: 'POST', body, headers });
+  },
+
+  findState: (company, { submission_key }) =>
+    ask(company, `documents/${submission_key}`).catch(error => {
+      if (error instanceof DianBillingError && error.status === 404) return undefined;
+      throw error;
+    }),
+
+  findZipKeyState: (company, zipKey) => ask(company, `zipkeys/${encodeURIComponent(zipKey)}`),
+};

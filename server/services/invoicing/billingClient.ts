@@ -1,0 +1,80 @@
+import { settings } from '../../config/settings.ts';
+import { askOutside } from '../../lib/askOutside.ts';
+import { IntegrationError } from '../../lib/errors.ts';
+
+/** Whatever goes wrong with the billing service. */
+export class DianBillingError extends IntegrationError {
+  override readonly name = 'DianBillingError';
+  /** Whether it is certain that the billing service has not done what it was asked. */
+  readonly isRefusal: boolean;
+
+  constructor(message: string, status = 500, { details = null as unknown, isRefusal = true } = {}) {
+    super(status, message, details);
+    this.isRefusal = isRefusal;
+  }
+}
+
+interface Call {
+  method?: 'POST' | 'PUT';
+  /** The key of a company; without it the server asks with its own. */
+  apiKey?: string | null;
+  body?: object;
+  headers?: Record<string, string>;
+  /** The answer may hold a key, so that nobody gets to see it when it is a refusal. */
+  isConfidential?: boolean;
+}
+
+/** The only road to the billing service. */
+export async function askBilling(path: string, { apiKey, headers, isConfidential, ...call }: Call) {
+  const key: Record<string, string> =
+    apiKey === undefined ? { 'X-Admin-Key': requireAdminKey() } : { 'X-API-Key': apiKey ?? '' };
+  const isJson = call.body && !(call.body instanceof FormData);
+  const { ok, status, body } = await askOutside(requireBillingUrl() + path, {
+    ...call,
+    headers: { ...key, ...(isJson && { 'Content-Type': 'application/json' }), ...headers },
+    timeout: settings.dianBilling.timeout,
+  }).catch(noAnswer);
+  const reply = body || null;
+  if (ok) return reply;
+  throw refusalOf(status, reply, isConfidential);
+}
+
+function requireAdminKey(): string {
+  const { adminKey } = settings.dianBilling;
+  if (adminKey) return adminKey;
+  throw new DianBillingError('Falta configurar DIAN_BILLING_ADMIN_KEY en el backend principal.');
+}
+
+export function requireBillingUrl(): string {
+  const { url, isStandIn } = settings.dianBilling;
+  if (isStandIn) throw new DianBillingError('El servidor está en modo de práctica: nada llega a la DIAN.');
+  if (url) return url;
+  throw new DianBillingError('Falta configurar DIAN_BILLING_API_URL en el backend principal.');
+}
+
+function noAnswer(error: Error): never {
+  console.error('The billing service did not answer:', error.message);
+  const message = 'El servicio de facturación electrónica no respondió. Intenta de nuevo en unos minutos.';
+  throw new DianBillingError(message, 500, { isRefusal: false });
+}
+
+/** These leave open whether the service has done its work. */
+const UNCLEAR = [408, 409];
+
+function refusalOf(status: number, reply: unknown, isConfidential = false) {
+  const { message, error } = membersOf(reply);
+  const text = [message, error].find(given => typeof given === 'string' && given !== '');
+  // Passed on as it is, a refused key would sign the user out of this server.
+  const isAboutKey = status === 401 || status === 403;
+  const isRefusal = status >= 400 && status < 500 && !UNCLEAR.includes(status);
+  return new DianBillingError(
+    (text as string) ?? `Error remoto DIAN (${status})`,
+    isAboutKey || status < 400 ? 502 : status,
+    { details: isConfidential || isAboutKey ? null : reply, isRefusal },
+  );
+}
+
+/** What an answer holds; nothing when it is no record. */
+export function membersOf(reply: unknown): Record<string, unknown> {
+  return typeof reply === 'object' && reply !== null ? (reply as Record<string, unknown>) : {};
+}

@@ -1,0 +1,94 @@
+import { settings } from '../../config/settings.ts';
+import { buildDianConfiguration, type CompanyRecord } from './remoteCompany.ts';
+
+/** The tax authority's own numbers for what is the same for every shop. */
+const FIXED = { language_id: '79', tax_id: '1', type_operation_id: '10', type_currency_id: '35' };
+
+const softwareMembers = (company: CompanyRecord) => ({
+  id: company.software_id ?? '',
+  identifier: company.software_id ?? '',
+  pin: company.software_pin ?? '',
+  technical_key: company.technical_key ?? '',
+  test_set_id: company.test_set_id ?? '',
+  url: settings.dianBilling.url ?? '',
+});
+
+/** Whether the billing service knows what is stored here, and if not, why. */
+const remoteState = ({ dian_ready, dian_last_error }: CompanyRecord) => ({
+  ready: dian_ready,
+  last_error: dian_last_error,
+});
+
+export const softwareOf = (company: CompanyRecord) => ({
+  ...softwareMembers(company),
+  company_id: company.company_id,
+  ...remoteState(company),
+});
+
+const resolutionMembers = (company: CompanyRecord) => ({
+  id: company.company_id,
+  type_document_id: '1',
+  resolution: company.resolution_number ?? '',
+  prefix: company.numbering_prefix ?? '',
+  resolution_date: company.resolution_date ?? '',
+  technical_key: company.technical_key ?? '',
+  from: company.numbering_from ?? '',
+  to: company.numbering_to ?? '',
+  date_from: company.resolution_from ?? '',
+  date_to: company.resolution_to ?? '',
+});
+
+export const resolutionOf = (company: CompanyRecord) => ({
+  ...resolutionMembers(company),
+  ...remoteState(company),
+});
+
+/** The company as the connector's callers see it. Its credential at the billing service never leaves the server. */
+export function formatCompanyForClient(company: CompanyRecord) {
+  const configuration = buildDianConfiguration(company);
+  return {
+    id: company.dian_company_id ?? company.company_id,
+    company_id: company.company_id,
+    local_company_id: company.company_id,
+    type_document_identification_id: '31',
+    name: company.name,
+    identification_number: company.identification_number,
+    dv: company.dv,
+    country: '46',
+    email: company.email,
+    phone: company.phone,
+    address: company.address,
+    merchant_registration: company.merchant_registration,
+    municipality_id: company.municipality_id,
+    municipality_code: company.municipality_id,
+    type_environment_id: company.type_environment_id,
+    type_organization_id: company.type_organization_id,
+    type_regime_id: company.type_regime_id,
+    type_liability: company.type_liability,
+    industry_classification_code_id: company.industry_classification_code_id,
+    ...FIXED,
+    software_id: company.software_id,
+    software_pin: company.software_pin,
+    technical_key: company.technical_key,
+    test_set_id: company.test_set_id,
+    numbering_prefix: company.numbering_prefix,
+    numbering_from: company.numbering_from,
+    numbering_to: company.numbering_to,
+    resolution_number: company.resolution_number,
+    resolution_date: company.resolution_date,
+    resolution_from: company.resolution_from,
+    resolution_to: company.resolution_to,
+    dian_configuration: configuration,
+    software: softwareMembers(company),
+    resolution: resolutionMembers(company),
+    dian: {
+      company_id: company.dian_company_id,
+      environment: company.dian_environment,
+      key_prefix: company.dian_key_prefix,
+      certificate_uploaded: company.dian_certificate_uploaded,
+      ...remoteState(company),
+      last_validation_at: company.dian_last_validation_at,
+      ...configuration,
+    },
+  };
+}

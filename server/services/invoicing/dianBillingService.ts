@@ -1,0 +1,153 @@
+import { db } from '../../lib/database.ts';
+import { IntegrationError } from '../../lib/errors.ts';
+import type { RequestUser } from '../../middleware/authenticate.ts';
+import { Company } from '../../model/access/company.ts';
+import { User } from '../../model/access/user.ts';
+import { isShownCredential } from '../../utils/credentials.ts';
+import { readNumber } from '../../utils/input.ts';
+import { askBilling, DianBillingError, membersOf } from './billingClient.ts';
+import { formatCompanyForClient, resolutionOf, softwareOf } from './companyProfile.ts';
+import { storeReadiness } from './readiness.ts';
+import {
+  type CompanyRecord,
+  ensureRemoteCompany,
+  recordingFailure,
+  updateRemoteConfiguration,
+} from './remoteCompany.ts';
+import { extractMunicipalityCode, firstFilled, normalizeDate, normalizeEnvironment } from './taxValues.ts';
+
+type Form = Record<string, unknown>;
+
+const getCompanyForUser = ({ company_id }: RequestUser) => Company.findByKey(company_id);
+
+export async function requireCompanyForUser(user: RequestUser): Promise<CompanyRecord> {
+  const company = await getCompanyForUser(user);
+  if (company) return company;
+  throw new IntegrationError(400, 'Primero registra la empresa.');
+}
+
+/** The company with the account that it has at the billing service. */
+export async function getProfile(user: RequestUser) {
+  const company = await getCompanyForUser(user);
+  if (!company) return {};
+  const profile = formatCompanyForClient(company);
+  const { dian_api_key: apiKey, dian_company_id } = company;
+  if (!apiKey || !dian_company_id) return profile;
+  try {
+    const reply = await askBilling('/api/auth/me', { apiKey, isConfidential: true });
+    const { api_key: _, ...remote } = membersOf(membersOf(reply).data ?? reply);
+    return { ...profile, remote };
+  } catch (error) {
+    if (!(error instanceof DianBillingError)) throw error;
+    return { ...profile, dian: { ...profile.dian, last_error: error.message } };
+  }
+}
+
+export async function saveCompanyProfile(user: RequestUser, form: Form) {
+  const company = await storeIssuer(user, issuerOf(form));
+  await recordingFailure(company, async () => {
+    await ensureRemoteCompany(company);
+    await Company.update({ dian_last_error: null }, { company_id: company.company_id });
+  });
+  return formatCompanyForClient(await readAgain(company));
+}
+
+const UNCHANGED = [
+  'name',
+  'phone',
+  'address',
+  'identification_number',
+  'dv',
+  'merchant_registration',
+  'type_environment_id',
+  'type_organization_id',
+  'type_regime_id',
+  'type_liability',
+] as const;
+
+/** The members that the form holds; the others stay as they are. */
+function issuerOf(form: Form) {
+  const { email, municipality_id, type_environment_id: environment } = form;
+  const industries = form.industry_classification_code_id;
+  return {
+    ...Object.fromEntries(UNCHANGED.map(name => [name, form[name]])),
+    email: email === '' ? null : email,
+    municipality_id: extractMunicipalityCode(municipality_id),
+    dian_environment: environment === undefined ? undefined : normalizeEnvironment(environment),
+    industry_classification_code_id: Array.isArray(industries)
+      ? industries.join(';')
+      : form.industry_clasifications || industries,
+  } as Partial<CompanyRecord>;
+}
+
+/** Somebody without a company gets one. Two first saves at once find the same one. */
+function storeIssuer({ user_id, company_id }: RequestUser, issuer: Partial<CompanyRecord>) {
+  return db.transaction(async () => {
+    const person = await User.findByKey(user_id, { lock: true });
+    const known = (await Company.findByKey(company_id)) ?? (await Company.findByKey(person?.company_id));
+    if (known) {
+      await known.save(issuer);
+      return known;
+    }
+    const company = await Company.create(issuer as CompanyRecord);
+    await User.update({ company_id: company.company_id }, { user_id });
+    return company;
+  });
+}
+
+const readAgain = async ({ company_id }: CompanyRecord) =>
+  (await Company.findByKey(company_id)) as CompanyRecord;
+
+export async function getSoftware(user: RequestUser) {
+  const company = await getCompanyForUser(user);
+  return company ? softwareOf(company) : {};
+}
+
+export async function saveSoftware(user: RequestUser, form: Form) {
+  const company = await requireCompanyForUser(user);
+  await company.save({
+    software_id: firstFilled(form.identifier, form.software_id, form.id) as string,
+    software_pin: newCredential(firstFilled(form.pin, form.software_pin)),
+    // The resolution has it too, so that a form without it says nothing of it.
+    technical_key: newCredential(form.technical_key),
+    test_set_id: firstFilled(form.test_set_id, form.setTestId) as string,
+  });
+  const { software_id, software_pin, technical_key, test_set_id } = company;
+  const explicit = { software_id, software_pin, technical_key, test_set_id };
+  await recordingFailure(company, () => updateRemoteConfiguration(company, explicit));
+  return softwareOf(await readAgain(company));
+}
+
+/** A credential that comes back as it was shown is no new one. */
+export const newCredential = (value: unknown) =>
+  isShownCredential(value) || value === undefined ? undefined : (value as string) || null;
+
+export async function getResolution(user: RequestUser) {
+  const company = await getCompanyForUser(user);
+  return company ? resolutionOf(company) : {};
+}
+
+export async function saveResolution(user: RequestUser, form: Form) {
+  const company = await requireCompanyForUser(user);
+  const dayOf = (...values: unknown[]) => normalizeDate(firstFilled(...values)) ?? null;
+  await company.save({
+    technical_key: newCredential(form.technical_key || undefined),
+    numbering_prefix: firstFilled(form.prefix, form.numbering_prefix) as string,
+    numbering_from: readNumber(firstFilled(form.from, form.numbering_from)) || null,
+    numbering_to: readNumber(firstFilled(form.to, form.numbering_to)) || null,
+    resolution_number: firstFilled(form.resolution, form.resolution_number) as string,
+    resolution_date: dayOf(form.resolution_date),
+    resolution_from: dayOf(form.date_from, form.resolution_from),
+    resolution_to: dayOf(form.date_to, form.resolution_to),
+  });
+  const { technical_key, numbering_prefix, resolution_number } = company;
+  const explicit = { technical_key, numbering_prefix, resolution_number };
+  await recordingFailure(company, () => updateRemoteConfiguration(company, explicit));
+  return resolutionOf(await readAgain(company));
+}
+
+export async function validateReady(user: RequestUser) {
+  const company = await requireCompanyForUser(user);
+  const readiness = await storeReadiness(company);
+  return { ...readiness, company: formatCompanyForClient(company) };
+}

@@ -1,0 +1,139 @@
+import { db } from '../../lib/database.ts';
+import { HttpError } from '../../lib/errors.ts';
+import { DianDocument, DOCUMENT_TYPES } from '../../model/invoicing/dianDocument.ts';
+import { businessInstant } from '../../utils/businessTime.ts';
+import { readKey, readText } from '../../utils/input.ts';
+import { getCompany } from '../access/companyService.ts';
+import { getSaleById } from '../sales/saleReading.ts';
+import { membersOf } from './billingClient.ts';
+import { invoiceOf, invoiceOfSale } from './documentForm.ts';
+import { findNumber, seriesOf } from './documentNumbers.ts';
+import { lockCompany, newDocument, requireDocument, requireOnlyInvoice } from './documents.ts';
+import type { InvoiceInput } from './invoiceMapping.ts';
+import { type DocumentRecord, invoicingChannel } from './invoicingChannel.ts';
+import { record, refresh, sendOnce } from './submission.ts';
+
+const MOST_LISTED = 100;
+
+/** The documents of the company, the newest first. Those of practice are a list of their own. */
+export async function listDocuments(company_id: number, limit: unknown) {
+  const documents = await DianDocument.findAll({
+    where: { company_id, is_practice: invoicingChannel().isPractice },
+    order: { dian_document_id: 'desc' },
+    limit: Math.min(readKey(limit) ?? MOST_LISTED, MOST_LISTED),
+  });
+  return documents.map(served);
+}
+
+const served = (document: DocumentRecord) => ({
+  ...document.toJSON(),
+  created_at: businessInstant(document.created_at),
+  sent_at: document.sent_at && businessInstant(document.sent_at),
+});
+
+interface Form {
+  document_type?: unknown;
+  payload?: unknown;
+  auto_sign?: unknown;
+}
+
+export const createDocument = (companyId: number, form: Form, userId: number) =>
+  storeDocument(companyId, form, { payload: invoiceOf(membersOf(form.payload)), created_by: userId });
+
+export async function createFromSale(companyId: number, saleId: unknown, form: Form, userId: number) {
+  const sale = await requireSale(readKey(saleId) ?? 0, companyId);
+  const payload = invoiceOfSale(sale, membersOf(form.payload));
+  return storeDocument(companyId, form, { payload, sale_id: sale.sale_id, created_by: userId });
+}
+
+async function requireSale(saleId: number, companyId: number) {
+  const sale = await getSaleById(saleId, companyId);
+  if (sale.status !== 'CANCELLED') return sale;
+  throw new HttpError(409, 'La venta está anulada.');
+}
+
+interface Draft {
+  payload: InvoiceInput;
+  sale_id?: number;
+  created_by: number;
+}
+
+async function storeDocument(
+  companyId: number,
+  { document_type = 'INVOICE', auto_sign }: Form,
+  draft: Draft,
+) {
+  const type = DOCUMENT_TYPES.find(known => known === document_type);
+  if (!type) throw new HttpError(400, 'Este tipo de documento no existe.');
+  if (auto_sign) await invoicingChannel().requireReady(await getCompany(companyId));
+  const document = await db.transaction(async () => {
+    const company = await lockCompany(companyId);
+    if (type === 'INVOICE') await requireOnlyInvoice(draft.sale_id);
+    const held_number = await findNumber(company, seriesOf(company));
+    const status = auto_sign ? 'READY' : 'DRAFT';
+    return DianDocument.create({
+      ...newDocument(company, held_number),
+      ...draft,
+      document_type: type,
+      status,
+    });
+  });
+  return served(document);
+}
+
+/** The billing service signs a document as it sends it; here it is made sure that it can. */
+export async function signDocument(companyId: number, id: unknown) {
+  const document = await requireDocument(companyId, id);
+  if (document.is_submitted) return served(document);
+  await invoicingChannel().requireReady(await getCompany(companyId));
+  await DianDocument.update(
+    { status: 'READY' },
+    { dian_document_id: document.dian_document_id, status: 'DRAFT' },
+  );
+  return served(await requireDocument(companyId, id));
+}
+
+export async function sendDocument(companyId: number, id: unknown) {
+  const { dian_document_id } = await requireDocument(companyId, id);
+  return served(await sendOnce(dian_document_id, () => findCurrent(companyId, id)));
+}
+
+/** Until its invoice goes out, a sale can be opened again or cancelled. */
+async function findCurrent(companyId: number, id: unknown) {
+  const document = await requireDocument(companyId, id);
+  const mayHaveArrived = document.sent_at && document.status !== 'REJECTED';
+  if (document.sale_id && !mayHaveArrived) {
+    const { invoice_lines } = invoiceOfSale(await requireSale(document.sale_id, companyId), {});
+    await document.save({ payload: { ...document.payload, invoice_lines } });
+  }
+  return document;
+}
+
+export async function refreshStatus(companyId: number, id: unknown) {
+  return served(await refresh(await requireDocument(companyId, id)));
+}
+
+/** What the tax authority says of a submission, and the document that it was, if it is one of the company. */
+export async function validateZipKey(companyId: number, zipKey: unknown, documentId: unknown) {
+  const key = readText(zipKey);
+  if (!key) throw new HttpError(400, 'Ingresa un ZipKey para validar');
+  const channel = invoicingChannel();
+  const document = documentId
+    ? await requireDocument(companyId, documentId)
+    : await DianDocument.findOne({
+        where: { company_id: companyId, is_practice: channel.isPractice, dian_track_id: key },
+      });
+  const reply = await channel.findZipKeyState(await getCompany(companyId), key);
+  const { data } = membersOf(reply);
+  const answer = membersOf(membersOf(data).response ?? data ?? reply);
+  const response = {
+    is_valid: String(answer.is_valid).toLowerCase(),
+    status_description: answer.status_description,
+    status_message: answer.status_message,
+  };
+  const isItsKey = document?.is_submitted && [null, key].includes(document.dian_track_id);
+  if (!isItsKey) return { response };
+  // An answer of "no" may only mean "not yet".
+  const status = response.is_valid === 'true' ? 'ACCEPTED' : document.status;
+  return { response, document: served(await record(document, { ...answer, status })) };
+}

@@ -1,0 +1,154 @@
+import { settings } from '../../config/settings.ts';
+import { db } from '../../lib/database.ts';
+import { HttpError } from '../../lib/errors.ts';
+import { DianSettings } from '../../model/invoicing/dianSettings.ts';
+import { businessInstant } from '../../utils/businessTime.ts';
+import { shownCredential } from '../../utils/credentials.ts';
+import { readNumber } from '../../utils/input.ts';
+import { getCompany } from '../access/companyService.ts';
+import { readCertificate } from './certificates.ts';
+import { newCredential } from './dianBillingService.ts';
+import { lastNumberOf, seriesOf } from './documentNumbers.ts';
+import { type Certificate, invoicingChannel } from './invoicingChannel.ts';
+import { type CompanyRecord, recordingFailure, updateRemoteConfiguration } from './remoteCompany.ts';
+import { departmentOf, filled, normalizeEnvironment } from './taxValues.ts';
+
+/** The tax fields of the set-up, each with the column of the company that holds it. */
+const OF_COMPANY = {
+  identification_number: 'identification_number',
+  dv: 'dv',
+  email: 'email',
+  phone: 'phone',
+  organization_type: 'type_organization_id',
+  tax_regime: 'type_regime_id',
+  address: 'address',
+  municipality_code: 'municipality_id',
+  environment: 'dian_environment',
+  software_id: 'software_id',
+  software_pin: 'software_pin',
+  test_set_id: 'test_set_id',
+  technical_key: 'technical_key',
+  numbering_prefix: 'numbering_prefix',
+  resolution_number: 'resolution_number',
+  resolution_date: 'resolution_date',
+  resolution_from: 'resolution_from',
+  resolution_to: 'resolution_to',
+  numbering_from: 'numbering_from',
+  numbering_to: 'numbering_to',
+} as const;
+
+const OF_SETTINGS = [
+  'active',
+  'postal_code',
+  'country_code',
+  'department_code',
+  'smtp_enabled',
+  'smtp_host',
+  'smtp_port',
+  'smtp_secure',
+  'smtp_user',
+  'smtp_from_email',
+  'smtp_from_name',
+  'invoice_email_subject_template',
+  'invoice_email_logo_url',
+  'invoice_email_html_template',
+  'invoice_email_attach_pdf',
+  'invoice_email_attach_xml',
+  'invoice_email_attach_zip',
+] as const;
+
+/** A PIN has few digits, and must never be shown whole. */
+const LEAST_SHOWN_LENGTH = 5;
+
+type Form = Record<string, unknown>;
+
+/** What the company has prepared for its electronic invoices; nothing until the first save. */
+export async function getConfiguration(companyId: number): Promise<Form> {
+  const company = await getCompany(companyId);
+  const own = await DianSettings.findOne({ where: { company_id: companyId } });
+  const practice = settings.dianBilling.isStandIn ? { stand_in: true } : {};
+  if (!own && !hasTaxFields(company)) return practice;
+  const fields = Object.entries(OF_COMPANY).map(([field, column]) => [field, company[column]]);
+  return {
+    ...filled({
+      ...Object.fromEntries(fields),
+      ...Object.fromEntries(OF_SETTINGS.map(name => [name, own?.[name]])),
+      department_code: departmentOf(company.municipality_id) ?? own?.department_code,
+      software_pin: company.software_pin && shownCredential(company.software_pin, LEAST_SHOWN_LENGTH),
+      technical_key: company.technical_key && shownCredential(company.technical_key, LEAST_SHOWN_LENGTH),
+      last_number: await lastNumberOf(seriesOf(company)),
+      certificate_name: own?.certificate_name,
+      certificate_expires_at: own?.certificate_expires_at && businessInstant(own.certificate_expires_at),
+      last_error: company.dian_last_error,
+    }),
+    has_certificate: await invoicingChannel().hasCertificate(company),
+    has_smtp_password: Boolean(own?.smtp_password),
+    ready: company.dian_ready,
+    ...practice,
+  };
+}
+
+const hasTaxFields = (company: CompanyRecord) =>
+  Boolean(company.identification_number || company.software_id || company.resolution_number);
+
+/** Stores the fields that the form holds, and tells the billing service where there is one. */
+export async function updateConfiguration(companyId: number, form: Form) {
+  await db.transaction(async () => {
+    const company = await getCompany(companyId);
+    const last_number = await newLastNumber(company, form);
+    await company.save(companyFieldsOf(form));
+    const own = OF_SETTINGS.map(name => [name, emptied(form[name])]);
+    await DianSettings.upsert({
+      company_id: companyId,
+      ...Object.fromEntries(own),
+      last_number,
+      smtp_password: (form.smtp_password as string) || undefined,
+    });
+  });
+  const company = await getCompany(companyId);
+  if (settings.dianBilling.url && !settings.dianBilling.isStandIn) {
+    await recordingFailure(company, () => updateRemoteConfiguration(company));
+  }
+  return getConfiguration(companyId);
+}
+
+/** A field that was cleared holds nothing; one that is not there stays as it is. */
+const emptied = (value: unknown) => (value === '' ? null : value);
+
+function companyFieldsOf(form: Form): Partial<CompanyRecord> {
+  const fields = Object.entries(OF_COMPANY).map(([field, column]) => [column, emptied(form[field])]);
+  const { environment } = form;
+  return {
+    ...Object.fromEntries(fields),
+    software_pin: newCredential(form.software_pin),
+    technical_key: newCredential(form.technical_key),
+    ...(environment !== undefined && environmentColumns(environment)),
+  };
+}
+
+function environmentColumns(value: unknown) {
+  const dian_environment = normalizeEnvironment(value);
+  return { dian_environment, type_environment_id: dian_environment === 'PRODUCTION' ? '1' : '2' };
+}
+
+/** The number that was shown comes back with the form, and must not hold back one that a refusal frees. */
+async function newLastNumber(company: CompanyRecord, { last_number: given }: Form) {
+  if (given === undefined) return undefined;
+  if (given === null || given === '') return null;
+  const number = readNumber(given);
+  if (number === undefined) throw new HttpError(400, 'El último número debe ser un número.');
+  return number === (await lastNumberOf(seriesOf(company))) ? undefined : number;
+}
+
+/** Hands the certificate to whoever signs, and keeps its name and its end. */
+export async function uploadCertificate(company: CompanyRecord, certificate: Certificate) {
+  const { name, file, password } = certificate;
+  const reply = await invoicingChannel().takeCertificate(company, certificate);
+  await DianSettings.upsert({
+    company_id: company.company_id,
+    certificate_name: name.slice(0, 255),
+    // The billing service has accepted the file, whatever this server makes of it.
+    certificate_expires_at: await readCertificate(file, password).catch(() => null),
+  });
+  return reply;
+}

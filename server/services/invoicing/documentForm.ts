@@ -1,0 +1,127 @@
+import { HttpError } from '../../lib/errors.ts';
+import { amountsBesideLines, amountsMatch, roundMoney, roundTo, splitAmount } from '../../utils/amounts.ts';
+import { readNumber } from '../../utils/input.ts';
+import type { getSaleById } from '../sales/saleReading.ts';
+import { membersOf } from './billingClient.ts';
+import type { InvoiceInput } from './invoiceMapping.ts';
+import { filled } from './taxValues.ts';
+
+type Form = Record<string, unknown>;
+
+/** Whom an invoice names that is for nobody in particular. */
+const ANYBODY = {
+  name: 'Consumidor final',
+  identification_number: '222222222222',
+  document_type: '13',
+};
+
+/** A document whose taxes and discounts are amounts, as the shop writes them, becomes one with tax rates. */
+export function invoiceOf(form: Form): InvoiceInput {
+  const client = membersOf(form.client);
+  if (!client.name || !client.identification_number)
+    refuse('Falta el nombre o la identificación del cliente.');
+  const items = withWholeAmounts(form, readItems(form.items));
+  const total = items.reduce((sum, item) => sum + item.net + item.tax, 0);
+  const expected = readNumber(form.total_amount);
+  if (expected !== undefined && !amountsMatch(total, expected)) {
+    refuse('El total del documento no coincide con sus productos.');
+  }
+  return { customer: customerOf(client), invoice_lines: items.map(lineOf) };
+}
+
+/** The same for a sale. The form can name the client, for the shop knows no tax numbers. */
+export function invoiceOfSale(sale: Awaited<ReturnType<typeof getSaleById>>, form: Form): InvoiceInput {
+  const { email, phone } = sale.client ?? {};
+  return invoiceOf({
+    ...sale,
+    client: { ...ANYBODY, email, phone, ...filled(membersOf(form.client)) },
+    items: sale.saleItems.map(({ product, ...line }) => ({
+      ...line,
+      sku: product?.sku,
+      name: product?.name,
+    })),
+  });
+}
+
+function readItems(items: unknown) {
+  if (!Array.isArray(items) || items.length === 0) refuse('El documento necesita al menos un producto.');
+  return (items as unknown[]).map(given => {
+    const item = membersOf(given);
+    const amountOf = (name: string) => readNumber(item[name] || 0) ?? refuse('Un valor no es un número.');
+    const quantity = amountOf('quantity');
+    if (quantity <= 0) refuse('La cantidad de cada producto debe ser mayor que cero.');
+    const [unit_price, discount, tax] = ['unit_price', 'discount', 'tax'].map(amountOf) as [
+      number,
+      number,
+      number,
+    ];
+    return { sku: item.sku, name: item.name, quantity, unit_price, discount, tax };
+  });
+}
+
+/** What was given or charged on the whole document goes to its lines, for an invoice has it nowhere else. */
+function withWholeAmounts(form: Form, items: ReturnType<typeof readItems>) {
+  const whole = (name: 'discount' | 'tax') =>
+    readNumber(form[name]) ?? items.reduce((sum, item) => sum + item[name], 0);
+  const beside = amountsBesideLines({ discount: whole('discount'), tax: whole('tax') }, items);
+  if (beside.discount < 0 || beside.tax < 0) {
+    refuse('Los impuestos o descuentos de los productos suman más que los del documento.');
+  }
+  const discounted = spread(items, 'discount', beside.discount);
+  const taxed = spread(discounted, 'tax', beside.tax);
+  return taxed.map(item => ({ ...item, net: netOf(item) }));
+}
+
+interface Amounts {
+  quantity: number;
+  unit_price: number;
+  discount: number;
+  tax: number;
+}
+
+const netOf = ({ quantity, unit_price, discount }: Amounts) => roundMoney(quantity * unit_price - discount);
+
+function spread<Item extends Amounts>(items: Item[], name: 'discount' | 'tax', amount: number): Item[] {
+  if (amount === 0) return items;
+  const shares = splitAmount(amount, items.map(netOf));
+  return items.map((item, index) => ({ ...item, [name]: roundMoney(item[name] + (shares[index] ?? 0)) }));
+}
+
+type Item = ReturnType<typeof withWholeAmounts>[number];
+
+const lineOf = ({ sku, name, quantity, unit_price, discount, tax, net }: Item) => ({
+  code_identification: sku,
+  title: name,
+  invoiced_quantity: quantity,
+  unit_price,
+  allowance_charges: [{ amount: discount }],
+  tax_totals: [{ percent: taxRate(tax, net) }],
+});
+
+/** The rate behind an amount of tax. Rates are whole, but for amounts that no whole rate gives to the peso. */
+function taxRate(tax: number, net: number): number {
+  if (tax === 0) return 0;
+  if (net <= 0) return refuse('Un producto sin valor no puede tener impuesto.');
+  const rate = (tax / net) * 100;
+  const whole = roundTo(rate, 0);
+  return Math.abs((net * whole) / 100 - tax) < 1 ? whole : roundTo(rate, 2);
+}
+
+const customerOf = (client: Form) =>
+  filled({
+    name: client.name,
+    identification_number: client.identification_number,
+    email: client.email,
+    phone: client.phone,
+    address: client.address,
+    type_document_identification_id:
+      client.document_type ??
+      (client.identification_number === ANYBODY.identification_number ? ANYBODY.document_type : undefined),
+    type_organization_id: client.organization_type,
+    type_regime_id: client.tax_regime,
+    city_id: client.municipality_code,
+  });
+
+function refuse(message: string): never {
+  throw new HttpError(400, message);
+}

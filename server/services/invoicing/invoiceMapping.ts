@@ -1,0 +1,79 @@
+import { HttpError } from '../../lib/errors.ts';
+import { businessInstant } from '../../utils/businessTime.ts';
+import { readNumber } from '../../utils/input.ts';
+import { membersOf } from './billingClient.ts';
+import type { CompanyRecord } from './remoteCompany.ts';
+import { departmentOf, extractMunicipalityCode, textOf } from './taxValues.ts';
+
+/** An invoice as a request describes it; it may lack anything. */
+export type InvoiceInput = Record<string, unknown>;
+
+/** The digits of a number that may come with its prefix. */
+export const numberOf = (value: unknown) => Number(String(value ?? '').replace(/\D/g, '')) || undefined;
+
+/** The invoice as the billing service takes it. Totals are its own work. */
+export function mapInvoice(company: Pick<CompanyRecord, 'numbering_prefix'>, input: InvoiceInput) {
+  const customer = membersOf(input.customer);
+  const { email } = customer;
+  const lines = Array.isArray(input.invoice_lines) ? input.invoice_lines : [];
+  return {
+    number: numberOf(input.number),
+    prefix: company.numbering_prefix || undefined,
+    issue_date: issueDateOf(input),
+    auto_sign: true,
+    auto_send: true,
+    send_email: Boolean(email),
+    email: email ? { to: email } : undefined,
+    payment_means_code: textOf(membersOf(input.payment_form).payment_method_id) ?? '10',
+    client: mapCustomer(customer),
+    items: lines.map(line => mapLine(membersOf(line))),
+  };
+}
+
+/** The clock of the shop tells the day of an invoice, wherever the server stands. */
+function issueDateOf({ date, time }: InvoiceInput): string {
+  if (!date) return new Date().toISOString();
+  const moment = `${date} ${time || '00:00:00'}`;
+  if (!Number.isNaN(Date.parse(moment))) return businessInstant(moment);
+  throw new HttpError(400, 'La fecha de la factura no es válida.');
+}
+
+function mapCustomer(customer: Record<string, unknown>) {
+  const { name, identification_number, email, phone, address, city_id } = customer;
+  const municipality = extractMunicipalityCode(city_id);
+  return {
+    name,
+    business_name: name,
+    identification_number,
+    document_type: textOf(customer.type_document_identification_id) ?? '31',
+    organization_type: textOf(customer.type_organization_id) ?? '2',
+    tax_regime: textOf(customer.type_regimes_id) ?? textOf(customer.type_regime_id) ?? 'R-99-PN',
+    email,
+    phone,
+    address,
+    municipality_code: municipality,
+    department_code: departmentOf(municipality),
+  };
+}
+
+function mapLine(line: Record<string, unknown>) {
+  const [charge] = [line.allowance_charges].flat();
+  const [total] = [line.tax_totals].flat();
+  const tax = membersOf(total);
+  return {
+    sku: textOf(line.code_identification) ?? textOf(line.id) ?? '',
+    name: line.title || line.description || 'Item',
+    quantity: readQuantity(line.invoiced_quantity ?? line.quantity ?? 1),
+    unit_price: readNumber(line.unit_price) ?? 0,
+    discount: readNumber(membersOf(charge).amount) ?? 0,
+    tax_rate: readNumber(tax.percent) ?? 0,
+    tax_code: textOf(tax.tax_category_id) ?? '01',
+    tax_name: tax.name || 'IVA',
+  };
+}
+
+function readQuantity(value: unknown): number {
+  const quantity = readNumber(value) ?? 0;
+  if (quantity > 0) return quantity;
+  throw new HttpError(400, 'La cantidad de cada producto debe ser mayor que cero.');
+}

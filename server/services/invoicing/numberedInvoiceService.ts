@@ -1,0 +1,42 @@
+import { isDeepStrictEqual } from 'node:util';
+import { db } from '../../lib/database.ts';
+import { HttpError } from '../../lib/errors.ts';
+import { not } from '../../lib/model/conditions.ts';
+import type { RequestUser } from '../../middleware/authenticate.ts';
+import { DianDocument } from '../../model/invoicing/dianDocument.ts';
+import { requireCompanyForUser } from './dianBillingService.ts';
+import { seriesOf } from './documentNumbers.ts';
+import { lockCompany, newDocument, requireDocument } from './documents.ts';
+import { type InvoiceInput, mapInvoice, numberOf } from './invoiceMapping.ts';
+import { invoicingChannel } from './invoicingChannel.ts';
+import { requireReady, storeReadiness } from './readiness.ts';
+import { sendOnce } from './submission.ts';
+
+/** Sends an invoice of a caller that numbers its invoices itself, and gives what the billing service said. */
+export async function sendInvoice(user: RequestUser, input: InvoiceInput) {
+  const company = await requireCompanyForUser(user);
+  const channel = invoicingChannel();
+  if (!channel.isPractice) requireReady(await storeReadiness(company));
+  await channel.requireReady(company);
+  // What cannot be read is refused before it takes a number.
+  mapInvoice(company, input);
+  const { dian_document_id } = await findOrStoreInvoice(company.company_id, input, user.user_id);
+  const find = () => requireDocument(company.company_id, dian_document_id);
+  return (await sendOnce(dian_document_id, find)).dian_response;
+}
+
+/** The same invoice again is no second one. Without a number only one that has no answer yet can be meant. */
+function findOrStoreInvoice(companyId: number, payload: InvoiceInput, created_by: number) {
+  return db.transaction(async () => {
+    const company = await lockCompany(companyId);
+    const held_number = numberOf(payload.number) ?? null;
+    const open = held_number ? {} : { dian_response: null, status: not('REJECTED') };
+    const found = await DianDocument.findAll({ where: { ...seriesOf(company), held_number, ...open } });
+    const same = found.find(document => isDeepStrictEqual(document.payload, payload));
+    if (same) return same;
+    if (held_number && found.length > 0) {
+      throw new HttpError(409, `El número ${held_number} ya es de otra factura.`);
+    }
+    return DianDocument.create({ ...newDocument(company, held_number), payload, created_by });
+  });
+}

@@ -1,0 +1,47 @@
+import { DianSettings } from '../../model/invoicing/dianSettings.ts';
+import { readCertificate } from './certificates.ts';
+import { mapInvoice } from './invoiceMapping.ts';
+import type { DocumentRecord, InvoicingChannel } from './invoicingChannel.ts';
+import { missingItems, requireReady } from './readiness.ts';
+
+const NOTE = 'Modo de práctica: nada llega a la DIAN.';
+
+const accepted = ({ submission_key }: DocumentRecord) => ({
+  status: 'ACCEPTED',
+  uuid: `PRACTICA-${submission_key}`,
+  dian_track_id: submission_key,
+  message: NOTE,
+});
+
+const hasCertificate = async (company_id: number) =>
+  (await DianSettings.count({ company_id, has_practice_certificate: true })) > 0;
+
+/** Stands in for the billing service, for practice: it accepts every complete document and tells nobody. */
+export const practiceChannel: InvoicingChannel = {
+  isPractice: true,
+
+  async takeCertificate({ company_id }, { file, password }) {
+    await readCertificate(file, password);
+    await DianSettings.upsert({ company_id, has_practice_certificate: true });
+    return { message: NOTE };
+  },
+
+  hasCertificate: ({ company_id }) => hasCertificate(company_id),
+
+  async requireReady(company) {
+    const link = { dian_company_id: 1, dian_api_key: NOTE };
+    const dian_certificate_uploaded = await hasCertificate(company.company_id);
+    const missing = missingItems({ ...company, ...link, dian_certificate_uploaded });
+    requireReady({ ready: missing.length === 0, environment: company.dian_environment, missing });
+    return company;
+  },
+
+  async send(_company, document) {
+    mapInvoice({ numbering_prefix: document.prefix }, document.payload);
+    return accepted(document);
+  },
+
+  findState: async (_company, document) => accepted(document),
+
+  findZipKeyState: async () => ({ is_valid: 'true', status_description: NOTE, status_message: NOTE }),
+};

@@ -1,0 +1,38 @@
+import { IntegrationError } from '../../lib/errors.ts';
+import { formatBusinessDateTime } from '../../utils/businessTime.ts';
+import type { CompanyRecord } from './remoteCompany.ts';
+
+/** What an invoice needs of its company, each with the column that has it. */
+const NEEDED = {
+  'empresa DIAN': 'dian_company_id',
+  'credencial DIAN': 'dian_api_key',
+  NIT: 'identification_number',
+  software_id: 'software_id',
+  software_pin: 'software_pin',
+  'certificado P12': 'dian_certificate_uploaded',
+  prefijo: 'numbering_prefix',
+  resolucion: 'resolution_number',
+} as const;
+
+export const missingItems = (company: Partial<CompanyRecord>) =>
+  Object.entries(NEEDED).flatMap(([item, column]) => (company[column] ? [] : [item]));
+
+/** Stores whether the company can invoice, and what is missing. */
+export async function storeReadiness(company: CompanyRecord) {
+  const missing = missingItems(company);
+  const ready = missing.length === 0;
+  await company.save({
+    dian_ready: ready,
+    dian_last_validation_at: formatBusinessDateTime(),
+    dian_last_error: ready ? null : `Faltan: ${missing.join(', ')}`,
+  });
+  return { ready, environment: company.dian_environment, missing };
+}
+
+export type Readiness = Awaited<ReturnType<typeof storeReadiness>>;
+
+export function requireReady(readiness: Readiness) {
+  if (readiness.ready) return;
+  const message = `No puedes facturar aun. Faltan: ${readiness.missing.join(', ')}`;
+  throw new IntegrationError(400, message, readiness);
+}

@@ -1,0 +1,168 @@
+import { inTurn } from '../../lib/inTurn.ts';
+import type { RecordOf } from '../../lib/model/types.ts';
+import { Company } from '../../model/access/company.ts';
+import { formatBusinessDateTime } from '../../utils/businessTime.ts';
+import { readKey } from '../../utils/input.ts';
+import { getCompany } from '../access/companyService.ts';
+import { askBilling, DianBillingError, membersOf } from './billingClient.ts';
+import { departmentOf, filled, normalizeDate, normalizeEnvironment } from './taxValues.ts';
+
+export type CompanyRecord = RecordOf<typeof Company>;
+
+const SCOPES = [
+  'dian:configuration:read',
+  'dian:configuration:write',
+  'dian:documents:read',
+  'dian:documents:write',
+];
+
+const numberingOf = (company: CompanyRecord) => ({
+  numbering_prefix: company.numbering_prefix,
+  numbering_from: company.numbering_from,
+  numbering_to: company.numbering_to,
+  resolution_number: company.resolution_number,
+});
+
+const softwareColumns = ({ software_id, software_pin, technical_key, test_set_id }: CompanyRecord) => ({
+  software_id,
+  software_pin,
+  technical_key,
+  test_set_id,
+});
+
+const placeOf = ({ municipality_id }: CompanyRecord) => ({
+  municipality_code: municipality_id || undefined,
+  department_code: departmentOf(municipality_id || undefined),
+  country_code: 'CO',
+});
+
+/** What the billing service has to know of a company to invoice in its name. */
+export function buildDianConfiguration(company: CompanyRecord) {
+  return filled({
+    environment: company.dian_environment || normalizeEnvironment(company.type_environment_id),
+    active: true,
+    ...softwareColumns(company),
+    ...numberingOf(company),
+    resolution_date: normalizeDate(company.resolution_date),
+    resolution_from: normalizeDate(company.resolution_from),
+    resolution_to: normalizeDate(company.resolution_to),
+    identification_number: company.identification_number,
+    dv: company.dv,
+    tax_regime: company.type_regime_id,
+    organization_type: company.type_organization_id,
+    ...placeOf(company),
+    email: company.email,
+    phone: company.phone,
+    address: company.address,
+  });
+}
+
+export type DianConfiguration = ReturnType<typeof buildDianConfiguration>;
+
+export function mapCompanyToRemote(company: CompanyRecord) {
+  const { name, identification_number, email, phone, address } = company;
+  const { resolution_date, resolution_from, resolution_to } = company;
+  return {
+    name,
+    identification_number,
+    email,
+    phone,
+    address,
+    dian_configuration: {
+      environment: normalizeEnvironment(company.type_environment_id ?? company.dian_environment),
+      active: true,
+      identification_number,
+      dv: company.dv,
+      tax_regime: company.type_regime_id,
+      organization_type: company.type_organization_id,
+      ...placeOf(company),
+      email,
+      phone,
+      address,
+      ...filled({
+        ...softwareColumns(company),
+        ...numberingOf(company),
+        resolution_date,
+        resolution_from,
+        resolution_to,
+      }),
+    },
+  };
+}
+
+/**
+ * Brings the company at the billing service up to date, and makes it when there is none. Two first saves at once would
+ * make two, so the second waits.
+ */
+export function ensureRemoteCompany({ company_id }: CompanyRecord): Promise<CompanyRecord> {
+  return inTurn(`billing company ${company_id}`, async () => {
+    const company = await getCompany(company_id);
+    const body = mapCompanyToRemote(company);
+    if (company.dian_company_id) {
+      const path = `/api/admin/companies/${company.dian_company_id}`;
+      await askBilling(path, { method: 'PUT', body, isConfidential: true });
+    } else {
+      await company.save({ dian_company_id: await createRemoteCompany(body) });
+    }
+    if (!company.dian_api_key) await company.save(await requestCredential(company));
+    return company;
+  });
+}
+
+async function createRemoteCompany(body: object): Promise<number> {
+  const reply = await askBilling('/api/admin/companies', { method: 'POST', body, isConfidential: true });
+  const { data, company } = membersOf(reply);
+  const remote = membersOf(membersOf(data).company ?? data ?? company ?? reply);
+  const id = readKey(remote.company_id ?? remote.id);
+  if (id) return id;
+  throw new DianBillingError('La API DIAN no devolvio el id de empresa remota.', 502);
+}
+
+async function requestCredential({ name, dian_company_id, dian_environment }: CompanyRecord) {
+  const reply = await askBilling(`/api/admin/companies/${dian_company_id}/api-credentials`, {
+    method: 'POST',
+    body: { name: `${name || 'Empresa'} - ${dian_environment || 'HABILITATION'}`, scopes: SCOPES },
+    isConfidential: true,
+  });
+  const { api_key, credential } = membersOf(membersOf(reply).data ?? reply);
+  if (!api_key) throw new DianBillingError('La API DIAN no devolvio la credencial de empresa.', 502);
+  const { key_prefix } = membersOf(credential);
+  return { dian_api_key: String(api_key), dian_key_prefix: key_prefix ? String(key_prefix) : null };
+}
+
+const NEEDED = [
+  'software_id',
+  'software_pin',
+  'numbering_prefix',
+  'resolution_number',
+  'identification_number',
+] as const;
+
+/** Sends the company with its configuration. `explicit` members go along even when they are empty. */
+export async function updateRemoteConfiguration(company: CompanyRecord, explicit: object = {}) {
+  const body = { ...buildDianConfiguration(company), ...explicit };
+  const linked = await ensureRemoteCompany(company);
+  await askBilling(`/api/dian/companies/${linked.dian_company_id}/configuration`, {
+    method: 'PUT',
+    apiKey: linked.dian_api_key,
+    body,
+    isConfidential: true,
+  });
+  await linked.save({
+    dian_ready: NEEDED.every(name => company[name]),
+    dian_last_validation_at: formatBusinessDateTime(),
+    dian_last_error: null,
+  });
+  return linked;
+}
+
+/** What is stored here stays stored when the billing service cannot be told; the company keeps the reason. */
+export async function recordingFailure(company: CompanyRecord, work: () => Promise<unknown>) {
+  try {
+    await work();
+  } catch (error) {
+    if (!(error instanceof DianBillingError)) throw error;
+    const failure = { dian_ready: false, dian_last_error: error.message };
+    await Company.update(failure, { company_id: company.company_id });
+  }
+}

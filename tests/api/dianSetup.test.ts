@@ -1,0 +1,324 @@
+import { setTimeout } from 'node:timers/promises';
+import { afterAll, beforeEach, expect, test } from 'vitest';
+import { db } from '../../server/lib/database.ts';
+import { PosSale } from '../../server/model/sales/posSale.ts';
+import { aBillingService } from '../support/billingService.ts';
+import { aSlowCertificate, certificate, password } from '../support/certificate.ts';
+import { aColleague, anOwner, type Person, send } from '../support/server.ts';
+import { anOpenShop } from '../support/shop.ts';
+
+const billing = await aBillingService();
+afterAll(billing.close);
+
+beforeEach(() => {
+  Object.assign(billing, { asked: [], answers: undefined, spoils: undefined });
+  Object.assign(process.env, {
+    DIAN_BILLING_API_URL: billing.url,
+    DIAN_BILLING_ADMIN_KEY: 'admin-key',
+    DIAN_BILLING_TIMEOUT_MS: '700',
+    DIAN_STAND_IN: '',
+  });
+});
+
+const SETUP = {
+  identification_number: '900123456',
+  dv: '7',
+  email: 'facturas@shop.co',
+  address: 'Calle 1',
+  municipality_code: '05001',
+  department_code: '05',
+  tax_regime: 'O-13',
+  postal_code: '050001',
+  environment: 'HABILITATION',
+  software_id: 'soft-1',
+  software_pin: '75315',
+  test_set_id: 'set-1',
+  technical_key: 'fc8eac422eba16e22ffd8c6f94b3f40a',
+  numbering_prefix: 'SETP',
+  last_number: 989999999,
+  numbering_from: 990000000,
+  numbering_to: 995000000,
+  resolution_number: '18760000001',
+  resolution_date: '2019-01-19',
+  resolution_from: '2019-01-19',
+  resolution_to: '2030-01-19',
+  smtp_host: 'mail.shop.co',
+  smtp_secure: false,
+};
+const PAYLOAD = {
+  client: { name: 'Consumidor final', identification_number: '222222222222', email: '', address: '' },
+  items: [{ name: 'Producto POS', sku: 'SKU-001', quantity: 1, unit_price: 10000, tax: 1900, discount: 0 }],
+  tax: 1900,
+  discount: 0,
+  total_amount: 11900,
+};
+
+const upload = (owner: Person, fields: { file?: Buffer; password?: string } = {}) => {
+  const form = new FormData();
+  form.set('certificate', new File([new Uint8Array(fields.file ?? certificate)], 'firma.p12'));
+  form.set('password', fields.password ?? password);
+  form.set('company_id', String(owner.user.company_id));
+  return owner.post('/api/dian/certificate', form);
+};
+
+async function prepared<Owner extends Person>(owner: Owner) {
+  const saved = await owner.put('/api/dian/configuration', SETUP);
+  expect(saved.status).toBe(200);
+  expect(await upload(owner)).toMatchObject({ status: 200, body: { data: { has_certificate: true } } });
+  billing.asked = [];
+  return owner;
+}
+
+const create = (owner: Person, more: object = {}) =>
+  owner.post('/api/dian/documents', {
+    document_type: 'INVOICE',
+    payload: PAYLOAD,
+    auto_sign: true,
+    company_id: owner.user.company_id,
+    ...more,
+  });
+
+test('the set-up is empty until the first save, and comes back as it was saved', async () => {
+  const owner = await anOwner();
+  const path = `/api/dian/configuration?company_id=${owner.user.company_id}`;
+  expect((await owner.get(path)).body).toMatchObject({ success: true, data: {} });
+  expect((await owner.get(path)).body.data).toEqual({});
+
+  await owner.put(path, { ...SETUP, smtp_password: 'correo', company_id: owner.user.company_id });
+  const { data } = (await owner.get(path)).body;
+  expect(data).toMatchObject({
+    ...SETUP,
+    software_pin: '…5315',
+    technical_key: '…f40a',
+    has_certificate: false,
+    has_smtp_password: true,
+  });
+  expect(data).not.toHaveProperty('smtp_password');
+
+  // The form goes back whole, with what was shown of the secrets.
+  const again = await owner.put(path, { ...data, smtp_password: '', address: '', has_certificate: true });
+  expect(again.body.data).toMatchObject({ software_pin: '…5315', has_certificate: false });
+  expect(again.body.data).not.toHaveProperty('address');
+  expect((await owner.get('/api/software')).body).toMatchObject({ pin: '75315' });
+  const [row] = await db.select<{ smtp_password: string }>(
+    'SELECT smtp_password FROM dian_settings WHERE company_id = ?',
+    [owner.user.company_id],
+  );
+  expect(row?.smtp_password).toMatch(/^enc:/);
+});
+
+test('the set-up and the connector see the same company', async () => {
+  const owner = await prepared(await anOwner());
+  const { body: ready } = await owner.get('/api/invoicing-api/validate-ready');
+  expect(ready.data).toMatchObject({ ready: true, missing: [], environment: 'HABILITATION' });
+  await owner.put('/api/dian/configuration', { environment: 'PRODUCTION' });
+  const { body: profile } = await owner.get('/api/invoicing-api/me');
+  expect(profile).toMatchObject({ type_environment_id: '1', dian: { environment: 'PRODUCTION' } });
+  const { data } = (await owner.get('/api/dian/configuration')).body;
+  expect(data).toMatchObject({
+    certificate_name: 'firma.p12',
+    certificate_expires_at: expect.stringMatching(/^2125-/),
+  });
+});
+
+test('a first invoice is made, signed, sent and accepted, with a tax rate for its amount of tax', async () => {
+  const owner = await prepared(await anOwner());
+  const { status, body } = await create(owner);
+  expect([status, body.data]).toEqual([
+    201,
+    expect.objectContaining({ status: 'READY', full_number: 'SETP990000000', environment: 'HABILITATION' }),
+  ]);
+  const path = `/api/dian/documents/${body.data.dian_document_id}`;
+  const sent = await Promise.all([owner.post(`${path}/send`), owner.post(`${path}/send`)]);
+  for (const { body: reply } of sent) {
+    expect(reply.data).toMatchObject({ status: 'ACCEPTED', uuid: expect.stringMatching(/^CUFE/) });
+  }
+  const [invoice, ...others] = billing.askedFor('/invoices');
+  expect(others).toEqual([]);
+  expect(invoice?.body).toMatchObject({
+    number: 990000000,
+    prefix: 'SETP',
+    client: { document_type: '13' },
+    items: [{ sku: 'SKU-001', unit_price: 10000, tax_rate: 19 }],
+  });
+  const key = { zip_key: 'zip-1', document_id: body.data.dian_document_id };
+  expect((await owner.post('/api/dian/zipkey/status', key)).body.data).toMatchObject({
+    response: { is_valid: 'true', status_description: 'Procesado' },
+    document: { status: 'ACCEPTED' },
+  });
+  await create(owner);
+  const { data: list } = (await owner.get('/api/dian/documents?limit=100')).body;
+  expect(list.map((document: { full_number: string }) => document.full_number)).toEqual([
+    'SETP990000001',
+    'SETP990000000',
+  ]);
+});
+
+test('documents made at once get numbers of their own', async () => {
+  const owner = await prepared(await anOwner());
+  const made = await Promise.all(Array.from({ length: 5 }, () => create(owner)));
+  expect(new Set(made.map(({ body }) => body.data.full_number)).size).toBe(5);
+});
+
+test('a document that never arrived is sent again under its number when somebody asks for that', async () => {
+  const owner = await prepared(await anOwner());
+  const { dian_document_id } = (await create(owner)).body.data;
+  const send = () => owner.post(`/api/dian/documents/${dian_document_id}/send`);
+  billing.answers = (_, response) => response.destroy();
+  expect((await send()).status).toBe(500);
+  billing.answers = undefined;
+  const unsent = await send();
+  expect([unsent.status, unsent.body.message]).toEqual([502, expect.stringContaining('Envíalo de nuevo')]);
+  expect((await send()).body.data).toMatchObject({ status: 'ACCEPTED', full_number: 'SETP990000000' });
+  expect(billing.askedFor('/invoices').map(({ body }) => body.number)).toEqual([990000000, 990000000]);
+});
+
+test('a refused document shows why, gives its number to the next one and can be sent under a new one', async () => {
+  const owner = await prepared(await anOwner());
+  const { dian_document_id } = (await create(owner)).body.data;
+  const send = () => owner.post(`/api/dian/documents/${dian_document_id}/send`);
+  billing.answers = (_, response) => response.writeHead(422).end('{"message":"El NIT no existe"}');
+  expect(await send()).toMatchObject({ status: 422, body: { message: 'El NIT no existe' } });
+  billing.answers = undefined;
+  const { data: list } = (await owner.get('/api/dian/documents')).body;
+  expect(list).toMatchObject([{ status: 'REJECTED', validation_errors: ['El NIT no existe'] }]);
+  // The form of the settings is saved with the number that it showed.
+  await owner.put('/api/dian/configuration', (await owner.get('/api/dian/configuration')).body.data);
+  expect((await create(owner)).body.data.full_number).toBe('SETP990000000');
+  expect((await send()).body.data).toMatchObject({ status: 'ACCEPTED', full_number: 'SETP990000001' });
+});
+
+test('a sale is invoiced once, to the cent, and by its own company', async () => {
+  const shop = await anOpenShop({ products: [{ name: 'Pan', price: 1000 }, { price: 3000 }] });
+  const owner = await prepared(shop.owner);
+  const [bread = 0, rice = 0] = shop.products;
+  const sale = await shop.sell(bread, 2, {
+    saleItems: [
+      { product_id: bread, quantity: 2, unit_price: 1000 },
+      { product_id: rice, quantity: 1, unit_price: 3000 },
+    ],
+    discount: 500,
+    tax: 855,
+    total_amount: 5355,
+  });
+  const path = `/api/dian/documents/from-sale/${sale.body.data.sale.sale_id}`;
+  const stranger = await prepared(await anOwner());
+  expect((await stranger.post(path, {})).status).toBe(404);
+
+  const invoice = await owner.post(path, { payload: PAYLOAD });
+  expect(invoice.status).toBe(201);
+  expect((await owner.post(path, {})).status).toBe(409);
+  const sendFirst = () => owner.post(`/api/dian/documents/${invoice.body.data.dian_document_id}/send`);
+  billing.answers = (_, response) => response.writeHead(422).end();
+  expect((await sendFirst()).status).toBe(422);
+  billing.answers = undefined;
+  billing.asked = [];
+
+  // After the refusal the sale gets another invoice, and the first one stays where it is.
+  const { data } = (await owner.post(path, {})).body;
+  await owner.post(`/api/dian/documents/${data.dian_document_id}/send`);
+  expect((await sendFirst()).status).toBe(409);
+  const sent = billing.askedFor('/invoices');
+  expect(sent).toHaveLength(1);
+  expect(sent[0]?.body.items).toMatchObject([
+    { name: 'Pan', quantity: 2, unit_price: 1000, discount: 200, tax_rate: 19 },
+    { quantity: 1, unit_price: 3000, discount: 300, tax_rate: 19 },
+  ]);
+});
+
+test('the invoice of a sale that was cancelled meanwhile does not go out', async () => {
+  const shop = await anOpenShop();
+  const owner = await prepared(shop.owner);
+  const { sale_id } = (await shop.sell(shop.products[0] ?? 0, 1)).body.data.sale;
+  const { data } = (await owner.post(`/api/dian/documents/from-sale/${sale_id}`, {})).body;
+  await PosSale.update({ status: 'CANCELLED' }, { sale_id });
+  const { status, body } = await owner.post(`/api/dian/documents/${data.dian_document_id}/send`);
+  expect([status, body.message]).toEqual([409, 'La venta está anulada.']);
+  expect(billing.askedFor('/invoices')).toEqual([]);
+});
+
+test.each([
+  { change: { payload: {} }, message: /cliente/ },
+  { change: { payload: { ...PAYLOAD, items: [] } }, message: /producto/ },
+  { change: { payload: { ...PAYLOAD, items: [{ quantity: 0 }] } }, message: /cantidad/ },
+  { change: { payload: { ...PAYLOAD, total_amount: 12000 } }, message: /total/ },
+  { change: { document_type: 'LETTER' }, message: /tipo/ },
+])('a document with $change is refused and takes no number', async ({ change, message }) => {
+  const owner = await prepared(await anOwner());
+  expect(await create(owner, change)).toMatchObject({
+    status: 400,
+    body: { success: false, message: expect.stringMatching(message) },
+  });
+  expect((await create(owner)).body.data.full_number).toBe('SETP990000000');
+});
+
+test('without a billing service the set-up can be saved, and sending says what the server lacks', async () => {
+  process.env.DIAN_BILLING_API_URL = '';
+  const owner = await anOwner();
+  expect((await owner.put('/api/dian/configuration', SETUP)).status).toBe(200);
+  const reason = expect.stringContaining('DIAN_BILLING_API_URL');
+  expect((await upload(owner)).body.message).toEqual(reason);
+  expect((await create(owner)).body.message).toEqual(reason);
+  const { dian_document_id } = (await create(owner, { auto_sign: false })).body.data;
+  const { body } = await owner.post(`/api/dian/documents/${dian_document_id}/send`);
+  expect(body).toMatchObject({ success: false, message: reason });
+});
+
+test('in practice mode everything works and nothing leaves the server', async () => {
+  process.env.DIAN_STAND_IN = '1';
+  const owner = await anOwner();
+  expect((await owner.get('/api/dian/configuration')).body.data).toEqual({ stand_in: true });
+  await owner.put('/api/dian/configuration', SETUP);
+  expect((await create(owner)).body.message).toContain('certificado P12');
+  expect((await upload(owner, { password: 'otra' })).body.message).toContain('contraseña');
+  expect((await upload(owner, { file: Buffer.from('carta') })).body.message).toContain('P12');
+  expect((await upload(owner)).body.data).toMatchObject({ has_certificate: true, stand_in: true });
+  const { dian_document_id } = (await create(owner)).body.data;
+  const sent = await owner.post(`/api/dian/documents/${dian_document_id}/send`);
+  expect(sent.body.data).toMatchObject({ status: 'ACCEPTED', full_number: 'SETP990000000' });
+  expect(billing.asked).toEqual([]);
+
+  // What was only practised is not there when the billing service is.
+  process.env.DIAN_STAND_IN = '';
+  expect((await owner.get('/api/dian/documents')).body.data).toEqual([]);
+  expect((await owner.get('/api/dian/configuration')).body.data).toMatchObject({
+    has_certificate: false,
+    last_number: 989999999,
+  });
+});
+
+test('a certificate that would keep the server busy for minutes is refused, and nobody waits', async () => {
+  process.env.DIAN_STAND_IN = '1';
+  const uploading = upload(await anOwner(), { file: aSlowCertificate() });
+  await setTimeout(1500);
+  const start = performance.now();
+  expect((await send('GET', '/health')).status).toBe(200);
+  expect(performance.now() - start).toBeLessThan(500);
+  expect(await uploading).toMatchObject({ status: 400, body: { message: expect.stringContaining('P12') } });
+});
+
+test('the catalogue has every municipality under its code', async () => {
+  const owner = await anOwner();
+  const { data } = (await owner.get('/api/dian/catalogs/divipola')).body;
+  expect(data).toHaveLength(1123);
+  expect(data[0]).toEqual({
+    department_code: '05',
+    department_name: 'Antioquia',
+    municipality_code: '05001',
+    municipality_name: 'Medellín',
+    municipality_type: null,
+  });
+});
+
+test('nobody reaches the invoicing of another company, nor without the right to the settings', async () => {
+  const owner = await prepared(await anOwner());
+  const { dian_document_id } = (await create(owner)).body.data;
+  const stranger = await anOwner();
+  const { company_id } = owner.user;
+  expect((await stranger.get(`/api/dian/configuration?company_id=${company_id}`)).status).toBe(404);
+  expect((await stranger.put('/api/dian/configuration', { company_id, dv: '1' })).status).toBe(404);
+  expect((await stranger.post(`/api/dian/documents/${dian_document_id}/send`)).status).toBe(404);
+  const cashier = await aColleague(owner, 'cashier');
+  expect((await cashier.get('/api/dian/configuration')).status).toBe(403);
+  expect((await cashier.post(`/api/dian/documents/${dian_document_id}/send`)).status).toBe(403);
+});
