@@ -5,13 +5,19 @@ import { runNode } from './runNode.ts';
 const FOLDER = 'dist/phone';
 const HASHING = '@node-rs/bcrypt';
 
+/** The programs, the second of which runs as a thread and stands beside the code that starts it. */
+const PROGRAMS = {
+  main: 'server/main.ts',
+  'assets/pdfThread': 'server/services/integrations/pdf/pdfThread.ts',
+};
+
 // Only what an earlier build left: whoever tried the folder has records and secrets beside it.
 rmSync(`${FOLDER}/assets`, { recursive: true, force: true });
 await buildServer();
 installHashing();
 runNode('node_modules/vite/bin/vite.js', 'build', '--mode', 'phone', '--logLevel', 'warn');
 
-/** One program of the phone entry and all that it imports, but for what is not JavaScript. */
+/** The phone entry and the thread with all that they import, but for what is not JavaScript. */
 function buildServer() {
   return build({
     configFile: false,
@@ -19,7 +25,13 @@ function buildServer() {
     publicDir: false,
     logLevel: 'warn',
     ssr: { noExternal: true, external: [HASHING] },
-    build: { ssr: 'server/main.ts', outDir: FOLDER, emptyOutDir: false, target: 'node24' },
+    build: {
+      ssr: true,
+      rolldownOptions: { input: PROGRAMS },
+      outDir: FOLDER,
+      emptyOutDir: false,
+      target: 'node24',
+    },
   });
 }
 

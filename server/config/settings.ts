@@ -51,6 +51,77 @@ export const settings = {
     };
   },
 
+  /** How the language model reads documents: which model for which, and how long it may take, in milliseconds. */
+  get documentReading() {
+    return {
+      companyDocumentModel: text('OPENAI_DOCUMENT_MODEL') ?? settings.languageModel.name,
+      invoiceModel: text('OPENAI_INVOICE_OCR_MODEL') ?? settings.languageModel.name,
+      timeout: Number(text('OPENAI_DOCUMENT_TIMEOUT_MS')) || 60_000,
+    };
+  },
+
+  /** The wallet whose payments can be looked up. */
+  get nequi() {
+    const isProduction = /^prod(uction)?$/i.test(text('NEQUI_ENVIRONMENT') ?? '');
+    const domain = isProduction ? 'nequi.com' : 'sandbox.nequi.com';
+    const tokenPath = isProduction ? '/oauth2/token?grant_type=client_credentials' : '/token';
+    return {
+      environment: isProduction ? 'production' : 'sandbox',
+      authUrl: text('NEQUI_AUTH_URL') ?? `https://oauth.${domain}${tokenPath}`,
+      apiBaseUrl: (text('NEQUI_API_BASE_URL') ?? `https://api.${domain}/payments/v2`).replace(/\/+$/, ''),
+      statusPath: text('NEQUI_STATUS_PAYMENT_PATH') ?? '/-services-paymentservice-getstatuspayment',
+      clientId: text('NEQUI_CLIENT_ID') ?? '',
+      clientSecret: text('NEQUI_CLIENT_SECRET') ?? '',
+      apiKey: text('NEQUI_API_KEY') ?? '',
+      channel: text('NEQUI_CHANNEL') ?? 'MF-001',
+      serviceName: text('NEQUI_STATUS_SERVICE_NAME') ?? 'PaymentService',
+      serviceOperation: text('NEQUI_STATUS_SERVICE_OPERATION') ?? 'getStatusPayment',
+      timeout: Number(text('NEQUI_REQUEST_TIMEOUT_MS')) || 20_000,
+    };
+  },
+
+  /** The mail server. Nothing is sent unless host, user and password are set. */
+  get mail() {
+    const port = Number(text('SMTP_PORT')) || 465;
+    const user = text('SMTP_USER');
+    const address = text('SMTP_FROM_EMAIL') ?? user;
+    return {
+      host: text('SMTP_HOST'),
+      port,
+      /** Encrypted from the first byte on; without it the connection is encrypted when the server offers that. */
+      secure: /^(1|true|yes|on)$/i.test(text('SMTP_SECURE') ?? String(port === 465)),
+      user,
+      password: text('SMTP_PASS'),
+      from: { name: text('SMTP_FROM_NAME') ?? 'Lumidora', address },
+      replyTo: text('SMTP_REPLY_TO') ?? address,
+      timeout: Number(text('SMTP_TIMEOUT_MS')) || 15_000,
+    };
+  },
+
+  /** Where the apps can be downloaded, for the e-mails with the links. */
+  get downloads() {
+    const web = text('LUMIDORA_WEB_URL');
+    return {
+      android: text('LUMIDORA_PLAY_STORE_URL') ?? text('LUMIDORA_ANDROID_DOWNLOAD_URL') ?? web,
+      desktop: text('LUMIDORA_DESKTOP_DOWNLOAD_URL') ?? web,
+    };
+  },
+
+  /** What clients of a platform are told of newer versions. A platform's own setting goes before the general one. */
+  release(platform: string) {
+    const own = (name: string) =>
+      text(`LUMIDORA_${platform.toUpperCase()}_${name}`) ?? text(`LUMIDORA_${name}`);
+    return {
+      appName: text('LUMIDORA_APP_NAME') ?? 'Vantiro',
+      channel: text('LUMIDORA_RELEASE_CHANNEL') ?? 'current',
+      apiContractVersion: text('LUMIDORA_API_CONTRACT_VERSION') ?? '1',
+      manifestUrl: own('MANIFEST_URL') ?? '',
+      currentVersion: own('CURRENT_VERSION') ?? '0.0.6',
+      minimumVersion: own('MIN_CLIENT_VERSION'),
+      downloadUrl: own('DOWNLOAD_URL') ?? text('LUMIDORA_WEB_URL') ?? '',
+    };
+  },
+
   /** The outside service that is told of every sale; empty where there is none. */
   get billingConnectorUrl() {
     return text('BILLING_CONNECTOR_URL') ?? '';
@@ -64,6 +135,16 @@ export const settings = {
       timeout: Number(text('DIAN_BILLING_TIMEOUT_MS')) || 20_000,
       /** Invoices are then only accepted here, for practice, and reach nobody. */
       isStandIn: text('DIAN_STAND_IN') === '1',
+    };
+  },
+
+  /** The language model that writes the analyses. The key of a company goes before the server's own. */
+  get languageModel() {
+    return {
+      url: (text('OPENAI_BASE_URL') ?? 'https://api.openai.com/v1').replace(/\/+$/, ''),
+      name: text('OPENAI_MODEL') ?? 'gpt-4o-mini',
+      key: text('OPENAI_API_KEY') ?? text('OPENAI_KEY') ?? text('CHATGPT_API_KEY') ?? '',
+      isOff: ['1', 'true'].includes(text('LUMIDORA_MOBILE_DISABLE_AI') ?? ''),
     };
   },
 

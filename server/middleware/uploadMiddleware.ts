@@ -8,6 +8,8 @@ import { ensureUploadsDir } from '../utils/pathUtils.ts';
 const LARGEST_IMAGE = 5 * 1024 * 1024;
 const LONGEST_BASE_NAME = 200;
 
+const OTHER_FILE = 'Invalid file type. Only JPG, PNG, GIF, WEBP, and SVG images are allowed.';
+
 /** The accepted types, each with the ending that its files get, whatever the sent name ends in. */
 const EXTENSIONS = new Map([
   ['image/jpeg', '.jpg'],
@@ -21,35 +23,50 @@ const EXTENSIONS = new Map([
 /** The company's logo, as `request.file`. */
 export const uploadMiddleware = imageUpload({ field: 'logo' });
 
-interface ImageField {
-  field: string;
+/** The photos of a checklist, as `request.files`: each stands in a field of its own. */
+export const checklistUpload = imageUpload({
+  most: 20,
+  folder: 'checklists',
+  prefix: 'checklist-',
+  refusal: 'Invalid file type. Only image uploads are allowed.',
+});
+
+interface Images {
+  /** Holds the one image. Without a field, images are taken from all of them. */
+  field?: string;
+  most?: number;
   folder?: string;
   /** What the names of the stored images begin with. */
   prefix?: string;
+  /** What is said of other files. */
+  refusal?: string;
 }
 
-/** Takes one image out of a form and stores it in a folder of the uploads directory. */
-export function imageUpload({ field, folder, prefix = '' }: ImageField): RequestHandler {
-  const readForm = multer({
+/** Takes images out of a form and stores them in a folder of the uploads directory. */
+export function imageUpload(images: Images): RequestHandler {
+  const { field, most, folder, prefix = '', refusal = OTHER_FILE } = images;
+  const form = multer({
     storage: diskStorage({
       destination: ensureUploadsDir(folder),
       filename: (_request, file, done) => done(null, prefix + storedName(file)),
     }),
-    limits: { fileSize: LARGEST_IMAGE },
+    limits: { fileSize: LARGEST_IMAGE, files: most },
     fileFilter: (_request, { mimetype }, done) => {
       if (EXTENSIONS.has(mimetype)) done(null, true);
-      else done(new Error('Invalid file type. Only JPG, PNG, GIF, WEBP, and SVG images are allowed.'));
+      else done(new Error(refusal));
     },
     defParamCharset: 'utf8',
-  }).single(field);
+  });
+  const readForm = field ? form.single(field) : form.any();
 
   return (request, response, next) =>
     readForm(request, response, error => next(error && new HttpError(400, refusalText(error))));
 }
 
 /** Stands behind the handlers that follow an upload: a request that failed leaves no image. */
-export const discardUpload: ErrorRequestHandler = async (error, { file }, _response, next) => {
-  if (file?.path) await rm(file.path, { force: true }).catch(console.error);
+export const discardUpload: ErrorRequestHandler = async (error, { file, files }, _response, next) => {
+  const images = [file, ...(Array.isArray(files) ? files : [])];
+  for (const image of images) if (image?.path) await rm(image.path, { force: true }).catch(console.error);
   next(error);
 };
 

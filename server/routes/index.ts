@@ -20,16 +20,8 @@ import { stockMovementRoutes } from './catalog/stockMovementRoutes.ts';
 import { weightDeviceConnectionRoutes } from './catalog/weightDeviceConnectionRoutes.ts';
 import { domainEventTraceRoutes } from './domainEventTraceRoutes.ts';
 import {
-  appVersionRoutes,
-  checklistSubmissionRoutes,
-  checklistTemplateRoutes,
-  companyDocumentAutofillRoutes,
   crossSellRoutes,
-  downloadLinkRoutes,
   forecastRoutes,
-  invoiceOcrRoutes,
-  nequiPaymentRoutes,
-  pdfRoutes,
   priceOptimizationRoutes,
   productPerformanceRoutes,
   reportRoutes,
@@ -37,6 +29,11 @@ import {
   stockoutImpactRoutes,
 } from './emptyRoutes.ts';
 import { fileRoutes } from './fileRoutes.ts';
+import { appVersionRoutes } from './integrations/appVersionRoutes.ts';
+import { checklistSubmissionRoutes, checklistTemplateRoutes } from './integrations/checklistRoutes.ts';
+import { companyDocumentAutofillRoutes, invoiceOcrRoutes, pdfRoutes } from './integrations/documentRoutes.ts';
+import { downloadLinkRoutes } from './integrations/downloadLinkRoutes.ts';
+import { nequiPaymentRoutes } from './integrations/nequiPaymentRoutes.ts';
 import { dianBillingRoutes } from './invoicing/dianBillingRoutes.ts';
 import { dianRoutes } from './invoicing/dianRoutes.ts';
 import { dashboardRoutes } from './reports/dashboardRoutes.ts';

@@ -40,6 +40,10 @@ export const shownCredential = (plain: string, leastLength: number) =>
 /** What was shown comes back when somebody saves the form, and is no new value. */
 export const isShownCredential = (value: unknown) => String(value).startsWith(HIDDEN);
 
+/** Tells an outside service name and password in the header "Authorization". */
+export const basicAuthorization = (name: string, password: string) =>
+  `Basic ${Buffer.from(`${name}:${password}`).toString('base64')}`;
+
 function key() {
   return createHash('sha256').update(settings.credentialsKey).digest();
 }

@@ -37,3 +37,13 @@ export function normalizeCode(value: unknown): string {
     .match(/[a-z0-9]+/g);
   return words?.join('_') ?? '';
 }
+
+export type JsonRecord = Record<string, unknown>;
+
+/** The value itself when it is a record, else an empty one. */
+export const recordOf = (value: unknown): JsonRecord =>
+  typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as JsonRecord) : {};
+
+/** What was sent as one text without blanks around it; a number is one too, a record or a list is missing. */
+export const writtenText = (value: unknown, missing = ''): string =>
+  typeof value === 'object' ? missing : String(value ?? missing).trim();

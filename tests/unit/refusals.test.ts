@@ -29,7 +29,7 @@ function refusalsIn(source: string): string[] {
 
 test('every refusal of the server is known in the other language', () => {
   const sources = globSync('server/{controllers,middleware,services}/**/*.ts', {
-    exclude: ['**/{cashDefaults,defaultUnits,legacySeedService}.ts'],
+    exclude: ['**/{cashDefaults,defaultUnits,downloadMessage,legacySeedService,openaiService,*Prompt}.ts'],
   });
   const known = [{ ...serverMessages, ...spanish.refusals }, english.refusals];
   const isKnown = (text: string) => known.some(words => reword(text, words) !== text);

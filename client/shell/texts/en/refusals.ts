@@ -121,6 +121,33 @@ export const refusals: typeof es.refusals = {
   '{{what}} es obligatorio': 'Something is missing',
   '{{what}} no pertenece a la compañía': 'This record does not exist any more',
 
+  // Documents and payments
+  'Debes subir exactamente dos PDFs: RUT y documento DIAN.':
+    'Choose two PDFs: the RUT and a document of the DIAN.',
+  'Solo se permiten archivos PDF.': 'Only PDF files can be read.',
+  'Ya procesaste documentos 2 veces en esta sesion.{{more}}':
+    'You have read documents twice since you signed in. Type the rest yourself.',
+  'No se pudo leer suficiente texto de{{more}}':
+    'The PDF holds too little text. Use one that was not scanned, or type the data yourself.',
+  'Debes subir un PDF DIAN valido.': 'Choose a PDF of the DIAN.',
+  'No fue posible encontrar datos de software o set de pruebas en el PDF DIAN.':
+    'The PDF names neither the software nor the test set.',
+  'Debes adjuntar una factura en PDF o imagen.': 'Choose an invoice, as a PDF or a picture.',
+  'Formato no soportado. Usa PDF, JPG, PNG o WEBP.': 'Only PDF, JPG, PNG and WEBP files can be read.',
+  'No se pudo leer texto suficiente del PDF.{{more}}':
+    'The PDF holds too little text. If it was scanned, choose a picture of the invoice.',
+  'OpenAI no devolvio un JSON valido.': 'OpenAI gave no usable answer. Try again.',
+  'OpenAI no acepta la clave de la empresa.': 'OpenAI does not accept the key of the company.',
+  'OpenAI no responde. Intenta de nuevo en unos minutos.':
+    'OpenAI does not answer. Try again in a few minutes.',
+  'La lectura de documentos no esta disponible en este dispositivo.': 'This device cannot read documents.',
+  'Debes enviar transactionId, trnId o reference para validar el pago Nequi.':
+    'Which payment? Its reference is missing.',
+  'Nequi no pudo validar el estado del pago.': 'Nequi could not say whether the payment went through.',
+  'Nequi rechazo la autenticacion OAuth.': 'Nequi does not accept the credentials of this server.',
+  'Nequi no devolvio access_token.': 'Nequi gave no usable answer. Try again.',
+  'Faltan variables Nequi: {{names}}': 'This server is not set up for Nequi: {{names}} are missing.',
+
   'La descripción es obligatoria para registrar una salida de stock': 'Say why the goods leave',
   'No fue posible {{deed}}': 'Something went wrong on the server',
   'No tienes permiso para {{deed}}': 'You may not do this',

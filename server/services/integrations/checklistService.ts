@@ -1,0 +1,160 @@
+import { db } from '../../lib/database.ts';
+import { HttpError } from '../../lib/errors.ts';
+import { ChecklistSubmission } from '../../model/checklistSubmission.ts';
+import { ChecklistTemplate } from '../../model/checklistTemplate.ts';
+import { formatBusinessDateTime } from '../../utils/businessTime.ts';
+import { readKey, writtenText } from '../../utils/input.ts';
+import { CrudService, type ListQuery, refuse } from '../crudService.ts';
+import { sanitizeFields } from './checklistFields.ts';
+import { readAnswers, type SubmissionForm } from './checklistSubmissionForm.ts';
+
+const PERSON = { columns: ['user_id', 'username', 'full_name'] } as const;
+const OF_TEMPLATE = {
+  company: { columns: ['company_id', 'name'] },
+  creator: PERSON,
+  updater: PERSON,
+} as const;
+const OF_SUBMISSION = {
+  template: { columns: ['checklist_template_id', 'title', 'description', 'status', 'fields'] },
+  respondent: PERSON,
+} as const;
+
+const templates = new CrudService(ChecklistTemplate, {
+  searchFields: ['title', 'description'],
+  defaultIncludes: OF_TEMPLATE,
+});
+const submissions = new CrudService(ChecklistSubmission, {
+  searchFields: [],
+  defaultIncludes: OF_SUBMISSION,
+});
+
+interface TemplateForm {
+  title?: unknown;
+  description?: unknown;
+  status?: 'draft' | 'active' | 'archived';
+  fields?: unknown;
+}
+
+/** Who makes or changes something, and for which company. */
+interface Author {
+  company_id: number;
+  user_id: number;
+}
+
+/** The forms of a company and what its people fill in. Those of another company do not exist for it. */
+export const ChecklistService = {
+  async listTemplates(company_id: number, { status, search, ...query }: ListQuery) {
+    return wholePages(await templates.list({ ...pageOf(query), status, search }, { where: { company_id } }));
+  },
+
+  async getTemplateById(company_id: number, id: unknown) {
+    const where = { company_id, checklist_template_id: readKey(id) ?? 0 };
+    const template = await ChecklistTemplate.findOne({ where, include: OF_TEMPLATE });
+    return template ?? notFound('template');
+  },
+
+  async createTemplate({ company_id, user_id }: Author, form: TemplateForm) {
+    const fields = sanitizeFields(form.fields);
+    const { checklist_template_id } = await templates.create({
+      company_id,
+      title: writtenText(form.title),
+      description: writtenText(form.description) || null,
+      status: form.status || undefined,
+      fields,
+      created_by: user_id,
+      updated_by: user_id,
+    });
+    return ChecklistService.getTemplateById(company_id, checklist_template_id);
+  },
+
+  async updateTemplate({ company_id, user_id }: Author, id: unknown, form: TemplateForm) {
+    const template = await ChecklistService.getTemplateById(company_id, id);
+    const { title, description, status, fields } = form;
+    const changes = {
+      title: title === undefined ? undefined : writtenText(title),
+      description: description === undefined ? undefined : writtenText(description) || null,
+      status: status || undefined,
+      fields: fields ? sanitizeFields(fields) : undefined,
+      updated_by: user_id,
+    };
+    await template.save(changes).catch(refuse);
+    return ChecklistService.getTemplateById(company_id, id);
+  },
+
+  deleteTemplate(company_id: number, id: unknown) {
+    return db.transaction(async () => {
+      const { checklist_template_id } = await lockTemplate(company_id, id);
+      if (await ChecklistSubmission.count({ checklist_template_id })) {
+        throw new HttpError(409, 'A checklist that somebody has filled in cannot be deleted');
+      }
+      await ChecklistTemplate.destroy({ checklist_template_id });
+    });
+  },
+
+  async listSubmissions(company_id: number, { status, checklist_template_id, ...query }: ListQuery) {
+    const filters = { status, checklist_template_id };
+    return wholePages(await submissions.list({ ...pageOf(query), ...filters }, { where: { company_id } }));
+  },
+
+  async getSubmissionById(company_id: number, id: unknown) {
+    const where = { company_id, checklist_submission_id: readKey(id) ?? 0 };
+    const submission = await ChecklistSubmission.findOne({ where, include: OF_SUBMISSION });
+    return submission ?? notFound('submission');
+  },
+
+  async createSubmission({ company_id, user_id }: Author, form: SubmissionForm) {
+    const answers = readAnswers(form);
+    const { checklist_submission_id } = await db.transaction(async () => {
+      const { checklist_template_id } = await lockTemplate(company_id, form.checklist_template_id);
+      return submissions.create({
+        checklist_template_id,
+        company_id,
+        ...statusOf(form),
+        respondent_user_id: user_id,
+        respondent_name: writtenText(form.respondent_name) || null,
+        answers,
+      });
+    });
+    return ChecklistService.getSubmissionById(company_id, checklist_submission_id);
+  },
+
+  async updateSubmission({ company_id, user_id }: Author, id: unknown, form: SubmissionForm) {
+    await db.transaction(async () => {
+      const where = { company_id, checklist_submission_id: readKey(id) ?? 0 };
+      const submission = (await ChecklistSubmission.findOne({ where, lock: true })) ?? notFound('submission');
+      const { respondent_name: name } = form;
+      const changes = {
+        ...statusOf(form),
+        respondent_user_id: submission.respondent_user_id ?? user_id,
+        respondent_name: name === undefined ? undefined : writtenText(name) || null,
+        answers: readAnswers(form, submission.answers),
+      };
+      await submission.save(changes).catch(refuse);
+    });
+    return ChecklistService.getSubmissionById(company_id, id);
+  },
+};
+
+/** Nobody deletes the template while somebody hands it in. */
+async function lockTemplate(company_id: number, id: unknown) {
+  const where = { company_id, checklist_template_id: readKey(id) ?? 0 };
+  const columns = ['checklist_template_id'] as const;
+  return (await ChecklistTemplate.findOne({ where, columns, lock: true })) ?? notFound('template');
+}
+
+function notFound(what: string): never {
+  throw new HttpError(404, `Checklist ${what} not found`);
+}
+
+/** Each time that a checklist is handed in counts. */
+const statusOf = ({ status }: SubmissionForm) => ({
+  status: status || undefined,
+  submitted_at: status === 'submitted' ? formatBusinessDateTime() : undefined,
+});
+
+const pageOf = ({ page, limit }: ListQuery) => ({ page, limit: Number(limit) || undefined });
+
+/** An empty list has one page too. */
+function wholePages<List extends { pagination: { totalPages: number } }>({ pagination, ...list }: List) {
+  return { ...list, pagination: { ...pagination, totalPages: Math.max(pagination.totalPages, 1) } };
+}

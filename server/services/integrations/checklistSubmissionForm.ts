@@ -1,0 +1,32 @@
+import { HttpError } from '../../lib/errors.ts';
+import { type JsonRecord, recordOf } from '../../utils/input.ts';
+
+/** What a request says of a filled-in checklist. */
+export interface SubmissionForm {
+  checklist_template_id?: unknown;
+  status?: 'draft' | 'submitted';
+  respondent_name?: unknown;
+  answers?: unknown;
+  photos: Pick<Express.Multer.File, 'fieldname' | 'filename'>[];
+}
+
+const PHOTO_FIELD = /^image_(.+)$/s;
+
+/** The answers to store. Photos without other answers add to those that are stored already. */
+export function readAnswers({ answers, photos }: SubmissionForm, stored: JsonRecord = {}): JsonRecord {
+  const taken = photos.flatMap(({ fieldname, filename }) => {
+    const field = PHOTO_FIELD.exec(fieldname)?.[1];
+    return field ? [[field, `/uploads/checklists/${filename}`]] : [];
+  });
+  const given = (answers ?? null) === null ? stored : readRecord(answers);
+  return { ...given, ...Object.fromEntries(taken) };
+}
+
+/** A form with photos carries the answers as JSON. */
+function readRecord(answers: unknown): JsonRecord {
+  try {
+    const record = typeof answers === 'string' ? JSON.parse(answers) : answers;
+    if (recordOf(record) === record) return record;
+  } catch {}
+  throw new HttpError(400, 'Checklist answers cannot be read');
+}

@@ -1,0 +1,115 @@
+import { settings } from '../../config/settings.ts';
+import { Allowance } from '../../lib/allowance.ts';
+import { IntegrationError } from '../../lib/errors.ts';
+import type { RequestUser } from '../../middleware/authenticate.ts';
+import { type JsonRecord, recordOf } from '../../utils/input.ts';
+import { buildPrompt, DOCUMENT_READER, type ReadDocument } from './autofillPrompt.ts';
+import { type DianPatternData, extractDianPatternData } from './dianPatterns.ts';
+import { readWithModel } from './documentModel.ts';
+import { extractPdfText } from './pdf/pdfReader.ts';
+import { isPdf, type Upload } from './uploads.ts';
+
+/** A page with fewer characters is a picture, or nearly empty. */
+const SHORTEST_TEXT = 80;
+
+/** By the sign-in: every try costs the company something. */
+const tries = new Allowance(2);
+
+/** Reads the company's data out of its tax registration and a document of the tax authority. */
+export async function processDocuments(user: RequestUser, files: Upload[], token: string) {
+  if (files.length !== 2) {
+    throw new IntegrationError(400, 'Debes subir exactamente dos PDFs: RUT y documento DIAN.');
+  }
+  if (!files.every(isPdf)) throw new IntegrationError(400, 'Solo se permiten archivos PDF.');
+  const attempts = registerAttempt(user, token);
+  const documents = await Promise.all(files.map(file => readDocument(file, 'documento.pdf')));
+  requireText(documents, attempts);
+  const patternData = extractDianPatternData(documents.map(({ text }) => text));
+  const found = await askModel(user, documents, patternData).catch(error => {
+    const { software, resolution } = patternData;
+    if (!software.test_set_id && !software.identifier && !resolution.resolution) throw error;
+    return { ...patternData, missing: ['openai_fallback'] };
+  });
+  return { ...found, attempts };
+}
+
+function registerAttempt({ user_id, company_id }: RequestUser, token: string) {
+  const used = tries.use(`${user_id}:${company_id}:${token.slice(-24)}`);
+  const attemptsUsed = used ?? tries.most;
+  const attempts = {
+    attemptsUsed,
+    attemptsLimit: tries.most,
+    attemptsRemaining: tries.most - attemptsUsed,
+  };
+  if (used) return attempts;
+  throw new IntegrationError(
+    429,
+    'Ya procesaste documentos 2 veces en esta sesion. Completa los datos manualmente para evitar consumo innecesario.',
+    attempts,
+  );
+}
+
+const readDocument = async (file: Upload, unnamed: string): Promise<ReadDocument> => ({
+  name: file.originalname || unnamed,
+  text: await extractPdfText(file),
+});
+
+const isUnreadable = ({ text }: ReadDocument) => text.length < SHORTEST_TEXT;
+
+function requireText(documents: ReadDocument[], attempts: object) {
+  const emptyDocuments = documents.filter(isUnreadable).map(({ name }) => name);
+  if (emptyDocuments.length === 0) return;
+  throw new IntegrationError(
+    422,
+    'No se pudo leer suficiente texto de uno de los PDFs. Usa PDFs generados digitalmente o llena los datos manualmente.',
+    { attempts, emptyDocuments },
+  );
+}
+
+async function askModel(user: RequestUser, documents: ReadDocument[], patternData: DianPatternData) {
+  const answer = await readWithModel(user, {
+    model: settings.documentReading.companyDocumentModel,
+    system: DOCUMENT_READER,
+    content: buildPrompt(documents, patternData),
+    longestAnswer: 2200,
+  });
+  return mergeExtractionResult(answer, patternData);
+}
+
+/** What the patterns have found is certain; the model adds the rest. */
+function mergeExtractionResult(answer: JsonRecord, { software, resolution, confidence }: DianPatternData) {
+  return {
+    company: recordOf(answer.company),
+    industry: recordOf(answer.industry),
+    software: completed(software, answer.software),
+    resolution: completed(resolution, answer.resolution),
+    confidence: { ...recordOf(answer.confidence), ...confidence },
+    missing: Array.isArray(answer.missing) ? answer.missing : [],
+  };
+}
+
+function completed(found: Record<string, string>, answer: unknown) {
+  const certain = Object.entries(found).filter(([, value]) => value !== '');
+  return { ...found, ...recordOf(answer), ...Object.fromEntries(certain) };
+}
+
+/** Reads the data of the invoicing software out of a document of the tax authority, without the model. */
+export async function processSoftwareDocument(file: Upload | undefined) {
+  if (!file?.buffer.length || !isPdf(file))
+    throw new IntegrationError(400, 'Debes subir un PDF DIAN valido.');
+  const document = await readDocument(file, 'documento-dian.pdf');
+  if (isUnreadable(document)) {
+    throw new IntegrationError(
+      422,
+      'No se pudo leer suficiente texto del PDF DIAN. Usa un PDF generado digitalmente o completa los datos manualmente.',
+    );
+  }
+  const { software, resolution, confidence, missing } = extractDianPatternData([document.text]);
+  if (!Object.values(software).some(Boolean) && !resolution.resolution) {
+    throw new IntegrationError(
+      422,
+      'No fue posible encontrar datos de software o set de pruebas en el PDF DIAN.',
+    );
+  }
+  return { software, resolution, confidence, missing };
+}

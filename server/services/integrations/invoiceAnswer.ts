@@ -1,0 +1,78 @@
+import { readAmount } from '../../utils/amounts.ts';
+import { type JsonRecord, recordOf, writtenText } from '../../utils/input.ts';
+
+/** What the model read on an invoice, in the shape of an electronic one. */
+export function normalizePayload(answer: JsonRecord) {
+  const invoice = recordOf(answer.invoice);
+  const totals = recordOf(answer.totals);
+  const total = (name: string) => normalizeNumber(totals[name] || answer[name]);
+  const items = Array.isArray(answer.items) ? answer.items : [];
+  return {
+    supplier: recordOf(answer.supplier ?? answer.vendor),
+    customer: recordOf(answer.customer),
+    invoice: {
+      number: writtenText(invoice.number || answer.number),
+      prefix: writtenText(invoice.prefix || answer.prefix),
+      issue_date: normalizeDate(invoice.issue_date || answer.issue_date || answer.date),
+      currency: writtenText(invoice.currency || answer.currency, 'COP'),
+    },
+    items: items
+      .map((item, index) => normalizeItem(recordOf(item), index + 1))
+      .filter(({ title, unit_price }) => title && unit_price >= 0),
+    totals: { subtotal: total('subtotal'), tax: total('tax'), total: total('total') },
+    payment: recordOf(answer.payment),
+    confidence: normalizeNumber(answer.confidence ?? answer.confidence_score),
+    warnings: Array.isArray(answer.warnings) ? answer.warnings : [],
+  };
+}
+
+function normalizeItem(item: JsonRecord, position: number) {
+  const { name, title, description, sku, code, code_identification } = item;
+  const read = (...values: unknown[]) => normalizeNumber(values.find(value => (value ?? null) !== null));
+  const quantity = read(item.quantity, item.qty, item.invoiced_quantity);
+  const invoiced_quantity = quantity > 0 ? quantity : 1;
+  const unit_price = read(item.unit_price, item.price, item.price_amount);
+  const total = read(item.total, item.line_total, item.line_extension_amount);
+  const amount = total > 0 ? total : invoiced_quantity * unit_price;
+  return {
+    id: writtenText(item.id, `ocr-${position}`),
+    title: writtenText(name || title || description, `Producto ${position}`),
+    description: writtenText(description || name || title, `Producto ${position}`),
+    code_identification: writtenText(sku || code || code_identification, `OCR-${position}`),
+    type_item_identification_id: writtenText(item.type_item_identification_id, '1'),
+    unit_measure_id: writtenText(item.unit_measure_id, '70'),
+    invoiced_quantity,
+    unit_price,
+    line_extension_amount: amount,
+    tax_totals: taxOf(amount, read(item.tax_rate, item.iva, item.tax_percent)),
+    allowance_charges: [],
+  };
+}
+
+function taxOf(taxable_amount: number, percent: number) {
+  if (percent <= 0) return [];
+  const tax_amount = (taxable_amount * percent) / 100;
+  return [{ id: 1, tax_id: 1, tax_category_id: '01', name: 'IVA', percent, tax_amount, taxable_amount }];
+}
+
+/** A number, or an amount as an invoice writes it: "$ 2.500,00", "1,234.56", "0.500 kg". */
+export function normalizeNumber(value: unknown): number {
+  if (typeof value === 'number') return Number.isFinite(value) ? value : 0;
+  // The point after "COP." is none of the number.
+  const text = writtenText(value || '').replace(/\p{L}+\.?/gu, '');
+  const digits = text.replace(/[^\d.,]/g, '').replace(/[.,]+$/, '');
+  const amount = readAmount(digits) ?? 0;
+  return /^\D*-/.test(text) ? -amount : amount;
+}
+
+/** Day first, as in Colombia, or else the year. What is written in words stays. */
+function normalizeDate(value: unknown): string {
+  const text = writtenText(value);
+  const [, day, month, year] = /^(\d{1,2})[/-](\d{1,2})[/-](\d{4})$/.exec(text) ?? [];
+  if (year) return isoDate(year, month, day);
+  const [, first, second, third] = /^(\d{4})-(\d{1,2})-(\d{1,2})/.exec(text) ?? [];
+  return first ? isoDate(first, second, third) : text;
+}
+
+const isoDate = (year: string, month = '', day = '') =>
+  [year, month.padStart(2, '0'), day.padStart(2, '0')].join('-');

@@ -1,0 +1,50 @@
+import { settings } from '../../config/settings.ts';
+import { IntegrationError } from '../../lib/errors.ts';
+import type { RequestUser } from '../../middleware/authenticate.ts';
+import { readWithModel } from './documentModel.ts';
+import { normalizePayload } from './invoiceAnswer.ts';
+import { PICTURE_READER, SCHEMA_PROMPT, TEXT_READER } from './invoicePrompt.ts';
+import { extractPdfText } from './pdf/pdfReader.ts';
+import { isPdf, type Upload } from './uploads.ts';
+
+const SHORTEST_TEXT = 40;
+
+/** Reads an invoice, a PDF or a picture, into the record that an electronic invoice is made of. */
+export async function extractInvoice(user: RequestUser, file: Upload | undefined) {
+  if (!file?.buffer.length) {
+    throw new IntegrationError(400, 'Debes adjuntar una factura en PDF o imagen.');
+  }
+  if (isPdf(file)) return extractFromPdf(user, file);
+  if (isImage(file)) return extractFromImage(user, file);
+  throw new IntegrationError(400, 'Formato no soportado. Usa PDF, JPG, PNG o WEBP.');
+}
+
+const isImage = ({ mimetype, originalname }: Upload) =>
+  /^image\/(jpeg|png|webp)$/.test(mimetype) || /\.(jpe?g|png|webp)$/i.test(originalname);
+
+async function extractFromPdf(user: RequestUser, file: Upload) {
+  const raw_text = await extractPdfText(file);
+  if (raw_text.length < SHORTEST_TEXT) {
+    throw new IntegrationError(
+      422,
+      'No se pudo leer texto suficiente del PDF. Si es una factura escaneada, sube una imagen JPG/PNG/WEBP del documento.',
+    );
+  }
+  const content = `${SCHEMA_PROMPT}\n\nTEXTO DE LA FACTURA:\n${raw_text}`;
+  return { source: 'pdf-text', raw_text, ...(await askModel(user, TEXT_READER, content)) };
+}
+
+async function extractFromImage(user: RequestUser, { mimetype, buffer }: Upload) {
+  const url = `data:${mimetype};base64,${buffer.toString('base64')}`;
+  const content = [
+    { type: 'text', text: SCHEMA_PROMPT },
+    { type: 'image_url', image_url: { url } },
+  ];
+  return { source: 'image-ocr', ...(await askModel(user, PICTURE_READER, content)) };
+}
+
+async function askModel(user: RequestUser, system: string, content: unknown) {
+  const { invoiceModel: model } = settings.documentReading;
+  const answer = await readWithModel(user, { model, system, content, longestAnswer: 2600 });
+  return normalizePayload(answer);
+}

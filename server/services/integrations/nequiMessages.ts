@@ -1,0 +1,90 @@
+import { settings } from '../../config/settings.ts';
+import { IntegrationError } from '../../lib/errors.ts';
+import { type JsonRecord, recordOf } from '../../utils/input.ts';
+
+const isPresent = (value: unknown) => (value ?? '') !== '';
+
+/** The question for the state of a payment. Whoever knows the wallet's form can send it ready-made. */
+export function buildRequestBody(payment: JsonRecord): JsonRecord {
+  if (payment.requestMessage) return { RequestMessage: payment.requestMessage };
+  if (payment.RequestMessage) return payment;
+  if (Object.keys(recordOf(payment.rawBody)).length > 0) return recordOf(payment.rawBody);
+
+  const { channel, clientId, serviceName, serviceOperation } = settings.nequi;
+  return {
+    RequestMessage: {
+      RequestHeader: {
+        Channel: payment.channel || channel,
+        RequestDate: new Date().toISOString(),
+        MessageID: payment.messageId || crypto.randomUUID(),
+        ClientID: payment.clientId || clientId,
+        Destination: {
+          ServiceName: serviceName,
+          ServiceOperation: serviceOperation,
+          ServiceRegion: 'C001',
+          ServiceVersion: '1.0.0',
+        },
+      },
+      RequestBody: { any: { getStatusPaymentRQ: statusQuestion(payment) } },
+    },
+  };
+}
+
+const TRANSACTION_NAMES = ['transactionId', 'transaction_id', 'trnId', 'reference', 'referenceCode'];
+
+function statusQuestion(payment: JsonRecord): JsonRecord {
+  const transactionId = TRANSACTION_NAMES.map(name => payment[name]).find(isPresent);
+  if (!transactionId) {
+    throw new IntegrationError(
+      400,
+      'Debes enviar transactionId, trnId o reference para validar el pago Nequi.',
+    );
+  }
+  const { reference1, reference2, reference3 } = payment;
+  const question = {
+    trnId: transactionId,
+    transactionId,
+    codeQR: payment.codeQR || payment.qrCode,
+    phoneNumber: payment.phoneNumber || payment.phone,
+    value: payment.amount,
+    reference1,
+    reference2,
+    reference3,
+  };
+  return Object.fromEntries(Object.entries(question).filter(([, value]) => isPresent(value)));
+}
+
+const CODES = {
+  approved: ['35', 'APPROVED', 'APPROVE', 'SUCCESS', 'SUCCEEDED', 'PAID', 'COMPLETED'],
+  pending: ['33', '34', 'PENDING', 'PROCESSING', 'CREATED'],
+  rejected: [
+    ...['36', '37', '38', 'REJECTED', 'DECLINED'],
+    ...['FAILED', 'CANCELED', 'CANCELLED', 'EXPIRED'],
+  ],
+};
+
+/** What the wallet's reply says of the payment, in whichever of its forms. */
+export function normalizeStatus(raw: unknown) {
+  const reply = recordOf(raw);
+  const message = recordOf(reply.ResponseMessage);
+  const payment = recordOf(recordOf(recordOf(message.ResponseBody).any).getStatusPaymentRS);
+  const header = recordOf(recordOf(message.ResponseHeader).Status);
+  const first = (...values: unknown[]) => values.find(isPresent) ?? null;
+
+  const said = first(
+    ...[payment.status, payment.statusCode, payment.transactionStatus],
+    ...[reply.status, reply.statusCode, reply.transactionStatus, reply.paymentStatus],
+  );
+  const rawStatus = String(said ?? '').trim();
+  const [status = 'unknown'] =
+    Object.entries(CODES).find(([, codes]) => codes.includes(rawStatus.toUpperCase())) ?? [];
+  return {
+    status,
+    rawStatus,
+    approved: status === 'approved',
+    pending: status === 'pending',
+    rejected: status === 'rejected',
+    transactionId: first(payment.trnId, payment.transactionId, reply.transactionId, reply.trnId),
+    message: first(header.StatusDesc, payment.message, reply.message, reply.description),
+  };
+}

@@ -1,0 +1,74 @@
+import { settings } from '../../config/settings.ts';
+import { askOutside } from '../../lib/askOutside.ts';
+import { IntegrationError } from '../../lib/errors.ts';
+import { basicAuthorization } from '../../utils/credentials.ts';
+import { type JsonRecord, recordOf } from '../../utils/input.ts';
+import { buildRequestBody, normalizeStatus } from './nequiMessages.ts';
+
+/** Asks the wallet whether a payment went through. */
+export async function validatePayment(payment: JsonRecord) {
+  requireConfiguration();
+  const token = await getAccessToken();
+  const { environment, apiBaseUrl, statusPath, apiKey, timeout } = settings.nequi;
+  const { ok, status, body } = await askOutside(apiBaseUrl + statusPath, {
+    method: 'POST',
+    headers: {
+      'Content-Type': 'application/json',
+      Accept: 'application/json',
+      Authorization: `Bearer ${token}`,
+      'x-api-key': apiKey,
+    },
+    body: buildRequestBody(payment),
+    timeout,
+  });
+  const raw = body === '' ? null : body;
+  if (!ok) {
+    // A gateway that refuses a key likes to repeat it.
+    const details = isAboutKey(status) ? null : raw;
+    throw new IntegrationError(ownStatus(status), 'Nequi no pudo validar el estado del pago.', details);
+  }
+  return { provider: 'nequi', environment, status: normalizeStatus(raw), raw };
+}
+
+function requireConfiguration() {
+  const { clientId, clientSecret, apiKey } = settings.nequi;
+  const values = { NEQUI_CLIENT_ID: clientId, NEQUI_CLIENT_SECRET: clientSecret, NEQUI_API_KEY: apiKey };
+  const missing = Object.entries(values).filter(([, value]) => !value);
+  if (missing.length === 0) return;
+  const names = missing.map(([name]) => name).join(', ');
+  throw new IntegrationError(500, `Faltan variables Nequi: ${names}`);
+}
+
+const isAboutKey = (status: number) => status === 401 || status === 403;
+
+/** The wallet's status. Whoever reads that the server's key was refused must not take it for the own sign-in. */
+const ownStatus = (status: number) => (status < 400 || isAboutKey(status) ? 502 : status);
+
+/** One for all companies: the server has one account with the wallet. */
+let cachedToken = { accessToken: '', expiresAt: 0 };
+
+async function getAccessToken(): Promise<string> {
+  const now = Date.now();
+  if (cachedToken.expiresAt - now > 30_000) return cachedToken.accessToken;
+  const { authUrl, clientId, clientSecret, timeout } = settings.nequi;
+  const { ok, status, body } = await askOutside(authUrl, {
+    method: 'POST',
+    headers: {
+      'Content-Type': 'application/x-www-form-urlencoded',
+      Authorization: basicAuthorization(clientId, clientSecret),
+    },
+    body: new URLSearchParams({ grant_type: 'client_credentials' }),
+    timeout,
+  });
+  // What this service says can hold a token, so nobody is told it.
+  if (!ok) throw new IntegrationError(ownStatus(status), 'Nequi rechazo la autenticacion OAuth.');
+  const reply = recordOf(body);
+  const accessToken = reply.access_token ?? reply.accessToken ?? reply.token;
+  if (!isToken(accessToken)) throw new IntegrationError(502, 'Nequi no devolvio access_token.');
+  const lifetime = Number(reply.expires_in ?? reply.expiresIn ?? 300) || 300;
+  cachedToken = { accessToken, expiresAt: now + Math.max(lifetime - 20, 60) * 1000 };
+  return accessToken;
+}
+
+/** The error about a header that cannot be sent would show the token. */
+const isToken = (value: unknown): value is string => typeof value === 'string' && /^[!-~]+$/.test(value);

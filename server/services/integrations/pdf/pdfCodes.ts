@@ -1,0 +1,75 @@
+import type { PdfLimits } from './pdfStreams.ts';
+
+/** What the codes of a font mean, by their upper-case hex digits. */
+export interface ToUnicodeMap {
+  codes: Map<string, string>;
+  /** How many bytes one code has. */
+  codeSize: number;
+}
+
+const LONGEST_CODE = 4;
+const CODE = `<([\\dA-Fa-f]{1,${2 * LONGEST_CODE}})>`;
+const MEANING = '<([\\dA-Fa-f\\s]{1,1024})>';
+const CODE_SPACE = /begincodespacerange\s*<([\dA-Fa-f]+)>\s*<[\dA-Fa-f]+>/;
+const SINGLE = new RegExp(`${CODE}\\s*${MEANING}`, 'g');
+const RANGE = new RegExp(`${CODE}\\s*${CODE}\\s*${MEANING}`, 'g');
+
+export function parseToUnicodeCMap(text: string, limits: PdfLimits): ToUnicodeMap {
+  const codes = new Map<string, string>();
+  const add = (code: string, meaning: string) => {
+    limits.codes -= 1;
+    if (limits.codes < 0) throw new RangeError('the fonts of the file have too many codes');
+    codes.set(code.toUpperCase(), unicodeFromHex(meaning));
+  };
+  for (const block of blocksIn(text, 'bfchar')) {
+    for (const [, code = '', meaning = ''] of block.matchAll(SINGLE)) add(code, meaning);
+  }
+  for (const block of blocksIn(text, 'bfrange')) {
+    for (const [, first = '', last = '', meaning = ''] of withoutLists(block).matchAll(RANGE)) {
+      addRange(add, first, last, meaning.replace(/\s/g, ''));
+    }
+  }
+  return { codes, codeSize: readCodeSize(text) };
+}
+
+/** The last four digits of the meaning count up with the codes. */
+function addRange(
+  add: (code: string, meaning: string) => void,
+  first: string,
+  last: string,
+  meaning: string,
+) {
+  const start = Number.parseInt(first, 16);
+  const prefix = meaning.slice(0, -4);
+  const base = Number.parseInt(meaning.slice(-4), 16);
+  for (let code = start; code <= Number.parseInt(last, 16); code += 1) {
+    const digits = (base + code - start).toString(16).padStart(4, '0');
+    add(code.toString(16).padStart(first.length, '0'), prefix + digits);
+  }
+}
+
+function readCodeSize(text: string): number {
+  const digits = CODE_SPACE.exec(text)?.[1]?.length ?? 4;
+  return Math.min(Math.max(Math.trunc(digits / 2), 1), LONGEST_CODE);
+}
+
+function* blocksIn(text: string, name: string): Generator<string> {
+  const [begin, end] = [`begin${name}`, `end${name}`];
+  for (let at = text.indexOf(begin); at >= 0; at = text.indexOf(begin, at)) {
+    const close = text.indexOf(end, at);
+    if (close < 0) return;
+    yield text.slice(at + begin.length, close);
+    at = close;
+  }
+}
+
+/** Lists of meanings are not read; what stands in them must not pass for ranges. */
+const withoutLists = (block: string) => block.replace(/\[[^\]]*(\]|$)/g, '[]');
+
+const utf16 = new TextDecoder('utf-16be', { ignoreBOM: true });
+
+/** Four hex digits are one unit of UTF-16. What is left over is dropped. */
+export function unicodeFromHex(hex: string): string {
+  const digits = hex.replace(/\s/g, '');
+  return utf16.decode(Buffer.from(digits.slice(0, digits.length - (digits.length % 4)), 'hex'));
+}

@@ -1,0 +1,53 @@
+import { parseToUnicodeCMap, type ToUnicodeMap } from './pdfCodes.ts';
+import { inflatePdfStream, type PdfLimits, streamsIn } from './pdfStreams.ts';
+
+/** By the names under which the pages use the fonts. A font without a map writes plain letters. */
+export type FontMaps = Map<string, ToUnicodeMap>;
+
+export function buildFontMaps(raw: string, limits: PdfLimits): FontMaps {
+  const mapsOfObjects = readMaps(getPdfObjects(raw), limits);
+  const fonts: FontMaps = new Map();
+  if (mapsOfObjects.size === 0) return fonts;
+  for (const [, name = '', object = ''] of raw.matchAll(/\/(F[A-Za-z\d]+)\s+(\d+)\s+0\s+R/g)) {
+    const map = mapsOfObjects.get(object);
+    if (map) fonts.set(name, map);
+  }
+  return fonts;
+}
+
+/** What stands between "obj" and "endobj", by the number of the object. */
+function getPdfObjects(raw: string): Map<string, string> {
+  const objects = new Map<string, string>();
+  // The word comes first: from each digit on, a long row of digits would be read again.
+  const head = /obj(?<=(\d+)\s+0\s+obj)/g;
+  for (let found = head.exec(raw); found; found = head.exec(raw)) {
+    const start = head.lastIndex;
+    const end = raw.indexOf('endobj', start);
+    if (end < 0) break;
+    objects.set(found[1] ?? '', raw.slice(start, end));
+    head.lastIndex = end + 'endobj'.length;
+  }
+  return objects;
+}
+
+/** The maps that the objects refer to. Fonts can share one. */
+function readMaps(objects: Map<string, string>, limits: PdfLimits): FontMaps {
+  const read = new Map<string, ToUnicodeMap | undefined>();
+  const maps: FontMaps = new Map();
+  for (const [number, body] of objects) {
+    const reference = /\/ToUnicode\s+(\d+)\s+0\s+R/.exec(body)?.[1];
+    if (!reference) continue;
+    if (!read.has(reference)) {
+      const content = getStreamContent(objects.get(reference) ?? '', limits);
+      read.set(reference, content ? parseToUnicodeCMap(content, limits) : undefined);
+    }
+    const map = read.get(reference);
+    if (map) maps.set(number, map);
+  }
+  return maps;
+}
+
+function getStreamContent(body: string, limits: PdfLimits): string {
+  const [stream] = streamsIn(body);
+  return stream === undefined ? '' : inflatePdfStream(stream, limits);
+}

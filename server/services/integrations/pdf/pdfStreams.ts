@@ -1,0 +1,48 @@
+import { inflateSync } from 'node:zlib';
+
+/** How much one file may still unfold to. Whoever takes more gets a RangeError, as from zlib itself. */
+export interface PdfLimits {
+  bytes: number;
+  codes: number;
+}
+
+export const newLimits = (): PdfLimits => ({ bytes: 64 * 1024 * 1024, codes: 65_536 });
+
+/** The memory that zlib takes for itself counts too: a small file can hold a million streams of nothing. */
+const COST_OF_STREAM = 4096;
+
+const LINE_END = '(?:\\r\\n|\\n|\\r)';
+
+/** What stands between "stream" and "endstream", each time. */
+export function* streamsIn(raw: string): Generator<string> {
+  const start = new RegExp(`stream${LINE_END}`, 'g');
+  const end = new RegExp(`${LINE_END}endstream`, 'g');
+  while (start.test(raw)) {
+    end.lastIndex = start.lastIndex;
+    const found = end.exec(raw);
+    // Without an end for this one there is none for any later one.
+    if (!found) return;
+    yield raw.slice(start.lastIndex, found.index);
+    start.lastIndex = end.lastIndex;
+  }
+}
+
+/** The stream as it was before its compression, or as it is when it was not compressed. */
+export function inflatePdfStream(stream: string, limits: PdfLimits): string {
+  const bytes = Buffer.from(stream, 'latin1');
+  if (!isCompressed(bytes)) return stream;
+  limits.bytes -= COST_OF_STREAM;
+  if (limits.bytes <= 0) throw new RangeError('the file has too many streams');
+  try {
+    const content = inflateSync(bytes, { maxOutputLength: limits.bytes });
+    limits.bytes -= content.length;
+    return content.toString('latin1');
+  } catch (error) {
+    if (error instanceof RangeError) throw error;
+    return stream;
+  }
+}
+
+/** Whether the first two bytes are those of zlib. To try and fail would take a thousand times as long. */
+const isCompressed = (bytes: Buffer) =>
+  bytes.length > 2 && (bytes.readUInt8(0) & 15) === 8 && bytes.readUInt16BE(0) % 31 === 0;

@@ -1,0 +1,5 @@
+/** A document out of a form, in memory. */
+export type Upload = Pick<Express.Multer.File, 'buffer' | 'mimetype' | 'originalname'>;
+
+export const isPdf = ({ mimetype, originalname }: Upload) =>
+  mimetype === 'application/pdf' || /\.pdf$/i.test(originalname);

@@ -1,0 +1,68 @@
+import { settings } from '../config/settings.ts';
+import { askOutside } from '../lib/askOutside.ts';
+import { SETTINGS_KEYS } from '../utils/constants.ts';
+import { getSetting } from './settingsService.ts';
+
+export type ModelTrouble = 'keyMissing' | 'keyRefused' | 'switchedOff' | 'unreachable' | 'unreadable';
+
+/** Why the language model gave nothing that can be used. */
+export class ModelError extends Error {
+  readonly trouble: ModelTrouble;
+
+  constructor(trouble: ModelTrouble, message: string) {
+    super(message);
+    this.trouble = trouble;
+  }
+}
+
+interface ChatParameters {
+  messages: readonly { role: 'system' | 'user'; content: unknown }[];
+  temperature?: number;
+  response_format?: { type: 'json_object' };
+  /** Whatever else the service understands. */
+  [parameter: string]: unknown;
+}
+
+/** Asks the language model with the key of a company, and gives its reply as it came. */
+export async function chatCompletion(companyId: number, parameters: ChatParameters, timeout: number) {
+  const { url, name } = settings.languageModel;
+  const key = await requireApiKey(companyId);
+  const { ok, status, body } = await askOutside(`${url}/chat/completions`, {
+    method: 'POST',
+    headers: { Authorization: `Bearer ${key}`, 'Content-Type': 'application/json' },
+    body: { model: name, temperature: 0.7, ...parameters },
+    timeout,
+  }).catch(error => {
+    throw new ModelError('unreachable', error.message);
+  });
+  if (ok) return body;
+  // Its words may repeat a part of the key.
+  const trouble = status === 401 || status === 403 ? 'keyRefused' : 'unreachable';
+  throw new ModelError(trouble, `The language model answered with status ${status}`);
+}
+
+export const NO_KEY =
+  "OpenAI API key not found. Configure the 'open_ai_api_key' setting or OPENAI_API_KEY in the backend environment.";
+
+/** Read for each question, so that a new key counts at once. */
+async function requireApiKey(companyId: number): Promise<string> {
+  const { key, isOff } = settings.languageModel;
+  const own = await getSetting(companyId, SETTINGS_KEYS.OPEN_AI.KEY_NAME);
+  const chosen = (own?.setting_value || key).trim();
+  if (!chosen) throw new ModelError('keyMissing', NO_KEY);
+  if (isOff) throw new ModelError('switchedOff', 'The language model is switched off');
+  // The error about a header that cannot be sent would show it.
+  if (!/^[!-~]+$/.test(chosen))
+    throw new ModelError('keyRefused', 'The language model cannot have such a key');
+  return chosen;
+}
+
+/** What the model says, which was asked for JSON. */
+export function readCompletion(reply: unknown): Record<string, unknown> {
+  try {
+    // biome-ignore lint/suspicious/noExplicitAny: whatever is missing on the way is a failure like any other
+    const answer = JSON.parse((reply as any).choices[0].message.content);
+    if (answer && typeof answer === 'object') return answer;
+  } catch {}
+  throw new ModelError('unreadable', 'The language model answered without JSON');
+}

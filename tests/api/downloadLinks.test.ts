@@ -1,0 +1,112 @@
+import { afterAll, beforeEach, expect, test, vi } from 'vitest';
+import { aMailServer } from '../support/mailServer.ts';
+import { send } from '../support/server.ts';
+
+const mailServer = await aMailServer();
+afterAll(mailServer.close);
+
+beforeEach(() => {
+  mailServer.mails.length = 0;
+  Object.assign(mailServer, { password: 'secret', isSilent: false });
+  Object.assign(process.env, {
+    SMTP_HOST: '127.0.0.1',
+    SMTP_PORT: String(mailServer.port),
+    SMTP_USER: 'shop@vantiro.co',
+    SMTP_PASS: 'secret',
+    SMTP_TIMEOUT_MS: '300',
+    LUMIDORA_ANDROID_DOWNLOAD_URL: 'https://example.co/app.apk?a=1&b=2',
+    LUMIDORA_DESKTOP_DOWNLOAD_URL: 'https://example.co/setup.exe',
+    LUMIDORA_WEB_URL: '',
+  });
+});
+afterAll(() => vi.useRealTimers());
+
+const ask = async (body: unknown, headers = {}) => {
+  const reply = await send('POST', '/api/download-links/email', { body, headers });
+  return { status: reply.status, ...reply.body };
+};
+
+/** The mail as its reader sees it, without the folding of long lines. */
+const readable = (content = '') =>
+  content
+    .replace(/=\n/g, '')
+    .replace(/=([0-9A-F]{2})/g, (_, code) => String.fromCharCode(Number.parseInt(code, 16)));
+
+test('somebody without an account gets the link to an app by e-mail', async () => {
+  const reply = await ask({ email: ' Ana@Shop.co ', name: 'Ana\r\nBcc: x@y.co <b>', platform: 'ANDROID' });
+  expect(reply).toEqual({
+    status: 200,
+    success: true,
+    message: 'Download link sent successfully',
+    data: { platform: 'android', sent_to: 'ana@shop.co' },
+  });
+  const [mail] = mailServer.mails;
+  expect(mail?.to).toBe('<ana@shop.co>');
+  const content = readable(mail?.content);
+  expect(content).toMatch(/^From: "?Lumidora"? <shop@vantiro.co>$/m);
+  expect(content).toMatch(/^Subject: Enlace de descarga de Lumidora para Android$/m);
+  expect(content).toContain(
+    'Hola Ana Bcc: x@y.co <b>,\n\nEste es tu enlace para descargar Lumidora para Android:',
+  );
+  expect(content).toContain('<p>Hola Ana Bcc: x@y.co &#60;b&#62;,</p>');
+  expect(content).toContain('href="https://example.co/app.apk?a=1&#38;b=2"');
+});
+
+test('a name is cut to eighty characters, and a blank one is left out', async () => {
+  await ask({ email: 'long@shop.co', name: 'x'.repeat(500) });
+  await ask({ email: 'blank@shop.co', name: '  ', platform: 'ios' });
+  const [long, blank] = mailServer.mails.map(({ content }) => readable(content));
+  expect(long).toContain(`Hola ${'x'.repeat(80)},`);
+  expect(blank).toContain('Hola,');
+  expect(blank).toContain('Lumidora Desktop para Windows');
+});
+
+test.each([
+  undefined,
+  'ana',
+  'ana@shop',
+  'ana@shop.co,eva@shop.co',
+  '"1"<ana@shop.co>',
+  '(1)ana@shop.co',
+  `${'a'.repeat(250)}@shop.co`,
+])('"%s" is no address to send to', async email => {
+  expect(await ask({ email })).toMatchObject({ status: 400, message: 'A valid email is required' });
+  expect(mailServer.mails).toEqual([]);
+});
+
+test('a mailbox gets five messages in fifteen minutes, from wherever they are asked for', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const email = 'busy@shop.co';
+  const from = (place: number) => ask({ email }, { 'x-forwarded-for': `8.8.8.${place}` });
+  for (const place of [1, 2, 3, 4, 5]) expect((await from(place)).status).toBe(200);
+  expect(await from(6)).toMatchObject({
+    status: 429,
+    message: 'Too many download-link requests. Please try again later.',
+  });
+  expect((await ask({ email: 'other@shop.co' })).status).toBe(200);
+  vi.setSystemTime(Date.now() + 15 * 60_000);
+  expect((await from(1)).status).toBe(200);
+  expect(mailServer.mails).toHaveLength(7);
+});
+
+test.each([
+  { missing: 'LUMIDORA_DESKTOP_DOWNLOAD_URL', also: 'SMTP_HOST' },
+  { missing: 'SMTP_HOST', also: 'SMTP_USER' },
+  { missing: 'SMTP_PASS' },
+])('without $missing the answer names it', async ({ missing, also = missing }) => {
+  Object.assign(process.env, { [missing]: '', [also]: '' });
+  const reply = await ask({ email: `${missing}@shop.co` });
+  expect(reply).toMatchObject({ status: 503, message: `${missing} is not configured` });
+});
+
+test.each([
+  { what: 'refuses the password', state: { password: 'other' } },
+  { what: 'never answers', state: { isSilent: true } },
+  { what: 'is away', state: {}, port: '1' },
+])('when the mail server $what, the request fails and nothing is sent', async ({ state, port }) => {
+  Object.assign(mailServer, state);
+  if (port) process.env.SMTP_PORT = port;
+  const reply = await ask({ email: `${crypto.randomUUID()}@shop.co` });
+  expect(reply).toEqual({ status: 500, success: false, message: 'Failed to send download link' });
+  expect(mailServer.mails).toEqual([]);
+});

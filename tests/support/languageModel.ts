@@ -1,0 +1,33 @@
+import { once } from 'node:events';
+import { createServer, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { json } from 'node:stream/consumers';
+
+// biome-ignore lint/suspicious/noExplicitAny: a test knows what the model is asked
+type Json = any;
+
+/** Stands in for the language model: keeps what it was asked, and says what a test lets it say. */
+export async function aLanguageModel() {
+  const model = {
+    asked: [] as { key: string | undefined; body: Json; question: string }[],
+    /** What it says to the next questions: an object as JSON, or a text as it is. */
+    says: {} as object | string,
+    /** Answers in another way, or not at all. */
+    answers: undefined as ((response: ServerResponse) => unknown) | undefined,
+  };
+  const server = createServer(async (request, response) => {
+    const body: Json = await json(request);
+    const key = request.headers.authorization?.replace('Bearer ', '');
+    model.asked.push({ key, body, question: body.messages.at(-1).content });
+    if (model.answers) return model.answers(response);
+    const content = typeof model.says === 'string' ? model.says : JSON.stringify(model.says);
+    response.end(JSON.stringify({ choices: [{ message: { content } }] }));
+  }).listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1`;
+  const close = () => {
+    server.closeAllConnections();
+    server.close();
+  };
+  return Object.assign(model, { url, close });
+}

@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest';
+import { readPdfText } from '../../server/services/integrations/pdf/pdfText.ts';
+import { pdfOf } from '../support/pdf.ts';
+
+test.each([
+  ['(Hel) Tj (lo) Tj', 'Hel lo'],
+  ['[(Hel) -20 (lo)] TJ', 'Hello'],
+  ['[] 0 d (a) Tj (b) Tj [(c)] TJ', 'abc'],
+  [String.raw`(a\)b) Tj`, 'a)b'],
+  ["(a(b)c) Tj (x) ' (d) Tj", 'd'],
+  [String.raw`(\101\\101\q) Tj`, String.raw`A\101\q`],
+  ['(a\n \x01\xa0b) Tj', 'a b'],
+  ['<00480069> Tj', 'Hi'],
+  ['<FEFF00480069> Tj', 'Hi'],
+  ['<FEFF0048006900> Tj', 'Hi'],
+  ['<4 8 69 7> Tj', 'Hi'],
+  ['<F1> Tj (b) Tj', '\ufffd b'],
+])('a page that draws %j says %j', (content, text) => {
+  expect(readPdfText(pdfOf(Buffer.from(content, 'latin1')))).toBe(text);
+});
+
+const fonts = (codes: string) => `1 0 obj <</ToUnicode 2 0 R>> endobj
+2 0 obj stream\nbegincmap ${codes}\nendstream endobj
+3 0 obj <</Font <</F1 1 0 R /TT1 1 0 R>>>> endobj`;
+
+test.each([
+  ['1 beginbfchar <0041> <0062> endbfchar', '<0041> Tj', 'b'],
+  ['1 beginbfchar <0041> <62> endbfchar', '<00410042> Tj', 'B'],
+  ['1 beginbfchar <0041> <D83DDE00> endbfchar', String.raw`(\000A) Tj`, '😀'],
+  ['1 beginbfrange <0041> <0043> <0061> endbfrange', '<004100420043> Tj', 'abc'],
+  ['1 beginbfrange <0041> <0043> <61> endbfrange', '<0043> Tj', 'c'],
+  ['beginbfrange <0041><0042>[<0061><0062><0063>] <0043><0043><0064> endbfrange', '<0043> Tj', 'd'],
+  ['begincodespacerange <00> <FF> endcodespacerange beginbfchar <41> <0062> endbfchar', '(AB) Tj', 'bB'],
+])('with the codes %j, %j says %j', (codes, string, text) => {
+  expect(readPdfText(pdfOf(`/F1 12 Tf ${string}`, fonts(codes)))).toBe(text);
+  expect(readPdfText(pdfOf(`/F2 1 Tf (plain) Tj`, fonts(codes)))).toBe('plain');
+});
+
+test('a long text is cut, and a file that shows none gives what can be read of it', () => {
+  expect(readPdfText(pdfOf('(word) Tj '.repeat(5000)))).toHaveLength(12_000);
+  expect(readPdfText(Buffer.from('%PDF-1.4 \0\x80 Año', 'latin1'))).toBe('%PDF-1.4 Año');
+});
+
+const LARGEST = 8 * 1024 * 1024;
+const filled = (piece: string) => piece.repeat(LARGEST / piece.length);
+
+test.each([
+  ['a zlib bomb', pdfOf(Buffer.alloc(65 * 1024 * 1024, '(a) Tj '))],
+  ['a range without end', pdfOf('(a) Tj', fonts('beginbfrange <0000> <FFFFFFFF> <0061> endbfrange'))],
+  ['many ranges', pdfOf('(a) Tj', fonts(`beginbfrange ${filled('<0000><7FFF><0061>')} endbfrange`))],
+])('%s is given up', (_what, file) => {
+  expect(readPdfText(file)).toBe('');
+});
+
+test.each([
+  '(',
+  '[',
+  '<',
+  '1 ',
+  '1 0 obj ',
+  'stream\n',
+  '\nendstream',
+  'stream\nx\nendstream\n',
+  '/F1 1 ',
+  '() ',
+])('8 MB of %j take seconds, not hours', piece => {
+  for (const file of [Buffer.from(filled(piece)), pdfOf(filled(piece))]) {
+    const start = performance.now();
+    readPdfText(file);
+    expect(performance.now() - start).toBeLessThan(10_000);
+  }
+});
