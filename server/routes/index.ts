@@ -19,15 +19,7 @@ import { reservedQuantityRoutes } from './catalog/reservedQuantityRoutes.ts';
 import { stockMovementRoutes } from './catalog/stockMovementRoutes.ts';
 import { weightDeviceConnectionRoutes } from './catalog/weightDeviceConnectionRoutes.ts';
 import { domainEventTraceRoutes } from './domainEventTraceRoutes.ts';
-import {
-  crossSellRoutes,
-  forecastRoutes,
-  priceOptimizationRoutes,
-  productPerformanceRoutes,
-  reportRoutes,
-  slowMovingRoutes,
-  stockoutImpactRoutes,
-} from './emptyRoutes.ts';
+import { reportRoutes } from './emptyRoutes.ts';
 import { fileRoutes } from './fileRoutes.ts';
 import { appVersionRoutes } from './integrations/appVersionRoutes.ts';
 import { checklistSubmissionRoutes, checklistTemplateRoutes } from './integrations/checklistRoutes.ts';
@@ -36,6 +28,14 @@ import { downloadLinkRoutes } from './integrations/downloadLinkRoutes.ts';
 import { nequiPaymentRoutes } from './integrations/nequiPaymentRoutes.ts';
 import { dianBillingRoutes } from './invoicing/dianBillingRoutes.ts';
 import { dianRoutes } from './invoicing/dianRoutes.ts';
+import {
+  crossSellRoutes,
+  forecastRoutes,
+  priceOptimizationRoutes,
+  productPerformanceRoutes,
+  slowMovingRoutes,
+  stockoutImpactRoutes,
+} from './reports/analysisRoutes.ts';
 import { dashboardRoutes } from './reports/dashboardRoutes.ts';
 import { creditAccountRoutes } from './sales/creditAccountRoutes.ts';
 import { paymentMethodRoutes } from './sales/paymentMethodRoutes.ts';

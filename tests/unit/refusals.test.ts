@@ -7,7 +7,7 @@ import { reword } from '../../client/shell/texts/translator.ts';
 
 /** Names of things, lines of the log, what comes before a reason, and what only other servers are told. */
 const NO_REFUSAL =
-  /^(Fondo de|Caja \$|TERM-|Mesa \/|Presentación #|Product ID \$|(Usuario|Metodo|Producto) \$|Generada desde|Bearer|The account service|The MySQL schema|Origin not allowed|Request data|Nobody waits|New password$|Invalid admin reset|(Quantity for|Presentation) "$|Validation failed$|Error |Internal )/;
+  /^(Fondo de|Caja \$|TERM-|Mesa \/|Presentación #|Product ID \$|(Usuario|Metodo|Producto) \$|Generada desde|Bearer|The account service|The language model|Return valid JSON|HIGH\||Discount 20|The MySQL schema|Origin not allowed|Request data|Nobody waits|New password$|Invalid admin reset|(Quantity for|Presentation) "$|Validation failed$|Error |Internal )/;
 /** SQL, and answers to what was done. */
 const NO_SENTENCE =
   /\b(SELECT|WHERE|UPDATE|INSERT|DELETE FROM|ORDER BY|AND|IN|IS|JOIN|NULL|COALESCE|SUM|COUNT|PRAGMA)\b|correctamente$|pendiente$|handler:$/;
@@ -21,7 +21,7 @@ function refusalsIn(source: string): string[] {
     .replace(/['`] \+\s+['`]/g, '');
   const sentences = code.matchAll(/(\w+: |console\.\w+\(|log\()?(['"`])([A-ZÁÉÍÓÚ¿][^'`\n]* [^'`\n]*?)\2/g);
   return [...sentences]
-    .filter(([, before = '']) => !/^(message|log|description|name): |\($/.test(before))
+    .filter(([, before = '']) => !/^(message|log|description|name|activity|failure): |\($/.test(before))
     .map(([, , , text = '']) => text)
     .filter(text => ![NO_REFUSAL, NO_SENTENCE, ENDS_SESSION].some(pattern => pattern.test(text)))
     .map(text => text.replace(/\${[^}]*}/g, '7').trim());
@@ -29,7 +29,7 @@ function refusalsIn(source: string): string[] {
 
 test('every refusal of the server is known in the other language', () => {
   const sources = globSync('server/{controllers,middleware,services}/**/*.ts', {
-    exclude: ['**/{cashDefaults,defaultUnits,downloadMessage,legacySeedService,openaiService,*Prompt}.ts'],
+    exclude: ['**/{cashDefaults,defaultUnits,downloadMessage,legacySeedService,*Prompt}.ts'],
   });
   const known = [{ ...serverMessages, ...spanish.refusals }, english.refusals];
   const isKnown = (text: string) => known.some(words => reword(text, words) !== text);

@@ -42,13 +42,14 @@ test.each([
 });
 
 test.each([
-  ['JSON', { name: 'Rosa' }, 20_000],
-  ['a picture', new FormData(), 60_000],
-])('a server that never answers %s is not waited for without end', async (_, body, patience) => {
+  ['JSON', { method: 'POST', body: { name: 'Rosa' } }, 20_000],
+  ['a picture', { method: 'POST', body: new FormData() }, 60_000],
+  ['what it has to ask others', { asksOutside: true }, 75_000],
+] as const)('a server that never answers %s is not waited for without end', async (_, options, patience) => {
   signIn(user, 'token');
   const limit = vi.spyOn(AbortSignal, 'timeout').mockReturnValue(AbortSignal.abort());
   vi.stubGlobal('fetch', (_address: string, { signal }: RequestInit) => Promise.reject(signal?.reason));
-  await expect(request('/clients', { method: 'POST', body })).rejects.toThrow(LOST);
+  await expect(request('/clients', options)).rejects.toThrow(LOST);
   expect(limit).toHaveBeenCalledWith(patience);
   limit.mockRestore();
 });

@@ -16,7 +16,12 @@ const OTHERS: readonly [path: string, resource: string][] = [
   ['/manage-connections', 'settings.additionalSettings'],
   ['/activities', 'activities'],
   ['/profile', 'profile'],
-  ['/ai-reports/*', 'aiReports'],
+  ['/ai-reports/demand-forecasting', 'aiReports'],
+  ['/ai-reports/stock-out-impact', 'aiReports'],
+  ['/ai-reports/price-optimization', 'aiReports'],
+  ['/ai-reports/product-performance', 'aiReports'],
+  ['/ai-reports/slow-moving-inventory', 'aiReports'],
+  ['/ai-reports/cross-sell-bundles', 'aiReports'],
   ['/reports/*', 'reports'],
 ];
 

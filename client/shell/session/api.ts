@@ -15,10 +15,13 @@ interface Envelope<Data> {
 export class RequestError extends Error {
   /** None when no answer came, so that nobody knows whether the server has done it. */
   readonly status: number | undefined;
+  /** What the server told beside the message. */
+  readonly data: unknown;
 
-  constructor(message: string, status?: number) {
+  constructor(message: string, status?: number, data?: unknown) {
     super(message);
     this.status = status;
+    this.data = data;
   }
 }
 
@@ -26,6 +29,8 @@ interface Options {
   method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
   /** Sent as JSON, unless it is a form. */
   body?: object;
+  /** The server asks somebody else before it answers. */
+  asksOutside?: boolean;
 }
 
 /** Asks the server in the name of the signed-in user. */
@@ -49,18 +54,26 @@ export const requestPublicly = <Data>(path: string, options: Options = {}): Prom
 const PATIENCE = 20_000;
 /** A picture may have a slow way to go. */
 const PATIENCE_WITH_PICTURE = 60_000;
+/** The server gives an outside service a minute, and then says so itself. */
+const PATIENCE_WITH_OTHERS = 75_000;
+
+function patienceFor({ body, asksOutside }: Options) {
+  if (asksOutside) return PATIENCE_WITH_OTHERS;
+  return body instanceof FormData ? PATIENCE_WITH_PICTURE : PATIENCE;
+}
 
 async function send<Data>(
   path: string,
-  { method = 'GET', body }: Options,
+  options: Options,
   headers: Record<string, string> = {},
 ): Promise<Envelope<Data>> {
+  const { method = 'GET', body } = options;
   const isForm = body instanceof FormData;
   const response = await fetch(apiConfig.apiUrl + path, {
     method,
     headers: { ...(body && !isForm && { 'content-type': 'application/json' }), ...headers },
     body: isForm ? body : JSON.stringify(body),
-    signal: AbortSignal.timeout(isForm ? PATIENCE_WITH_PICTURE : PATIENCE),
+    signal: AbortSignal.timeout(patienceFor(options)),
   }).catch(failWithoutAnswer);
   return readAnswer(response);
 }
@@ -81,7 +94,7 @@ async function readAnswer<Data>(response: Response): Promise<Envelope<Data>> {
   const { t, explain } = currentTexts();
   const isTechnical = response.status >= 500 && TECHNICAL.test(message);
   const reason = !isTechnical && explain(message);
-  throw new RequestError(reason || t('requests.failed'), response.status);
+  throw new RequestError(reason || t('requests.failed'), response.status, answer?.data);
 }
 
 /** Several requests may find out that a session is over, the last of them when the next one has begun. */

@@ -1,4 +1,5 @@
 import { useTexts } from '../texts/useTexts.ts';
+import type { Tone } from './classes.ts';
 import { Skeleton } from './Signs.tsx';
 
 export interface Figure {
@@ -6,6 +7,7 @@ export interface Figure {
   /** None until it has been read. */
   value: string | undefined;
   note?: string | undefined;
+  tone?: Tone;
 }
 
 interface FiguresProps {
@@ -21,8 +23,8 @@ export function Figures({ figures, hasFailed }: FiguresProps) {
   return (
     // Where they do not fit side by side they scroll, and that must be possible with keys, too.
     <dl className="figures strip" tabIndex={0}>
-      {figures.map(({ label, value = missing, note }) => (
-        <div key={label}>
+      {figures.map(({ label, value = missing, note, tone }) => (
+        <div key={label} className={tone}>
           <dt>{label}</dt>
           <dd>{value}</dd>
           {note && <dd>{note}</dd>}

@@ -29,9 +29,12 @@ export const areSold = (report: Report) =>
 /** The business day of a sale. */
 export const saleDaySql = () => `SUBSTR(${businessDateTimeSql('sales.sale_date', db.dialect)}, 1, 10)`;
 
-/** What the goods of a line cost. Its quantity counts packs, its cost one unit of the stock. */
-const LINE_COST = `COALESCE(items.cost_price, 0) * COALESCE(items.quantity, 0)
+/** How many units of the stock a line took. Its quantity counts packs. */
+export const LINE_UNITS = `COALESCE(items.quantity, 0)
   * COALESCE(NULLIF(items.presentation_equivalence_units, 0), 1)`;
+
+/** What the goods of a line cost. */
+const LINE_COST = `COALESCE(items.cost_price, 0) * ${LINE_UNITS}`;
 
 /** What a line earns before tax. */
 export const LINE_PROFIT = `(COALESCE(items.unit_price, 0) * COALESCE(items.quantity, 0)

@@ -4,6 +4,9 @@ export const ai: typeof es.ai = {
   common: {
     back: 'Back',
     searchPlaceholder: 'Search by product, SKU or category',
+    notFound: 'Nothing matches the search',
+    noDataNote: 'The analyses read paid sales. Come back when the shop has sold more.',
+    switchedOff: 'AI analyses do not work on the server of a phone',
   },
   preparing: {
     message: 'AI is preparing the data',
@@ -35,10 +38,15 @@ export const ai: typeof es.ai = {
       short90: '90d',
     },
     avgPerDay: 'Avg/day',
+    confidence: { HIGH: 'HIGH', MEDIUM: 'MEDIUM', LOW: 'LOW' },
+    risks: { STOCKOUT_RISK: 'STOCKOUT', OVERSTOCK_RISK: 'OVERSTOCK', OK: 'OK' },
+    empty: 'The AI has forecast no product',
     errors: {
       loadFailed: 'Failed to load forecast',
       apiKeyMissing: 'OpenAI API key not configured',
       apiKeyMissingDesc: 'Please configure your OpenAI API key in Organization Settings to use AI features.',
+      apiKeyRefused: 'OpenAI did not accept the API key',
+      apiKeyRefusedDesc: 'Check it or create a new one, and save it in Organization Settings.',
       configureApiKey: 'Configure API Key',
       getApiKeyTitle: 'Get Your OpenAI API Key',
       getApiKeyDesc: 'Visit the OpenAI website to create an account and generate your API key.',
@@ -64,6 +72,7 @@ export const ai: typeof es.ai = {
       elasticity: 'Elasticity',
       note: 'Note',
     },
+    empty: 'The AI recommends no other price',
     errors: {
       loadFailed: 'Failed to load price optimization recommendations',
     },
@@ -87,6 +96,8 @@ export const ai: typeof es.ai = {
       revenuePct: 'Rev %',
       velocity: 'Velocity',
     },
+    ratings: { STAR: 'STAR', WINNER: 'WINNER', AVERAGE: 'AVERAGE', DUD: 'DUD' },
+    empty: 'No product has been sold yet',
     errors: {
       loadFailed: 'Failed to load product performance analysis',
     },
@@ -108,6 +119,8 @@ export const ai: typeof es.ai = {
       risk: 'Risk',
       action: 'Action',
     },
+    risks: { SLOW: 'SLOW', DEAD: 'DEAD' },
+    empty: 'No product stays on the shelf',
     errors: {
       loadFailed: 'Failed to load slow-moving inventory alerts',
     },
@@ -132,6 +145,8 @@ export const ai: typeof es.ai = {
       bundle: 'BUNDLE',
       xsell: 'X-SELL',
     },
+    noun: 'Opportunities',
+    empty: 'The AI has found nothing to offer together',
     errors: {
       loadFailed: 'Failed to load cross-sell analysis',
     },
@@ -154,6 +169,8 @@ export const ai: typeof es.ai = {
       recoveryPotential: 'Recovery Potential',
       recoveryActions: 'Recovery Actions',
     },
+    impacts: { HIGH: 'HIGH', MEDIUM: 'MEDIUM', LOW: 'LOW' },
+    empty: 'No product is sold out',
     errors: {
       loadFailed: 'Failed to load stock-out impact analysis',
     },

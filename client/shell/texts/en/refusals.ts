@@ -35,6 +35,12 @@ export const refusals: typeof es.refusals = {
   'La cuenta pertenece a {{place}}': 'The table belongs to another place',
   'La cuenta no tiene una terminal asociada': 'The sale has no terminal: choose one',
 
+  // Analyses
+  'Error generating {{analysis}}: {{reason}}': '{{reason}}',
+  'Error connecting to AI service{{more}}': 'The AI service did not answer. Try again in a few minutes.',
+  'OpenAI API key not found{{more}}': 'OpenAI API key not configured',
+  'Insufficient {{kind}} data for {{analysis}}': 'There are not enough sales for this analysis yet',
+
   // Credit
   'No se puede editar una cuenta fiada liquidada. Anula la venta o registra un ajuste.':
     'A sale on credit that was paid off cannot be changed. Cancel it instead.',

@@ -2,6 +2,9 @@ export const ai = {
   common: {
     back: 'Atrás',
     searchPlaceholder: 'Buscar por producto, SKU o categoría',
+    notFound: 'Nada coincide con la búsqueda',
+    noDataNote: 'Los análisis leen las ventas pagadas. Vuelve cuando la tienda haya vendido más.',
+    switchedOff: 'Los análisis con IA no funcionan en el servidor de un teléfono',
   },
   preparing: {
     message: 'La IA está preparando los datos',
@@ -33,11 +36,16 @@ export const ai = {
       short90: '90d',
     },
     avgPerDay: 'Prom/día',
+    confidence: { HIGH: 'ALTA', MEDIUM: 'MEDIA', LOW: 'BAJA' },
+    risks: { STOCKOUT_RISK: 'RUPTURA', OVERSTOCK_RISK: 'SOBRESTOCK', OK: 'OK' },
+    empty: 'La IA no pronosticó ningún producto',
     errors: {
       loadFailed: 'Fallo al cargar el pronóstico',
       apiKeyMissing: 'Clave API de OpenAI no configurada',
       apiKeyMissingDesc:
         'Configure su clave API de OpenAI en Configuración de la Organización para usar las funciones de IA.',
+      apiKeyRefused: 'OpenAI no aceptó la clave API',
+      apiKeyRefusedDesc: 'Revísela o cree una nueva, y guárdela en Configuración de la Organización.',
       configureApiKey: 'Configurar Clave API',
       getApiKeyTitle: 'Obtenga su Clave API de OpenAI',
       getApiKeyDesc: 'Visite el sitio web de OpenAI para crear una cuenta y generar su clave API.',
@@ -64,6 +72,7 @@ export const ai = {
       elasticity: 'Elasticidad',
       note: 'Nota',
     },
+    empty: 'La IA no recomienda cambiar ningún precio',
     errors: {
       loadFailed: 'Fallo al cargar las recomendaciones de optimización de precios',
     },
@@ -87,6 +96,8 @@ export const ai = {
       revenuePct: '% Ingresos',
       velocity: 'Velocidad',
     },
+    ratings: { STAR: 'ESTRELLA', WINNER: 'GANADOR', AVERAGE: 'PROMEDIO', DUD: 'FLOJO' },
+    empty: 'Todavía no hay productos vendidos',
     errors: {
       loadFailed: 'Fallo al cargar el análisis de rendimiento del producto',
     },
@@ -108,6 +119,8 @@ export const ai = {
       risk: 'Riesgo',
       action: 'Acción',
     },
+    risks: { SLOW: 'LENTA', DEAD: 'MUERTA' },
+    empty: 'Ningún producto se queda en el estante',
     errors: {
       loadFailed: 'Fallo al cargar las alertas de lenta rotación',
     },
@@ -132,6 +145,8 @@ export const ai = {
       bundle: 'PAQUETE',
       xsell: 'X-SELL',
     },
+    noun: 'Oportunidades',
+    empty: 'La IA no encontró nada que ofrecer junto',
     errors: {
       loadFailed: 'Fallo al cargar el análisis de venta cruzada',
     },
@@ -154,6 +169,8 @@ export const ai = {
       recoveryPotential: 'Potencial de recuperación',
       recoveryActions: 'Acciones de recuperación',
     },
+    impacts: { HIGH: 'ALTO', MEDIUM: 'MEDIO', LOW: 'BAJO' },
+    empty: 'No hay productos agotados',
     errors: {
       loadFailed: 'Fallo al cargar el análisis de impacto de rupturas de stock',
     },

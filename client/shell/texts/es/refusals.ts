@@ -61,6 +61,15 @@ export const refusals: Record<string, string> = {
   'Reserved quantity must be a number': 'Escribe cuánto quieres reservar',
   'Reserved quantity cannot be negative': 'No se puede reservar menos que cero',
 
+  // Analyses
+  'Error generating {{analysis}}: {{reason}}': '{{reason}}',
+  'Error connecting to AI service{{more}}':
+    'El servicio de IA no respondió. Inténtalo de nuevo en unos minutos.',
+  'OpenAI API key not found{{more}}': 'Clave API de OpenAI no configurada',
+  'Insufficient {{kind}} data for {{analysis}}': 'Todavía no hay ventas suficientes para este análisis',
+  'Insufficient data to generate {{analysis}} for this product':
+    'La IA no dijo nada de este producto. Inténtalo más tarde.',
+
   // Sales
   'Insufficient stock for {{name}}. Available quantity: {{count}}':
     'No hay suficiente de {{name}}. Cantidad disponible: {{count}}',

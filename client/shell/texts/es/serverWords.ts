@@ -20,6 +20,16 @@ export const serverWords: Record<string, string> = {
   pos_terminal: 'terminal POS',
   pos_sale: 'venta',
   file: 'archivo',
+  forecast: 'pronóstico de demanda',
+  price_optimization: 'análisis de precios',
+  cross_sell: 'análisis de venta cruzada',
+  product_performance: 'análisis de rendimiento',
+  slow_moving: 'análisis de lenta rotación',
+  stockout_impact: 'análisis de rupturas',
+
+  // What an analysis advises when the model does not.
+  'Discount 20-40%, bundle, promote clearance.':
+    'Descuento del 20 al 40%, combos y promoción de liquidación.',
 
   // What a role can allow.
   View: 'Ver',

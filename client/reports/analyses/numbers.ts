@@ -1,0 +1,20 @@
+/** "1.234,50", as the shop writes numbers; a dash where there is none. */
+export const writeNumber = (number: number | null | undefined, decimals = 0) =>
+  number?.toLocaleString('es-CO', { minimumFractionDigits: decimals, maximumFractionDigits: decimals }) ??
+  '-';
+
+/** Units and days are told whole, halves upwards. */
+export const writeWhole = (number: number | null | undefined) =>
+  writeNumber(number && Math.floor(number + 0.5));
+
+/** The model writes a share as 0.12 or as 12. */
+export function writeShare(
+  share: number | null | undefined,
+  decimalsOf: (percent: number) => number = usualDecimals,
+) {
+  if (share === null || share === undefined) return '-';
+  const percent = share > 0 && share <= 1 ? share * 100 : share;
+  return `${writeNumber(percent, decimalsOf(percent))}%`;
+}
+
+const usualDecimals = (percent: number) => (Math.abs(percent) < 1 ? 2 : 1);

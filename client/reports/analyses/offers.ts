@@ -1,0 +1,52 @@
+import type { Bundle, CrossSell, Suggestion } from './records.ts';
+
+/** One thing to offer: a product to whoever takes another, or several in one bundle. */
+export interface Offer {
+  key: string;
+  isBundle: boolean;
+  label: string;
+  products: string;
+  affinity: number | null;
+  lift: number | null;
+}
+
+/** Everything to offer, the suggestions first. */
+export const offersOf = ({ suggestions, bundles }: CrossSell): Offer[] => [
+  ...suggestions.map(offerOfSuggestion),
+  ...bundles.map(offerOfBundle),
+];
+
+function offerOfSuggestion(suggestion: Suggestion, position: number): Offer {
+  const { product_a, product_b, product_a_name, product_b_name } = suggestion;
+  const names = new Map([
+    [product_a, product_a_name],
+    [product_b, product_b_name],
+  ]);
+  return {
+    key: `s:${position}`,
+    isBundle: false,
+    label: withNames(suggestion.suggestion, names),
+    products: `${product_a_name} • ${product_b_name}`,
+    affinity: suggestion.affinity,
+    lift: suggestion.expected_aov_lift_pct,
+  };
+}
+
+function offerOfBundle(
+  { products, product_names, label, expected_aov_lift_pct }: Bundle,
+  position: number,
+): Offer {
+  const names = new Map(products.map((product, index) => [product, product_names[index] ?? '']));
+  return {
+    key: `b:${position}`,
+    isBundle: true,
+    label: withNames(label, names),
+    products: product_names.join(', '),
+    affinity: null,
+    lift: expected_aov_lift_pct,
+  };
+}
+
+/** The model was shown no names, and writes "product 12" or "producto 12". */
+const withNames = (text: string | null, names: Map<number, string>) =>
+  (text ?? '').replace(/\bproducto? (\d+)/gi, (words, key) => names.get(Number(key)) || words);

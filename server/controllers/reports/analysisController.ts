@@ -1,0 +1,132 @@
+import { HttpError } from '../../lib/errors.ts';
+import { NO_KEY } from '../../services/openaiService.ts';
+import { crossSell } from '../../services/reports/analyses/crossSellService.ts';
+import { demandForecast } from '../../services/reports/analyses/forecastService.ts';
+import { priceOptimization } from '../../services/reports/analyses/priceOptimizationService.ts';
+import { productPerformance } from '../../services/reports/analyses/productPerformanceService.ts';
+import { slowMoving } from '../../services/reports/analyses/slowMovingService.ts';
+import { stockoutImpact } from '../../services/reports/analyses/stockoutImpactService.ts';
+import { analysisHandler, productHandler } from './analysisHandlers.ts';
+
+const withoutAnswer = (text: string) => ({ keyRefused: text, switchedOff: text, unreachable: text });
+const inAllTroubles = (text: string) => ({ ...withoutAnswer(text), keyMissing: text, unreadable: text });
+
+/** What an analysis says of one product, which the model may have left out. */
+function requireOwn<Row extends { product_id: number }>(rows: Row[], key: number, refusal: string): Row {
+  const row = rows.find(({ product_id }) => product_id === key);
+  if (row) return row;
+  throw new HttpError(400, refusal);
+}
+
+const CHECK_KEY = 'Error connecting to AI service. Please check your OpenAI API key configuration';
+
+export const ForecastController = {
+  generateForecast: analysisHandler(demandForecast, {
+    entityType: 'forecast',
+    activity: 'Demand forecast generated',
+    message: 'Demand forecast generated successfully',
+    log: 'Generate forecast error:',
+    failure: 'Internal server error while generating forecast',
+    troubles: {
+      ...inAllTroubles(`${CHECK_KEY} in settings.`),
+      keyMissing: `Error generating demand forecast: ${NO_KEY}`,
+    },
+  }),
+  getProductForecast: productHandler(demandForecast, {
+    entityType: 'forecast',
+    activity: 'Product forecast viewed',
+    message: 'Product forecast retrieved successfully',
+    log: 'Get product forecast error:',
+    failure: 'Internal server error while retrieving product forecast',
+    ownPart: (result, key) => ({
+      forecast: requireOwn(result.forecasts, key, 'Insufficient data to generate forecast for this product'),
+    }),
+  }),
+};
+
+export const PriceOptimizationController = {
+  generateRecommendations: analysisHandler(priceOptimization, {
+    entityType: 'price_optimization',
+    activity: 'Price optimization generated',
+    message: 'Price optimization generated successfully',
+    log: 'Generate price optimization error:',
+    failure: 'Internal server error while generating price optimization',
+    troubles: inAllTroubles('Error connecting to AI service. Check OpenAI API key in settings.'),
+  }),
+  getProductRecommendation: productHandler(priceOptimization, {
+    entityType: 'price_optimization_product',
+    activity: 'Price recommendation viewed',
+    message: 'Product price recommendation retrieved successfully',
+    log: 'Get product price recommendation error:',
+    failure: 'Internal server error while retrieving price recommendation',
+    ownPart: (result, key) => ({
+      recommendation: requireOwn(
+        result.recommendations,
+        key,
+        'Insufficient data to generate recommendation for this product',
+      ),
+    }),
+  }),
+};
+
+export const CrossSellController = {
+  generate: analysisHandler(crossSell, {
+    entityType: 'cross_sell',
+    activity: 'Cross-sell analysis generated',
+    message: 'Cross-sell analysis generated successfully',
+    log: 'Generate cross-sell error:',
+    failure: 'Internal server error while generating cross-sell analysis',
+    troubles: {
+      ...inAllTroubles('Error connecting to AI service. Check OpenAI API key.'),
+      keyMissing: NO_KEY,
+    },
+  }),
+  getProduct: productHandler(crossSell, {
+    entityType: 'cross_sell_product',
+    activity: 'Cross-sell viewed',
+    message: 'Cross-sell suggestions retrieved successfully',
+    log: 'Get product cross-sell error:',
+    failure: 'Internal server error while retrieving cross-sell suggestions',
+    ownPart: (result, key) => ({
+      suggestions: result.suggestions.filter(offer => [offer.product_a, offer.product_b].includes(key)),
+    }),
+  }),
+};
+
+export const ProductPerformanceController = {
+  generateAnalysis: analysisHandler(productPerformance, {
+    entityType: 'product_performance',
+    activity: 'Product performance analysis generated',
+    message: 'Product performance analysis generated successfully',
+    log: 'Generate analysis error:',
+    failure: 'Internal server error while generating analysis',
+    troubles: {
+      ...withoutAnswer(`${CHECK_KEY}.`),
+      keyMissing: `Error generating performance analysis: ${NO_KEY}`,
+    },
+  }),
+};
+
+export const SlowMovingController = {
+  getAlerts: analysisHandler(slowMoving, {
+    entityType: 'slow_moving',
+    activity: 'Slow-moving alerts generated',
+    message: 'Slow-moving alerts generated successfully',
+    log: 'Generate slow-moving alerts error:',
+    failure: 'Failed to generate slow-moving alerts',
+  }),
+};
+
+export const StockoutImpactController = {
+  generateAnalysis: analysisHandler(stockoutImpact, {
+    entityType: 'stockout_impact',
+    activity: 'Stockout impact analysis generated',
+    message: 'Stockout impact analysis generated successfully',
+    log: 'Generate analysis error:',
+    failure: 'Internal server error while generating analysis',
+    troubles: {
+      ...withoutAnswer(`${CHECK_KEY} in settings.`),
+      keyMissing: `Error generating impact analysis: ${NO_KEY}`,
+    },
+  }),
+};

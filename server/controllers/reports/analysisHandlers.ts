@@ -1,0 +1,92 @@
+import type { Request, RequestHandler } from 'express';
+import { HttpError } from '../../lib/errors.ts';
+import { ActivityTrack } from '../../services/activityService.ts';
+import { ModelError, type ModelTrouble } from '../../services/openaiService.ts';
+import type { AnalysisScope } from '../../services/reports/analyses/analysisSales.ts';
+import {
+  type Analysis,
+  type AnalysisChoices,
+  analyse,
+  refuse,
+} from '../../services/reports/analyses/analysisService.ts';
+import { readKey } from '../../utils/input.ts';
+import { leadingInteger } from '../../utils/pagination.ts';
+import { answer, requireCompany } from '../answer.ts';
+
+interface Texts {
+  entityType: string;
+  /** What the activity log says. */
+  activity: string;
+  message: string;
+  log: string;
+  failure: string;
+  /** What is said of the language model; where nothing is, the analysis has just failed. */
+  troubles?: Partial<Record<ModelTrouble, string>>;
+}
+
+const NO_COMPANY = 'Company ID is required.';
+
+/** Answers an analysis for the company of the signed-in user. */
+export const analysisHandler = <Found, Result>(
+  analysis: Analysis<Found, Result>,
+  texts: Texts,
+): RequestHandler =>
+  answer(
+    async request => {
+      const scope = readScope(request, analysis);
+      const data = await analyse(analysis, scope).catch(error => explain(error, texts));
+      const description = `${texts.activity} for company ${scope.company_id}`;
+      await ActivityTrack.viewed(texts.entityType, null, { userId: request.user.user_id, description });
+      return { message: texts.message, data };
+    },
+    { log: texts.log, message: texts.failure, statuses: { [NO_COMPANY]: 400 } },
+  );
+
+/** The same for the product that the address names, with what the analysis says of this one. */
+export const productHandler = <Found, Result, Own>(
+  analysis: Analysis<Found, Result>,
+  texts: Texts & { ownPart: (result: Result, product: number) => Own },
+): RequestHandler =>
+  answer(
+    async request => {
+      const { params, query, user } = request;
+      const company_id = requireCompany(request, NO_COMPANY);
+      const product_id = readKey(params.productId);
+      if (!product_id) throw new HttpError(400, 'Product ID and Company ID are required');
+      const location_id = leadingInteger(query.location_id) || undefined;
+      const scope = { company_id, location_id, product_id, days: analysis.days.usual };
+      const result = await analyse(analysis, scope).catch(error => explain(error, texts));
+      const data = { ...result, ...texts.ownPart(result, product_id) };
+      const description = `${texts.activity} for product ${product_id}`;
+      await ActivityTrack.viewed(texts.entityType, product_id, { userId: user.user_id, description });
+      return { message: texts.message, data };
+    },
+    { log: texts.log, message: texts.failure, statuses: { [NO_COMPANY]: 400 } },
+  );
+
+/** A hundred years, beyond which no date is told. */
+const MOST_DAYS = 36_500;
+
+function readScope(request: Request, { filters, days, limits = [] }: AnalysisChoices): AnalysisScope {
+  const { query } = request;
+  const narrowing = filters.map(filter => [filter, leadingInteger(query[filter]) || undefined]);
+  const wanted = (days.name && leadingInteger(query[days.name])) || days.usual;
+  const chosen = limits.map(limit =>
+    query[limit] ? (leadingInteger(query[limit]) ?? Number.NaN) : undefined,
+  );
+  return {
+    company_id: requireCompany(request, NO_COMPANY),
+    ...Object.fromEntries(narrowing),
+    days: Math.max(-MOST_DAYS, Math.min(wanted, MOST_DAYS)),
+    limits: chosen.some(limit => limit !== undefined) ? chosen : undefined,
+  };
+}
+
+/** The client learns what was wrong with the model: against a missing key only a new one helps. */
+function explain(error: unknown, { log, failure, troubles = {} }: Texts): never {
+  if (!(error instanceof ModelError)) throw error;
+  const { trouble, message } = error;
+  console.error(log, message);
+  const told = troubles[trouble];
+  return refuse(told ? 400 : 500, told ?? failure, trouble);
+}

@@ -1,0 +1,40 @@
+import { settings } from '../../../config/settings.ts';
+import type { AnyModel } from '../../../lib/model/model.ts';
+import { formatBusinessDateTime } from '../../../utils/businessTime.ts';
+import { type AnalysisScope, DAY } from './analysisSales.ts';
+
+/** Where the results of an analysis are kept. */
+export interface CachePlace {
+  model: AnyModel;
+  column: string;
+}
+
+/** The kept result, or none. Without its cache an analysis works all the same, and costs another question. */
+export async function readKeptResult<Result>({ model, column }: CachePlace, cache_key: string) {
+  if (!settings.aiReportCache.enabled) return undefined;
+  try {
+    const row = await model.findOne({ where: { cache_key } });
+    if (!row || row.expires_at >= formatBusinessDateTime()) return row?.[column] as Result | undefined;
+    await model.destroy({ cache_key });
+  } catch (error) {
+    console.error('Error fetching a cached analysis:', error);
+  }
+}
+
+export async function keepResult(
+  { model, column }: CachePlace,
+  cache_key: string,
+  { days, ...scope }: AnalysisScope,
+  result: unknown,
+) {
+  const { enabled, ttl } = settings.aiReportCache;
+  if (!enabled) return;
+  const expires_at = formatBusinessDateTime(new Date(Date.now() + ttl * DAY));
+  try {
+    // Each table takes what it has a column for.
+    const row = { ...scope, historical_days: days, analysis_days: days, expires_at, [column]: result };
+    await model.upsert({ ...row, cache_key });
+  } catch (error) {
+    console.error('Error caching an analysis:', error);
+  }
+}

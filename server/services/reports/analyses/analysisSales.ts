@@ -1,0 +1,93 @@
+import { db } from '../../../lib/database.ts';
+import {
+  businessDateTimeSql,
+  businessPeriodSql,
+  formatBusinessDateTime,
+} from '../../../utils/businessTime.ts';
+
+// The words in which every analysis asks for paid sales, products and their stock.
+
+export const DAY = 24 * 60 * 60 * 1000;
+
+/** What an analysis looks at. Without a location, product or category it is all of them. */
+export interface AnalysisScope {
+  company_id: number;
+  location_id?: number | undefined;
+  product_id?: number | undefined;
+  category_id?: number | undefined;
+  /** How far it looks back. */
+  days: number;
+  /** The limits that a request has chosen itself, in the order in which the analysis names them. */
+  limits?: readonly (number | undefined)[] | undefined;
+}
+
+/** The parameters of every statement below. The shop's own clock says when the days end. */
+export const parametersOf = (scope: AnalysisScope) => ({
+  ...scope,
+  from: formatBusinessDateTime(new Date(Date.now() - scope.days * DAY)),
+  to: formatBusinessDateTime(),
+});
+
+/** How long it is from one business moment to another. */
+export const daysBetween = (from: string, to: string) =>
+  (Date.parse(`${to}Z`) - Date.parse(`${from}Z`)) / DAY;
+
+/** When a sale was made. */
+export const saleTime = () => businessDateTimeSql('sales.sale_date', db.dialect);
+
+export const duringDays = () => businessPeriodSql('sales.sale_date', db.dialect);
+
+/** The condition of the sales that count. */
+export const arePaid = ({ location_id }: AnalysisScope) =>
+  `sales.company_id = :company_id AND sales.status = 'COMPLETED' AND sales.payment_status = 'PAID'
+   ${location_id ? 'AND sales.location_id = :location_id' : ''}`;
+
+/** The lines of the sales that were paid during the days of an analysis. */
+export const paidLines = (scope: AnalysisScope) => `
+  pos_sales AS sales JOIN pos_sale_items AS items ON items.sale_id = sales.sale_id
+  WHERE ${arePaid(scope)} AND ${duringDays()} ${scope.product_id ? 'AND items.product_id = :product_id' : ''}`;
+
+const AVAILABLE = 'COALESCE(quantity, 0) - COALESCE(reserved_quantity, 0)';
+
+/** The stock of each product, at the location of an analysis or at all of them together. */
+export const stockOf = ({ location_id }: AnalysisScope) => `
+  SELECT product_id, SUM(quantity) AS on_hand, ROUND(SUM(${AVAILABLE}), 6) AS available,
+    SUM(CASE WHEN ${AVAILABLE} <= 0 THEN 1 ELSE 0 END) AS empty_places
+  FROM inventory WHERE product_id IN (SELECT product_id FROM products WHERE company_id = :company_id)
+    ${location_id ? 'AND location_id = :location_id' : ''}
+  GROUP BY product_id`;
+
+export interface Stock {
+  on_hand: number;
+  /** Without what is reserved. */
+  available: number;
+}
+
+/** Tells the stock of each of these products. */
+export async function findStock(scope: AnalysisScope, products: readonly { product_id: number }[]) {
+  const rows = await db.select<Stock & { product_id: number }>(
+    `SELECT product_id, on_hand, available FROM (${stockOf(scope)}) AS stock WHERE product_id IN (:keys)`,
+    { ...scope, keys: products.map(({ product_id }) => product_id) },
+  );
+  const stock = new Map(rows.map(({ product_id, ...row }) => [product_id, row]));
+  return ({ product_id }: { product_id: number }) => stock.get(product_id) ?? { on_hand: 0, available: 0 };
+}
+
+export interface NamedProduct {
+  product_id: number;
+  product_name: string;
+  sku: string | null;
+  category: string | null;
+  selling_price: number | null;
+  cost_price: number | null;
+}
+
+/** The products of an analysis, each with what a statement has found about it. More conditions can follow. */
+export const productsWith = (found: string, { product_id, category_id }: AnalysisScope) => `
+  SELECT found.*, products.name AS product_name, products.sku, categories.name AS category,
+    products.selling_price, products.cost_price
+  FROM (${found}) AS found JOIN products ON products.product_id = found.product_id
+    LEFT JOIN categories ON categories.category_id = products.category_id
+  WHERE products.company_id = :company_id AND products.deleted_at IS NULL
+    ${product_id ? 'AND products.product_id = :product_id' : ''}
+    ${category_id ? 'AND products.category_id = :category_id' : ''}`;

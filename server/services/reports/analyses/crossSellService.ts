@@ -1,0 +1,131 @@
+import { db } from '../../../lib/database.ts';
+import { CrossSellCache } from '../../../model/analysisCaches.ts';
+import { Product, productsOf } from '../../../model/catalog/product.ts';
+import { roundTo } from '../../../utils/amounts.ts';
+import { readKey } from '../../../utils/input.ts';
+import { type AnalysisScope, arePaid, duringDays, paidLines, parametersOf } from './analysisSales.ts';
+import type { Analysis } from './analysisService.ts';
+import { answersIn, numberIn, textIn } from './modelAnswer.ts';
+
+/** What people buy together can be offered together. */
+export const crossSell = {
+  name: 'crosssell',
+  filters: ['location_id', 'product_id', 'category_id'],
+  days: { usual: 365, name: 'historical_days' },
+  cache: { model: CrossSellCache, column: 'cross_sell_data' },
+  find: findPairs,
+  nothing: 'Insufficient co-purchase data for cross-sell analysis',
+  question: pairs => `Suggest the top cross-sell offers and product bundles.
+Pairs (compact): ${JSON.stringify(pairs.map(({ names, ...signal }) => signal))}
+Return JSON only:
+${ANSWER}`,
+  temperature: 0.2,
+  result(answer, pairs) {
+    const names: Record<number, string> = Object.assign({}, ...pairs.map(pair => pair.names));
+    const nameOf = (key: number) => names[key] ?? '';
+    const areKnown = (keys: readonly number[]) => new Set(keys).size > 1 && keys.every(nameOf);
+    return {
+      suggestions: answersIn(answer.suggestions).flatMap(offer => {
+        const [product_a = 0, product_b = 0] = [readKey(offer.product_a), readKey(offer.product_b)];
+        if (!areKnown([product_a, product_b])) return [];
+        return {
+          product_a,
+          product_b,
+          product_a_name: nameOf(product_a),
+          product_b_name: nameOf(product_b),
+          affinity: numberIn(offer, 'affinity'),
+          suggestion: textIn(offer, 'suggestion'),
+          expected_aov_lift_pct: numberIn(offer, 'expected_aov_lift_pct'),
+        };
+      }),
+      bundles: answersIn(answer.bundles).flatMap(bundle => {
+        const products = Array.isArray(bundle.products) ? bundle.products.map(key => readKey(key) ?? 0) : [];
+        if (!areKnown(products)) return [];
+        return {
+          products,
+          product_names: products.map(nameOf),
+          label: textIn(bundle, 'label'),
+          expected_aov_lift_pct: numberIn(bundle, 'expected_aov_lift_pct'),
+        };
+      }),
+    };
+  },
+} satisfies Analysis<Pair, unknown>;
+
+const ANSWER = `{
+  "suggestions": [{"product_a": number, "product_b": number, "affinity": number, "suggestion": "string", "expected_aov_lift_pct": number}],
+  "bundles": [{"products": [number, number], "label": "string", "expected_aov_lift_pct": number}]
+}`;
+
+/** Two products that were sold together, and how closely they belong to each other. */
+interface Pair {
+  a: number;
+  b: number;
+  /** In how many sales both were. */
+  support: number;
+  conf_ab: number;
+  conf_ba: number;
+  lift: number;
+  names: Record<number, string>;
+}
+
+type CountedPair = Pick<Pair, 'a' | 'b' | 'support'>;
+
+const MOST_COUNTED = 500;
+const MOST_SENT = 100;
+
+async function findPairs(scope: AnalysisScope): Promise<Pair[]> {
+  const counted = await db.select<CountedPair>(pairsIn(scope), parametersOf(scope));
+  if (counted.length === 0) return [];
+  const keys = [...new Set(counted.flatMap(({ a, b }) => [a, b]))];
+  const [sales, names] = await Promise.all([countSales(scope, keys), findNames(scope, keys)]);
+  return counted
+    .flatMap(pair => {
+      const [a, b] = [names.get(pair.a), names.get(pair.b)];
+      return a && b ? { ...score(pair, sales), names: { [pair.a]: a, [pair.b]: b } } : [];
+    })
+    .toSorted((one, other) => other.lift - one.lift || other.support - one.support)
+    .slice(0, MOST_SENT);
+}
+
+function score(pair: CountedPair, sales: Map<number, number>) {
+  const [ofA = 1, ofB = 1] = [sales.get(pair.a), sales.get(pair.b)];
+  return {
+    ...pair,
+    conf_ab: roundTo(pair.support / ofA, 4),
+    conf_ba: roundTo(pair.support / ofB, 4),
+    lift: roundTo(pair.support / Math.sqrt(ofA * ofB), 4),
+  };
+}
+
+/** Each pair once in a sale, whatever the number of its lines. Once together is chance. */
+const pairsIn = (scope: AnalysisScope) => `
+  SELECT one.product_id AS a, other.product_id AS b, COUNT(DISTINCT one.sale_id) AS support
+  FROM pos_sales AS sales CROSS JOIN pos_sale_items AS one ON one.sale_id = sales.sale_id
+    CROSS JOIN pos_sale_items AS other ON other.sale_id = one.sale_id AND other.product_id > one.product_id
+  WHERE ${arePaid(scope)} AND ${duringDays()}
+    ${scope.product_id ? 'AND :product_id IN (one.product_id, other.product_id)' : ''}
+    ${scope.category_id ? `AND one.product_id IN (${OF_CATEGORY}) AND other.product_id IN (${OF_CATEGORY})` : ''}
+  GROUP BY one.product_id, other.product_id HAVING support > 1
+  ORDER BY support DESC, a, b LIMIT ${MOST_COUNTED}`;
+
+const OF_CATEGORY = 'SELECT product_id FROM products WHERE category_id = :category_id';
+
+/** In how many sales each product was, alone or not. */
+async function countSales({ product_id, ...scope }: AnalysisScope, keys: number[]) {
+  const rows = await db.select<{ product_id: number; sales: number }>(
+    `SELECT items.product_id, COUNT(DISTINCT items.sale_id) AS sales FROM ${paidLines(scope)}
+       AND items.product_id IN (:keys) GROUP BY items.product_id`,
+    { ...parametersOf(scope), keys },
+  );
+  return new Map(rows.map(row => [row.product_id, row.sales]));
+}
+
+/** A product that was deleted has none: it cannot be offered. */
+async function findNames({ company_id }: AnalysisScope, product_id: number[]) {
+  const products = await Product.findAll({
+    where: { ...productsOf(company_id), product_id },
+    columns: ['product_id', 'name'],
+  });
+  return new Map(products.map(product => [product.product_id, product.name]));
+}

@@ -1,0 +1,113 @@
+import { ForecastCache } from '../../../model/analysisCaches.ts';
+import { roundTo } from '../../../utils/amounts.ts';
+import { findStock, type Stock } from './analysisSales.ts';
+import type { Analysis } from './analysisService.ts';
+import {
+  type Answer,
+  amountIn,
+  matchProducts,
+  numberIn,
+  partOf,
+  requirePart,
+  wordIn,
+} from './modelAnswer.ts';
+import { findLeadingProducts, type MonthlySales, olderQuantity } from './monthlySales.ts';
+
+/** What sells most will sell on: how much in the next months, and whether the stock will do. */
+export const demandForecast = {
+  name: 'forecast',
+  filters: ['location_id', 'product_id', 'category_id'],
+  days: { usual: 365, name: 'historical_days' },
+  cache: { model: ForecastCache, column: 'forecast_data' },
+  async find(scope) {
+    const products = await findLeadingProducts(scope, 'found.total', "AND products.item_type = 'product'");
+    const stock = await findStock(scope, products);
+    return products.map(product => ({ ...product, ...stock(product) }));
+  },
+  nothing: 'Error generating demand forecast: Insufficient historical data for demand forecasting',
+  question: products => `Forecast demand for ${products.length} products from historical data.
+
+Data: ${JSON.stringify(products.map(toInput))}
+
+Return JSON:
+${ANSWER}
+
+Extrapolate from avg_monthly and trend. Risk: STOCKOUT when the forecast exceeds inv times 1.5, OVERSTOCK when inv exceeds the forecast times 3, else OK.`,
+  temperature: 0.2,
+  result(answer, products, { location_id = null, days }) {
+    const forecasts = matchProducts(requirePart(answer, 'forecasts'), products).map(toForecast);
+    requirePart(answer, 'summary');
+    const summary = partOf(answer, 'summary');
+    return {
+      location_id,
+      historical_period_days: days,
+      forecasts,
+      summary: {
+        total_products_analyzed: forecasts.length,
+        products_with_stockout_risk: numberIn(summary, 'stockout_count') ?? 0,
+        products_with_overstock_risk: numberIn(summary, 'overstock_count') ?? 0,
+      },
+    };
+  },
+} satisfies Analysis<SoldProduct, unknown>;
+
+type SoldProduct = MonthlySales & Stock;
+
+const ANSWER = `{
+  "forecasts": [{"product_id": number, "product_name": "string", "forecast_30": number, "forecast_60": number, "forecast_90": number, "confidence": "HIGH|MEDIUM|LOW", "risk": "STOCKOUT|OVERSTOCK|OK"}],
+  "summary": {"stockout_count": number, "overstock_count": number}
+}`;
+
+/** Short names keep the question small. */
+const toInput = (product: SoldProduct) => ({
+  id: product.product_id,
+  name: product.product_name,
+  sku: product.sku,
+  cat: product.category,
+  months: product.months,
+  total: product.total,
+  avg_monthly: product.total / product.months,
+  recent_avg: product.recent_quantity,
+  trend: trendOf(product),
+  inv: product.available,
+});
+
+function trendOf(product: SoldProduct) {
+  const older = olderQuantity(product);
+  if (product.recent_quantity > older * 1.1) return 'UP';
+  return product.recent_quantity < older * 0.9 ? 'DOWN' : 'FLAT';
+}
+
+const LEVELS = ['HIGH', 'MEDIUM', 'LOW'] as const;
+const RISKS = ['STOCKOUT', 'OVERSTOCK'] as const;
+
+function toForecast([product, answer]: [SoldProduct, Answer]) {
+  const next30Days = amountIn(answer, 'forecast_30');
+  const risk = wordIn(answer, 'risk', RISKS);
+  // 25 times 1.2 is a little more than 30.
+  const reorderPoint = next30Days === null ? null : Math.ceil(roundTo(next30Days * 1.2, 6));
+  return {
+    product_id: product.product_id,
+    product_name: product.product_name,
+    sku: product.sku,
+    category: product.category,
+    current_inventory: product.on_hand,
+    available_inventory: product.available,
+    forecast_30_days: during(30, next30Days),
+    forecast_60_days: during(60, amountIn(answer, 'forecast_60')),
+    forecast_90_days: during(90, amountIn(answer, 'forecast_90')),
+    confidence: wordIn(answer, 'confidence', LEVELS),
+    risk_indicators: risk ? [`${risk}_RISK` as const] : [],
+    days_of_inventory:
+      next30Days && next30Days > 0 ? roundTo(product.available / (next30Days / 30), 0) : null,
+    reorder_point: reorderPoint,
+    recommended_reorder_quantity:
+      reorderPoint === null ? null : Math.max(0, roundTo(reorderPoint - product.available, 6)),
+    historical_avg_monthly_sales: product.total / product.months,
+  };
+}
+
+const during = (days: number, quantity: number | null) => ({
+  predicted_quantity: quantity,
+  daily_average: quantity === null ? null : quantity / days,
+});

@@ -1,0 +1,54 @@
+import { readKey, readNumber, readText } from '../../../utils/input.ts';
+
+/** Something that the model said: outside input, in which anything can be missing or of another kind. */
+export type Answer = Record<string, unknown>;
+
+const isAnswer = (value: unknown): value is Answer =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+export const answersIn = (list: unknown): Answer[] => (Array.isArray(list) ? list.filter(isAnswer) : []);
+
+/** A part without which there is no result. */
+export function requirePart(answer: Answer, name: string): unknown {
+  const part = answer[name];
+  if (typeof part === 'object' && part !== null) return part;
+  throw new Error(`The language model answered without ${name}`);
+}
+
+export const partOf = (answer: Answer, name: string): Answer => {
+  const part = answer[name];
+  return isAnswer(part) ? part : {};
+};
+
+export const numberIn = (answer: Answer, name: string) => readNumber(answer[name]) ?? null;
+
+/** A quantity or a sum of money; one below nothing is none. */
+export const amountIn = (answer: Answer, name: string) => {
+  const amount = numberIn(answer, name);
+  return amount === null || amount < 0 ? null : amount;
+};
+
+export const textIn = (answer: Answer, name: string) => readText(answer[name])?.trim() || null;
+
+export const textsIn = (answer: Answer, name: string): string[] => {
+  const list = answer[name];
+  return Array.isArray(list) ? list.flatMap(text => readText(text)?.trim() || []) : [];
+};
+
+/** One of the words that the model could choose from. */
+export const wordIn = <Word extends string>(answer: Answer, name: string, words: readonly Word[]) =>
+  words.find(word => word === textIn(answer, name)?.toUpperCase()) ?? null;
+
+/** What the model says of each product that it was sent, in its order. Whatever else it names is passed over. */
+export function matchProducts<Product extends { product_id: number }>(
+  list: unknown,
+  products: readonly Product[],
+): [Product, Answer][] {
+  const left = new Map(products.map(product => [product.product_id, product]));
+  return answersIn(list).flatMap((answer): [Product, Answer][] => {
+    const key = readKey(answer.product_id) ?? 0;
+    const product = left.get(key);
+    left.delete(key);
+    return product ? [[product, answer]] : [];
+  });
+}

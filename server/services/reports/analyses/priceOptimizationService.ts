@@ -1,0 +1,69 @@
+import { PriceOptimizationCache } from '../../../model/analysisCaches.ts';
+import type { Analysis } from './analysisService.ts';
+import { amountIn, matchProducts, numberIn, partOf, textIn } from './modelAnswer.ts';
+import { findLeadingProducts, type MonthlySales } from './monthlySales.ts';
+
+/** What brings most money could cost more, or less and sell better. */
+export const priceOptimization = {
+  name: 'priceopt',
+  filters: ['location_id', 'product_id', 'category_id'],
+  days: { usual: 365 },
+  cache: { model: PriceOptimizationCache, column: 'optimization_data' },
+  find: scope =>
+    findLeadingProducts(
+      scope,
+      'COALESCE(NULLIF(products.selling_price, 0), found.avg_price) * found.recent_quantity',
+    ),
+  nothing: 'Insufficient historical data for price optimization',
+  question: products => `Recommend selling prices that maximise profit without losing sales.
+Data: ${JSON.stringify(products.map(toSnapshot))}
+Return JSON only:
+${ANSWER}`,
+  temperature: 0.2,
+  result(answer, products) {
+    const summary = partOf(answer, 'summary');
+    return {
+      recommendations: matchProducts(answer.recommendations, products).map(([product, advice]) => ({
+        product_id: product.product_id,
+        product_name: product.product_name,
+        sku: product.sku,
+        category: product.category,
+        current_price: priceOf(product),
+        recommended_price: amountIn(advice, 'recommended_price'),
+        expected_revenue_change_pct: numberIn(advice, 'expected_revenue_change_pct'),
+        elasticity_estimate: numberIn(advice, 'elasticity_estimate'),
+        note: textIn(advice, 'note'),
+      })),
+      summary: {
+        avg_change_pct: numberIn(summary, 'avg_change_pct'),
+        underpriced_count: numberIn(summary, 'underpriced_count'),
+      },
+    };
+  },
+} satisfies Analysis<MonthlySales, unknown>;
+
+const ANSWER = `{
+  "recommendations": [{"product_id": number, "product_name": "string", "current_price": number, "recommended_price": number, "expected_revenue_change_pct": number, "elasticity_estimate": number, "note": "<=120 chars"}],
+  "summary": {"avg_change_pct": number, "underpriced_count": number}
+}`;
+
+const priceOf = ({ selling_price, avg_price }: MonthlySales) => selling_price || avg_price;
+
+/** Short names keep the question small. */
+const toSnapshot = (product: MonthlySales) => ({
+  id: product.product_id,
+  name: product.product_name,
+  sku: product.sku,
+  price: priceOf(product),
+  cost: product.cost_price ?? 0,
+  avg_price: product.avg_price,
+  recent_price: product.recent_price,
+  avg_qty_mo: product.total / product.months,
+  recent_qty_mo: product.recent_quantity,
+  margin: marginOf(product),
+});
+
+/** Without both prices, what it brought tells the margin. */
+function marginOf({ selling_price, cost_price, avg_price }: MonthlySales) {
+  return (selling_price && cost_price ? selling_price : avg_price) - (cost_price ?? 0);
+}

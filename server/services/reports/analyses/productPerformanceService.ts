@@ -1,0 +1,111 @@
+import { db } from '../../../lib/database.ts';
+import { ProductPerformanceCache } from '../../../model/analysisCaches.ts';
+import { roundTo } from '../../../utils/amounts.ts';
+import { LINE_UNITS } from '../reportSales.ts';
+import {
+  type AnalysisScope,
+  type NamedProduct,
+  paidLines,
+  parametersOf,
+  productsWith,
+} from './analysisSales.ts';
+import type { Analysis } from './analysisService.ts';
+import { type Answer, matchProducts, numberIn, partOf, requirePart, textIn, wordIn } from './modelAnswer.ts';
+
+/** Which products carry the shop, and which only fill the shelf. */
+export const productPerformance = {
+  name: 'product_performance',
+  filters: ['location_id', 'category_id'],
+  days: { usual: 365, name: 'historical_days' },
+  cache: { model: ProductPerformanceCache, column: 'performance_data' },
+  find: findPerformance,
+  nothing: 'Error generating performance analysis: Insufficient performance data for analysis',
+  question: products => `Analyze product performance for ${products.slice(0, MOST_SENT).length} products.
+
+Data: ${JSON.stringify(products.slice(0, MOST_SENT))}
+
+Return JSON:
+${ANSWER}
+
+Classify: STAR (high profit+velocity), WINNER (high profit), AVERAGE (moderate), DUD (low profit+velocity).`,
+  temperature: 0.2,
+  result(answer, products, { location_id = null, category_id = null, days }) {
+    const ratings = new Map(matchProducts(requirePart(answer, 'performance'), products));
+    return {
+      location_id,
+      category_id,
+      historical_period_days: days,
+      products: products.map(product => {
+        const rating = ratings.get(product) ?? {};
+        return {
+          ...product,
+          star_rating: wordIn(rating, 'star_rating', RATINGS) ?? 'AVERAGE',
+          profit_contribution_pct: numberIn(rating, 'profit_contribution') ?? 0,
+          roi_score: numberIn(rating, 'roi_score') ?? 0,
+          recommendation: textIn(rating, 'recommendation') ?? '',
+        };
+      }),
+      insights: answer.insights ? toInsights(partOf(answer, 'insights')) : undefined,
+    };
+  },
+} satisfies Analysis<Performance, unknown>;
+
+/** The others are listed without an opinion. */
+const MOST_SENT = 50;
+const RATINGS = ['STAR', 'WINNER', 'AVERAGE', 'DUD'] as const;
+
+const ANSWER = `{
+  "performance": [
+    {
+      "product_id": number,
+      "product_name": "string",
+      "star_rating": "STAR|WINNER|AVERAGE|DUD",
+      "profit_contribution": number,
+      "roi_score": number,
+      "recommendation": "string"
+    }
+  ],
+  "insights": {
+    "star_count": number,
+    "dud_count": number,
+    "top_profit_driver": "string",
+    "resource_allocation_impact": "string"
+  }
+}`;
+
+const toInsights = (insights: Answer) => ({
+  star_count: numberIn(insights, 'star_count'),
+  dud_count: numberIn(insights, 'dud_count'),
+  top_profit_driver: textIn(insights, 'top_profit_driver'),
+  resource_allocation_impact: textIn(insights, 'resource_allocation_impact'),
+});
+
+type Performance = Awaited<ReturnType<typeof findPerformance>>[number];
+
+async function findPerformance(scope: AnalysisScope) {
+  const sold = `SELECT items.product_id, COUNT(DISTINCT items.sale_id) AS order_count,
+      SUM(${LINE_UNITS}) AS quantity, SUM(items.line_total) AS revenue
+    FROM ${paidLines(scope)} GROUP BY items.product_id`;
+  const rows = await db.select<NamedProduct & Record<'order_count' | 'quantity' | 'revenue', number>>(
+    `${productsWith(sold, scope)} AND found.revenue > 0 ORDER BY found.revenue DESC, found.product_id`,
+    parametersOf(scope),
+  );
+  const total = rows.reduce((sum, { revenue }) => sum + revenue, 0);
+  return rows.map(({ selling_price, cost_price, quantity, revenue, ...product }) => {
+    const price = selling_price ?? 0;
+    const earned = price - (cost_price ?? 0);
+    return {
+      product_id: product.product_id,
+      product_name: product.product_name,
+      sku: product.sku,
+      category: product.category,
+      revenue,
+      profit: earned * quantity,
+      margin: price ? roundTo((earned / price) * 100, 2) : 0,
+      quantity,
+      order_count: product.order_count,
+      revenue_pct: roundTo((revenue / total) * 100, 2),
+      velocity: roundTo(quantity / scope.days, 2),
+    };
+  });
+}

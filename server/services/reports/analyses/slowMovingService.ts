@@ -1,0 +1,107 @@
+import { db } from '../../../lib/database.ts';
+import { SlowMovingCache } from '../../../model/analysisCaches.ts';
+import { roundMoney, roundTo } from '../../../utils/amounts.ts';
+import { LINE_UNITS } from '../reportSales.ts';
+import {
+  type AnalysisScope,
+  daysBetween,
+  type NamedProduct,
+  paidLines,
+  parametersOf,
+  productsWith,
+  saleTime,
+  stockOf,
+} from './analysisSales.ts';
+import type { Analysis } from './analysisService.ts';
+import { amountIn, matchProducts, textIn, wordIn } from './modelAnswer.ts';
+
+/** What lies on the shelf and does not sell holds money that the shop could use. */
+export const slowMoving = {
+  name: 'slow_moving',
+  filters: ['location_id', 'product_id', 'category_id'],
+  days: { usual: 180, name: 'analysis_days' },
+  limits: ['threshold_days_of_inventory', 'threshold_days_since_sale'],
+  cache: { model: SlowMovingCache, column: 'alert_data' },
+  find: findSlowProducts,
+  nothing: { alerts: [] },
+  keepsNothing: true,
+  question: products => `Identify slow-moving inventory and clearance actions.
+Data:${JSON.stringify(products.map(({ cost_price, ...product }) => product))}
+Return JSON:{"alerts":[{"product_id":n,"product_name":"s","risk":"SLOW|DEAD","days_of_inventory":n,"days_since_last_sale":n,"action":"markdown"}],"summary":{"count":n,"capital_locked":n}}`,
+  temperature: 0.1,
+  result(answer, products, scope) {
+    const [mostDays] = limitsOf(scope);
+    const found = matchProducts(answer.alerts, products);
+    return {
+      location_id: scope.location_id ?? null,
+      analysis_days: scope.days,
+      alerts: found.map(([{ cost_price, daily_velocity, ...product }, alert]) => ({
+        ...product,
+        days_of_inventory: amountIn(alert, 'days_of_inventory') ?? product.days_of_inventory,
+        days_since_last_sale: amountIn(alert, 'days_since_last_sale') ?? product.days_since_last_sale,
+        risk: wordIn(alert, 'risk', RISKS) ?? (product.days_of_inventory >= 2 * mostDays ? 'DEAD' : 'SLOW'),
+        action: textIn(alert, 'action') ?? 'Discount 20-40%, bundle, promote clearance.',
+      })),
+      summary: {
+        count: found.length,
+        // The model knows no prices.
+        capital_locked: roundMoney(
+          found.reduce((sum, [{ available, cost_price }]) => sum + available * (cost_price ?? 0), 0),
+        ),
+      },
+    };
+  },
+} satisfies Analysis<SlowProduct, unknown>;
+
+const RISKS = ['SLOW', 'DEAD'] as const;
+const MOST_SENT = 50;
+/** How long the stock of a product would last that does not sell at all. */
+const FOREVER = 9999;
+
+/** How many days the stock may last, and how long ago the last sale may be. */
+const limitsOf = ({ limits: [stock = 120, sale = 60] = [] }: AnalysisScope) => [stock, sale] as const;
+
+type SlowProduct = ReturnType<typeof toAge>;
+
+type StockedProduct = NamedProduct & {
+  available: number;
+  /** None when it did not sell in all these days. */
+  quantity: number | null;
+  last_sale: string | null;
+};
+
+async function findSlowProducts(scope: AnalysisScope): Promise<SlowProduct[]> {
+  const parameters = parametersOf(scope);
+  const rows = await db.select<StockedProduct>(productsWith(stockAndSales(scope), scope), parameters);
+  const [mostDays, longestPause] = limitsOf(scope);
+  return rows
+    .map(row => toAge(row, scope.days, parameters.to))
+    .filter(
+      ({ days_of_inventory, days_since_last_sale, daily_velocity }) =>
+        days_of_inventory >= mostDays || days_since_last_sale >= longestPause || daily_velocity === 0,
+    )
+    .toSorted((a, b) => b.available - a.available)
+    .slice(0, MOST_SENT);
+}
+
+const stockAndSales = (scope: AnalysisScope) => `
+  SELECT stock.product_id, stock.available, sold.quantity, sold.last_sale
+  FROM (${stockOf(scope)} HAVING available > 0) AS stock LEFT JOIN (
+    SELECT items.product_id, SUM(${LINE_UNITS}) AS quantity, MAX(${saleTime()}) AS last_sale
+    FROM ${paidLines(scope)} GROUP BY items.product_id
+  ) AS sold ON sold.product_id = stock.product_id`;
+
+function toAge(row: StockedProduct, days: number, now: string) {
+  const velocity = days > 0 ? (row.quantity ?? 0) / days : 0;
+  return {
+    product_id: row.product_id,
+    product_name: row.product_name,
+    sku: row.sku,
+    category: row.category,
+    available: row.available,
+    daily_velocity: roundTo(velocity, 2),
+    days_of_inventory: velocity > 0 ? roundTo(row.available / velocity, 0) : FOREVER,
+    days_since_last_sale: row.last_sale ? Math.ceil(daysBetween(row.last_sale, now)) : days,
+    cost_price: row.cost_price,
+  };
+}

@@ -1,0 +1,153 @@
+import { db } from '../../../lib/database.ts';
+import { StockoutImpactCache } from '../../../model/analysisCaches.ts';
+import { roundTo } from '../../../utils/amounts.ts';
+import { LINE_UNITS } from '../reportSales.ts';
+import {
+  type AnalysisScope,
+  arePaid,
+  daysBetween,
+  type NamedProduct,
+  parametersOf,
+  productsWith,
+  saleTime,
+  stockOf,
+} from './analysisSales.ts';
+import type { Analysis } from './analysisService.ts';
+import {
+  type Answer,
+  amountIn,
+  matchProducts,
+  numberIn,
+  partOf,
+  requirePart,
+  textsIn,
+  wordIn,
+} from './modelAnswer.ts';
+
+/** What is sold out costs the shop something each day. */
+export const stockoutImpact = {
+  name: 'stockout',
+  filters: ['location_id', 'product_id', 'category_id'],
+  days: { usual: 90, name: 'analysis_days' },
+  cache: { model: StockoutImpactCache, column: 'impact_data' },
+  find: findSoldOut,
+  nothing: { impacts: [], summary: {} },
+  question: products => `Analyze stockout impact for ${products.length} products.
+
+Data: ${JSON.stringify(products.map(toCandidate))}
+
+Return JSON:
+${ANSWER}
+
+Set recovery_actions based on impact: for HIGH impact suggest reorder, safety stock; for MEDIUM suggest restock monitoring.`,
+  temperature: 0.2,
+  result(answer, products, { location_id = null, days }) {
+    const impacts = matchProducts(requirePart(answer, 'impacts'), products).map(toImpact);
+    requirePart(answer, 'summary');
+    const summary = partOf(answer, 'summary');
+    return {
+      location_id,
+      analysis_period_days: days,
+      impacts,
+      summary: {
+        total_products_affected: products.length,
+        total_lost_revenue: numberIn(summary, 'total_lost_revenue') ?? 0,
+        critical_products_count: numberIn(summary, 'critical_product_count') ?? 0,
+        high_urgency_count: numberIn(summary, 'urgency_high') ?? 0,
+      },
+    };
+  },
+} satisfies Analysis<SoldOut, unknown>;
+
+const ANSWER = `{
+  "impacts": [
+    {
+      "product_id": number,
+      "product_name": "string",
+      "lost_revenue": number,
+      "stockout_frequency": number,
+      "customer_impact_score": "HIGH|MEDIUM|LOW",
+      "recovery_actions": []
+    }
+  ],
+  "summary": {
+    "total_lost_revenue": number,
+    "critical_product_count": number,
+    "urgency_high": number
+  }
+}`;
+
+const LEVELS = ['HIGH', 'MEDIUM', 'LOW'] as const;
+const MOST_SENT = 30;
+/** So many lines tell how a product sells. */
+const LATEST_LINES = 50;
+/** Nobody knows since when it is sold out: the loss is that of one day. */
+const DAYS_SOLD_OUT = 1;
+
+interface SoldOut extends NamedProduct {
+  /** At how many places there is none left. */
+  empty_places: number;
+  /** What its latest sales brought in a day. */
+  lost_revenue: number;
+}
+
+type LatestSales = NamedProduct & {
+  empty_places: number;
+  quantity: number;
+  first_sale: string;
+  last_sale: string;
+};
+
+async function findSoldOut(scope: AnalysisScope): Promise<SoldOut[]> {
+  const rows = await db.select<LatestSales>(productsWith(latestSales(scope), scope), parametersOf(scope));
+  return rows
+    .map(({ quantity, first_sale, last_sale, ...product }) => {
+      const days = Math.ceil(daysBetween(first_sale, last_sale)) + 1;
+      const lost = (quantity / days) * DAYS_SOLD_OUT * (product.selling_price ?? 0);
+      return { ...product, lost_revenue: roundTo(lost, 0) };
+    })
+    .toSorted((a, b) => b.lost_revenue - a.lost_revenue)
+    .slice(0, MOST_SENT);
+}
+
+/** The latest sales of what is sold out somewhere. What never sold is missed by nobody. */
+const latestSales = (scope: AnalysisScope) => `
+  SELECT product_id, MAX(empty_places) AS empty_places, SUM(units) AS quantity,
+    MIN(sold_at) AS first_sale, MAX(sold_at) AS last_sale
+  FROM (
+    SELECT items.product_id, stock.empty_places, ${LINE_UNITS} AS units, ${saleTime()} AS sold_at,
+      ROW_NUMBER() OVER (PARTITION BY items.product_id ORDER BY sales.sale_date DESC, items.item_id DESC) AS age
+    FROM (${stockOf(scope)} HAVING empty_places > 0) AS stock
+      CROSS JOIN pos_sale_items AS items ON items.product_id = stock.product_id
+      CROSS JOIN pos_sales AS sales ON sales.sale_id = items.sale_id
+    WHERE ${arePaid(scope)}
+  ) AS latest WHERE age <= ${LATEST_LINES} GROUP BY product_id`;
+
+/** Short names keep the question small. */
+const toCandidate = (product: SoldOut) => ({
+  id: product.product_id,
+  name: product.product_name,
+  sku: product.sku,
+  cat: product.category,
+  stockouts: product.empty_places,
+  days: DAYS_SOLD_OUT,
+  lost_rev: product.lost_revenue,
+  impact: ['LOW', 'MEDIUM'][product.empty_places - 1] ?? 'HIGH',
+  price: product.selling_price ?? 0,
+});
+
+function toImpact([product, answer]: [SoldOut, Answer]) {
+  const lost = amountIn(answer, 'lost_revenue');
+  return {
+    product_id: product.product_id,
+    product_name: product.product_name,
+    sku: product.sku,
+    category: product.category,
+    lost_revenue: lost,
+    stockout_frequency: amountIn(answer, 'stockout_frequency'),
+    stockout_days: DAYS_SOLD_OUT,
+    customer_impact_score: wordIn(answer, 'customer_impact_score', LEVELS),
+    recovery_actions: textsIn(answer, 'recovery_actions'),
+    recovery_potential_percentage: Math.min(25, ((lost ?? 0) / 1000) * 2),
+  };
+}
