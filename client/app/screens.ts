@@ -1,5 +1,7 @@
 import { type ComponentType, lazy } from 'react';
 
+const OrganizationSettingsScreen = lazy(() => import('../settings/OrganizationSettingsScreen.tsx'));
+
 /** The screens inside the frame that are there, by their address. Each loads its code when it is first shown. */
 export const SCREENS: Record<string, ComponentType> = {
   '/pos-terminals': lazy(() => import('../operations/PosTerminalsScreen.tsx')),
@@ -34,4 +36,7 @@ export const SCREENS: Record<string, ComponentType> = {
   '/stock-movements': lazy(() => import('../catalog/movements/StockMovementsScreen.tsx')),
   '/reserved_quantity': lazy(() => import('../catalog/stock/ReservedQuantityScreen.tsx')),
   '/inventory-overview': lazy(() => import('../catalog/stock/InventoryOverviewScreen.tsx')),
+  '/organization-settings': OrganizationSettingsScreen,
+  '/organization-settings/gestionar-conexiones': OrganizationSettingsScreen,
+  '/manage-connections': lazy(() => import('../settings/scales/WeightDeviceConnectionsScreen.tsx')),
 };

@@ -61,6 +61,27 @@ test.each([
   expect((await owner.get(own)).body).toEqual(before);
 });
 
+test('the settings follow the profile, and keep what was not changed', async () => {
+  const { user, get, put } = await anOwner();
+  const path = `/api/companies/${user.company_id}`;
+  const settings = async () => {
+    const { body } = await get(`/api/settings?company_id=${user.company_id}`);
+    const rows: { setting_key: string; setting_value: string }[] = body.data.settings;
+    return Object.fromEntries(rows.map(row => [row.setting_key, row.setting_value]));
+  };
+  await put(path, { name: 'Doña Rosa', logo_url: '/uploads/rosa.png', currency: 'USD' });
+  const dollars = { currency: 'USD', currency_locale: 'en-US', currency_fraction_digits: '2' };
+  expect(await settings()).toMatchObject({
+    organization_name: 'Doña Rosa',
+    logo_url: '/uploads/rosa.png',
+    ...dollars,
+  });
+  await put(path, { logo_url: '' });
+  expect(await settings()).toMatchObject({ organization_name: 'Doña Rosa', logo_url: '', ...dollars });
+  await put(path, { currency: 'COP' });
+  expect(await settings()).toMatchObject({ currency_locale: 'es-CO', currency_fraction_digits: '0' });
+});
+
 test('the log tells what was changed in the profile, and no credential', async () => {
   const { user, put } = await anOwner();
   await put(`/api/companies/${user.company_id}`, { phone: '300', software_pin: '12345' });

@@ -1,13 +1,11 @@
-import { Image, ImageUp, X } from 'lucide-react';
-import { type ChangeEvent, useEffect, useRef, useState } from 'react';
+import { Image, X } from 'lucide-react';
 import { toastService } from '../../shell/notifications.ts';
 import { pictureAddress } from '../../shell/start/device.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { Button, IconButton } from '../../shell/ui/Button.tsx';
+import { IconButton } from '../../shell/ui/Button.tsx';
 import { FormHead } from '../../shell/ui/FormHead.tsx';
+import { PicturePicker, useAddressOf } from '../../shell/ui/PicturePicker.tsx';
 import type { PictureChange } from './productForm.ts';
-
-const LARGEST_PICTURE = 5 * 1024 * 1024;
 
 interface ProductPhotoProps {
   /** The picture that the product has so far. */
@@ -18,20 +16,14 @@ interface ProductPhotoProps {
 
 export function ProductPhoto({ stored, picture, onChange }: ProductPhotoProps) {
   const { t } = useTexts();
-  const input = useRef<HTMLInputElement>(null);
   const picked = useAddressOf(picture || undefined);
   const preview = picture === undefined ? pictureAddress(stored) : picked;
 
-  const pick = ({ target }: ChangeEvent<HTMLInputElement>) => {
-    const [file] = target.files ?? [];
-    // The same file can be picked again.
-    target.value = '';
-    if (!file) return;
-    const isPicture = file.type.startsWith('image/');
-    if (isPicture && file.size <= LARGEST_PICTURE) return onChange(file);
-    const reason = isPicture ? 'modals.product.imageTooLarge' : 'modals.product.invalidImageType';
-    toastService.error(t('common.error'), t(reason));
-  };
+  const refuse = (reason: 'type' | 'size') =>
+    toastService.error(
+      t('common.error'),
+      t(reason === 'type' ? 'modals.product.invalidImageType' : 'modals.product.imageTooLarge'),
+    );
 
   return (
     <>
@@ -50,9 +42,9 @@ export function ProductPhoto({ stored, picture, onChange }: ProductPhotoProps) {
             </div>
           </>
         )}
-        <Button icon={ImageUp} onClick={() => input.current?.click()}>
+        <PicturePicker onPick={onChange} onRefuse={refuse}>
           {t('modals.product.chooseImage')}
-        </Button>
+        </PicturePicker>
         {preview && (
           <IconButton
             icon={X}
@@ -60,21 +52,7 @@ export function ProductPhoto({ stored, picture, onChange }: ProductPhotoProps) {
             onClick={() => onChange(stored ? '' : undefined)}
           />
         )}
-        <input ref={input} type="file" accept="image/*" hidden onChange={pick} />
       </div>
     </>
   );
-}
-
-/** Where the browser shows a file that was picked, for as long as it is needed. */
-function useAddressOf(file: File | undefined) {
-  const [address, setAddress] = useState<string>();
-  useEffect(() => {
-    const picked = file && URL.createObjectURL(file);
-    setAddress(picked);
-    return () => {
-      if (picked) URL.revokeObjectURL(picked);
-    };
-  }, [file]);
-  return address;
 }

@@ -8,6 +8,7 @@ import { Setting } from '../../model/setting.ts';
 import { DEFAULTS } from '../../utils/constants.ts';
 import { readKey } from '../../utils/input.ts';
 import { findOwnerCompany, isServerOwner } from '../ownershipService.ts';
+import { bulkUpdateSettings } from '../settingsService.ts';
 import { requireEmailFormat } from './accountRules.ts';
 import { countAdministrators } from './roleRules.ts';
 import { hasAdminRole } from './tokenService.ts';
@@ -39,10 +40,37 @@ export function readProfile(form: { [Field in keyof Profile]?: unknown }): Profi
   return Object.fromEntries(given.map(field => [field, form[field] || PROFILE[field]]));
 }
 
-export async function updateCompany(companyId: number, profile: Profile) {
+export function updateCompany(companyId: number, profile: Profile) {
   if (profile.email) requireEmailFormat(profile.email);
-  await Company.update(profile, { company_id: companyId });
-  return getCompany(companyId);
+  return db.transaction(async () => {
+    await Company.update(profile, { company_id: companyId });
+    const company = await getCompany(companyId);
+    await bulkUpdateSettings(companyId, settingsOf(company, Object.keys(profile)));
+    return company;
+  });
+}
+
+/** The settings that repeat the given parts of the profile, for those who may not read the company itself. */
+function settingsOf(company: Awaited<ReturnType<typeof getCompany>>, changed: string[]) {
+  const isPeso = company.currency === DEFAULTS.CURRENCY;
+  const settings = {
+    name: { organization_name: company.name },
+    email: { admin_email: company.email },
+    phone: { phone: company.phone },
+    address: { address: company.address },
+    logo_url: { logo_url: company.logo_url },
+    currency: {
+      currency: company.currency,
+      currency_locale: isPeso ? 'es-CO' : 'en-US',
+      currency_fraction_digits: isPeso ? '0' : '2',
+    },
+    date_format: { date_format: company.date_format },
+    timezone: { timezone: company.timezone },
+  };
+  return Object.entries(settings)
+    .filter(([field]) => changed.includes(field))
+    .flatMap(([, values]) => Object.entries(values))
+    .map(([setting_key, value]) => ({ setting_key, setting_value: value ?? '' }));
 }
 
 /** The server's owner sees every company, any other administrator the own one. */

@@ -157,5 +157,10 @@ export const refusals: typeof es.refusals = {
   'La descripción es obligatoria para registrar una salida de stock': 'Say why the goods leave',
   'No fue posible {{deed}}': 'Something went wrong on the server',
   'No tienes permiso para {{deed}}': 'You may not do this',
+  'connect E{{reason}}':
+    'The scale could not be reached. Check the address, the port and that it is switched on.',
+  'getaddrinfo {{reason}}':
+    'The scale could not be reached. Check the address, the port and that it is switched on.',
+  'read E{{reason}}': 'The scale has hung up',
   'No se pudo leer el conector': 'The scale could not be read',
 };

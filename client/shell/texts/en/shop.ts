@@ -2,6 +2,7 @@
 export * from './administration.ts';
 export * from './analyses.ts';
 export * from './catalog.ts';
+export * from './connections.ts';
 export * from './device.ts';
 export * from './frame.ts';
 export * from './modals.ts';
@@ -12,3 +13,4 @@ export * from './refusals.ts';
 export * from './reports.ts';
 export * from './sale.ts';
 export * from './serverWords.ts';
+export * from './settings.ts';

@@ -106,6 +106,11 @@ export const refusals: Record<string, string> = {
   'A parser regex is required when parser mode is regex': 'Falta el patrón con el que se lee el peso',
   'Parser regex takes too long': 'El patrón tarda demasiado en encontrar el peso',
   'Socket timed out after {{time}}ms': 'La balanza no respondió a tiempo',
+  'connect E{{reason}}':
+    'No pudimos llegar a la balanza. Revisa la dirección, el puerto y que esté encendida.',
+  'getaddrinfo {{reason}}':
+    'No pudimos llegar a la balanza. Revisa la dirección, el puerto y que esté encendida.',
+  'read E{{reason}}': 'La balanza cortó la conexión',
   'Serial support is not installed in this runtime. {{more}}': 'Este servidor no puede leer puertos seriales',
   'No numeric weight value was found in the device response': 'La balanza respondió, pero sin un peso',
   'Invalid file type. Only JPG, PNG, GIF, WEBP, and SVG images are allowed.':

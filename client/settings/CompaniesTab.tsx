@@ -1,0 +1,128 @@
+import { useQuery } from '@tanstack/react-query';
+import { Building2, CirclePause, CirclePlay, RotateCw } from 'lucide-react';
+import { useState } from 'react';
+import { toastService } from '../shell/notifications.ts';
+import { useChange } from '../shell/records/changes.ts';
+import { request } from '../shell/session/api.ts';
+import { useSession } from '../shell/session/session.ts';
+import { useTexts } from '../shell/texts/useTexts.ts';
+import { Button, IconButton } from '../shell/ui/Button.tsx';
+import { type Column, DataTable } from '../shell/ui/DataTable.tsx';
+import { ConfirmationDialog } from '../shell/ui/Dialog.tsx';
+import { Badge, Empty } from '../shell/ui/Signs.tsx';
+
+interface ListedCompany {
+  company_id: number;
+  name: string;
+  email: string | null;
+  is_active: boolean;
+}
+
+const PATH = '/companies';
+
+/** The companies that the user looks after: the own one, or all of the server for its owner. */
+export function CompaniesTab() {
+  const { t } = useTexts();
+  const own = useSession()?.user.company_id;
+  const [changing, setChanging] = useState<ListedCompany>();
+  const companies = useQuery({
+    queryKey: [PATH],
+    queryFn: async () => (await request<ListedCompany[]>(PATH)).data,
+  });
+  const reload = async () => {
+    const { error } = await companies.refetch();
+    if (error) toastService.error(t('companies.notRead'), error.message);
+  };
+  const columns: Column<ListedCompany>[] = [
+    {
+      title: t('companies.company'),
+      place: 'item-cell',
+      cell: ({ company_id, name, email }) => (
+        <>
+          <strong>{name}</strong> {company_id === own && <Badge tone="brand">{t('companies.current')}</Badge>}
+          <p className="note">{[`ID ${company_id}`, email].filter(Boolean).join(' · ')}</p>
+        </>
+      ),
+    },
+    {
+      title: t('common.status'),
+      place: 'figure',
+      cell: ({ is_active }) => (
+        <Badge tone={is_active ? 'good' : 'warn'}>
+          {t(is_active ? 'companies.operative' : 'companies.inactive')}
+        </Badge>
+      ),
+    },
+    {
+      title: t('common.actions'),
+      place: 'row-actions',
+      cell: company => {
+        const isOwn = company.company_id === own && company.is_active;
+        const deed = company.is_active ? 'deactivate' : 'reactivate';
+        return (
+          <IconButton
+            icon={company.is_active ? CirclePause : CirclePlay}
+            label={isOwn ? t('companies.notOwn') : t(`companies.${deed}.title`)}
+            disabled={isOwn}
+            onClick={() => setChanging(company)}
+          />
+        );
+      },
+    },
+  ];
+  return (
+    <section className="card">
+      <div className="list-head">
+        <div>
+          <h1 className="title">{t('companies.title')}</h1>
+          <p className="note">{t('companies.note')}</p>
+        </div>
+        <div className="actions">
+          <Button
+            icon={RotateCw}
+            aria-label={t('companies.refresh')}
+            isBusy={companies.isFetching}
+            onClick={reload}
+          >
+            <span className="word">{t('companies.refresh')}</span>
+          </Button>
+        </div>
+      </div>
+      <DataTable
+        query={companies}
+        columns={columns}
+        keyOf={({ company_id }) => company_id}
+        empty={<Empty icon={Building2} title={t('companies.empty')} />}
+      />
+      <footer className="list-foot">
+        <p className="note">{t('companies.explanation')}</p>
+      </footer>
+      {changing && <CompanyStateChange company={changing} onClose={() => setChanging(undefined)} />}
+    </section>
+  );
+}
+
+/** Takes a company out of service, or back into it. */
+function CompanyStateChange({ company, onClose }: { company: ListedCompany; onClose: () => void }) {
+  const { t } = useTexts();
+  const deed = company.is_active ? 'deactivate' : 'reactivate';
+  const change = useChange({
+    change: () => request(`${PATH}/${company.company_id}/${deed}`, { method: 'POST' }),
+    refreshes: [PATH],
+    done: t(`companies.${deed}.done`),
+    doneNote: t(`companies.${deed}.doneNote`),
+    failed: t('companies.notUpdated'),
+    onDone: onClose,
+  });
+  return (
+    <ConfirmationDialog
+      title={t(`companies.${deed}.title`)}
+      action={t(`companies.${deed}.action`)}
+      isBusy={change.isPending}
+      onClose={onClose}
+      onConfirm={() => change.mutate(undefined)}
+    >
+      {t(`companies.${deed}.question`, { name: company.name })}
+    </ConfirmationDialog>
+  );
+}

@@ -1,0 +1,84 @@
+import { useMutation } from '@tanstack/react-query';
+import { Cable, CircleAlert, CircleCheck } from 'lucide-react';
+import { toastService } from '../shell/notifications.ts';
+import { getConnectionInfo } from '../shell/start/connection.ts';
+import { useTexts } from '../shell/texts/useTexts.ts';
+import { Button } from '../shell/ui/Button.tsx';
+import { Badge } from '../shell/ui/Signs.tsx';
+import './settings.css';
+
+const PATIENCE = 8000;
+
+/** With which server this device works, and whether it answers. */
+export function DataSource() {
+  const { t } = useTexts();
+  const { modeLabel, serverLabel, sourceLabel, databaseLabel, details, apiBaseUrl } = getConnectionInfo();
+  const check = useMutation({
+    mutationFn: () => askForHealth(apiBaseUrl),
+    onSuccess: () => toastService.success(t('dataSource.verified'), t('dataSource.verifiedNote')),
+    onError: ({ name }) =>
+      toastService.error(
+        t('dataSource.failed'),
+        t(name === 'TimeoutError' ? 'dataSource.late' : 'dataSource.away'),
+      ),
+  });
+  return (
+    <section className="card data-source">
+      <header>
+        <div>
+          <h2>{t('dataSource.title')}</h2>
+          <p className="note not-phone">{t(details)}</p>
+        </div>
+        <Button
+          icon={Cable}
+          aria-label={t('dataSource.test')}
+          isBusy={check.isPending}
+          onClick={() => check.mutate()}
+        >
+          <span className="word">{t(check.isPending ? 'dataSource.testing' : 'dataSource.test')}</span>
+        </Button>
+      </header>
+      <dl>
+        <div>
+          <dt>{t('dataSource.server')}</dt>
+          <dd>
+            {apiBaseUrl || location.origin} <Health status={check.status} />
+          </dd>
+        </div>
+        <div>
+          <dt>{t('dataSource.type')}</dt>
+          <dd>
+            {t(serverLabel)} <Badge>{t(modeLabel)}</Badge>
+            <p className="note not-phone">{t(sourceLabel)}</p>
+          </dd>
+        </div>
+        <div>
+          <dt>{t('dataSource.database')}</dt>
+          <dd>{t(databaseLabel)}</dd>
+        </div>
+      </dl>
+    </section>
+  );
+}
+
+function Health({ status }: { status: 'idle' | 'pending' | 'success' | 'error' }) {
+  const { t } = useTexts();
+  if (status === 'idle') return null;
+  if (status === 'pending') return <Badge>{t('dataSource.testing')}</Badge>;
+  const isOnline = status === 'success';
+  const Icon = isOnline ? CircleCheck : CircleAlert;
+  return (
+    <Badge tone={isOnline ? 'good' : 'bad'}>
+      <Icon aria-hidden className="small" />
+      {t(isOnline ? 'dataSource.online' : 'dataSource.offline')}
+    </Badge>
+  );
+}
+
+async function askForHealth(server: string) {
+  const { ok, status } = await fetch(`${server}/health`, {
+    cache: 'no-store',
+    signal: AbortSignal.timeout(PATIENCE),
+  });
+  if (!ok) throw new Error(`The server answered with ${status}`);
+}

@@ -1,0 +1,81 @@
+import { useQuery } from '@tanstack/react-query';
+import { type FormEvent, useState } from 'react';
+import { PasswordField } from '../access/PasswordField.tsx';
+import { toastService } from '../shell/notifications.ts';
+import { useChange } from '../shell/records/changes.ts';
+import { request } from '../shell/session/api.ts';
+import { useSession } from '../shell/session/session.ts';
+import { useTexts } from '../shell/texts/useTexts.ts';
+import { Button } from '../shell/ui/Button.tsx';
+import { TextField } from '../shell/ui/Field.tsx';
+import { Failure, SkeletonLines } from '../shell/ui/Signs.tsx';
+
+interface Settings {
+  keys: { OPEN_AI?: { KEY_NAME: string; KEY_LABEL: string } };
+}
+
+/** The key with which the company asks the language model. It is written here, and never shown again. */
+export function LanguageModelTab() {
+  const { t } = useTexts();
+  const company = useSession()?.user.company_id;
+  const [key, setKey] = useState('');
+  const settings = useQuery({
+    queryKey: ['/settings', company],
+    queryFn: async () => (await request<Settings>(`/settings?company_id=${company}`)).data,
+  });
+  const saving = useChange({
+    change: (settings: object[]) =>
+      request(`/settings/bulk/${company}`, { method: 'PUT', body: { settings } }),
+    refreshes: ['/settings'],
+    done: t('common.success'),
+    doneNote: t('organizationSettings.additionalSettingsSaved'),
+    failed: t('organizationSettings.apiKeySaveFailed'),
+    onDone: () => setKey(''),
+  });
+  const save = (event: FormEvent) => {
+    event.preventDefault();
+    if (!key.trim()) {
+      return toastService.error(t('common.validationError'), t('organizationSettings.apiKeyRequired'));
+    }
+    saving.mutate([
+      { setting_key: 'open_ai_api_key', setting_value: key },
+      { setting_key: 'selected_ai_model', setting_value: 'openai' },
+    ]);
+  };
+  const field = settings.data?.keys.OPEN_AI;
+  return (
+    <form className="card" onSubmit={save} noValidate>
+      <div className="list-head">
+        <h1 className="title">{t('organizationSettings.additionalSettingsTitle')}</h1>
+        <div className="actions">
+          <Button kind="primary" type="submit" isBusy={saving.isPending} disabled={!settings.data}>
+            {t(saving.isPending ? 'organizationSettings.saving' : 'organizationSettings.saveChanges')}
+          </Button>
+        </div>
+      </div>
+      {!settings.data && settings.error && <Failure of={settings} />}
+      <div className="card-body">
+        {settings.isPending && <SkeletonLines />}
+        {settings.data && (
+          <TextField
+            label={t('organizationSettings.aiProviderLabel')}
+            note={t('organizationSettings.aiProviderDescription')}
+            value="OpenAI"
+            readOnly
+            disabled
+          />
+        )}
+        {field && (
+          <PasswordField
+            label={field.KEY_LABEL}
+            note={t('organizationSettings.apiKeySecurityNote')}
+            placeholder={t('organizationSettings.openaiApiKeyPlaceholder')}
+            autoComplete="off"
+            value={key}
+            onChange={event => setKey(event.target.value)}
+          />
+        )}
+      </div>
+    </form>
+  );
+}

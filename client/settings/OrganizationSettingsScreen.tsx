@@ -1,0 +1,55 @@
+import { useLocation, useNavigate } from 'react-router';
+import { LaterScreen } from '../shell/LaterScreen.tsx';
+import { useTexts } from '../shell/texts/useTexts.ts';
+import { CompaniesTab } from './CompaniesTab.tsx';
+import { ConnectionsTab } from './ConnectionsTab.tsx';
+import { CompanyTab } from './company/CompanyTab.tsx';
+import { DataSource } from './DataSource.tsx';
+import { EventsViewer } from './events/EventsViewer.tsx';
+import { LanguageModelTab } from './LanguageModelTab.tsx';
+import { SettingsTabs } from './SettingsTabs.tsx';
+
+const SETTINGS = '/organization-settings';
+const CONNECTIONS = `${SETTINGS}/gestionar-conexiones`;
+
+/** All that the owner decides for the whole company. The connections have an address of their own. */
+export default function OrganizationSettingsScreen() {
+  const { t } = useTexts();
+  const navigate = useNavigate();
+  const { pathname, state } = useLocation();
+  const tabs = [
+    {
+      name: 'company-info',
+      text: t('organizationSettings.organizationTab'),
+      content: <CompanyTab />,
+    },
+    { name: 'companies', text: t('organizationSettings.companiesTab'), content: <CompaniesTab /> },
+    {
+      name: 'additional-settings',
+      text: t('organizationSettings.additionalSettingsTab'),
+      content: <LanguageModelTab />,
+    },
+    { name: 'events', text: t('organizationSettings.eventsTab'), content: <EventsViewer /> },
+    {
+      name: 'manage-connections',
+      text: t('organizationSettings.manageConnections'),
+      content: <ConnectionsTab />,
+    },
+    {
+      name: 'electronic-invoicing',
+      text: t('organizationSettings.invoicingTab'),
+      content: <LaterScreen />,
+    },
+  ];
+  return (
+    <>
+      <DataSource />
+      <SettingsTabs
+        label={t('organizationSettings.tabs')}
+        tabs={tabs}
+        open={pathname.startsWith(CONNECTIONS) ? 'manage-connections' : (state?.tab ?? 'company-info')}
+        onOpen={tab => navigate(tab === 'manage-connections' ? CONNECTIONS : SETTINGS, { state: { tab } })}
+      />
+    </>
+  );
+}

@@ -1,0 +1,73 @@
+import { Image, Trash2 } from 'lucide-react';
+import { useState } from 'react';
+import { toastService } from '../../shell/notifications.ts';
+import { pictureAddress } from '../../shell/start/device.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Button } from '../../shell/ui/Button.tsx';
+import { PicturePicker, useAddressOf } from '../../shell/ui/PicturePicker.tsx';
+
+interface CompanyLogoProps {
+  stored: string | null;
+  /** Waits for the form to be stored. */
+  picked: File | undefined;
+  isBusy: boolean;
+  onPick: (picture: File) => void;
+  onRemove: () => void;
+}
+
+export function CompanyLogo({ stored, picked, isBusy, onPick, onRemove }: CompanyLogoProps) {
+  const { t } = useTexts();
+  const [broken, setBroken] = useState<string>();
+  const preview = useAddressOf(picked);
+  const address = picked ? preview : pictureAddress(stored);
+  const hasLogo = Boolean(picked || stored);
+  const refuse = (reason: 'type' | 'size', { size }: File) =>
+    reason === 'type'
+      ? toastService.error(
+          t('organizationSettings.invalidFileType'),
+          t('organizationSettings.invalidFileTypeDesc'),
+        )
+      : toastService.error(
+          t('organizationSettings.fileTooLarge'),
+          t('organizationSettings.fileTooLargeDesc', { size: (size / 1024 / 1024).toFixed(2) }),
+        );
+  return (
+    <div className="field">
+      <span className="label">{t('organizationSettings.logoLabel')}</span>
+      <div className="with-sign">
+        {address && address !== broken ? (
+          <img
+            className="picture"
+            src={address}
+            alt={t('organizationSettings.logoLabel')}
+            onError={() => setBroken(address)}
+          />
+        ) : (
+          <span className="picture">
+            <Image aria-hidden />
+          </span>
+        )}
+        <PicturePicker id="logo-upload" disabled={isBusy} onPick={onPick} onRefuse={refuse}>
+          {t(hasLogo ? 'organizationSettings.changeLogo' : 'organizationSettings.uploadLogo')}
+        </PicturePicker>
+        {hasLogo && (
+          <Button
+            kind="quiet"
+            icon={Trash2}
+            aria-label={t('organizationSettings.removeLogo')}
+            disabled={isBusy}
+            onClick={onRemove}
+          >
+            <span className="word">{t('organizationSettings.removeLogo')}</span>
+          </Button>
+        )}
+      </div>
+      {picked && (
+        <p>
+          ✓ {t('organizationSettings.logoFileSelected')}: {picked.name}
+        </p>
+      )}
+      <p className="note">{t('organizationSettings.logoUploadRecommendation')}</p>
+    </div>
+  );
+}

@@ -1,0 +1,26 @@
+import { useQuery } from '@tanstack/react-query';
+import { request } from '../../shell/session/api.ts';
+import { Failure, SkeletonLines } from '../../shell/ui/Signs.tsx';
+import { CompanyForm } from './CompanyForm.tsx';
+import type { Company } from './companyForm.ts';
+
+/** The company as the server has it now. What could not be read cannot be stored over. */
+export function CompanyTab() {
+  const company = useQuery({
+    queryKey: ['/companies', 'own'],
+    queryFn: async () => (await request<Company>('/companies/current')).data,
+    gcTime: 0,
+  });
+  if (company.data) return <CompanyForm company={company.data} />;
+  return (
+    <section className="card">
+      {company.error ? (
+        <Failure of={company} />
+      ) : (
+        <div className="card-body" aria-busy>
+          <SkeletonLines />
+        </div>
+      )}
+    </section>
+  );
+}

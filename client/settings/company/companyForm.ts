@@ -1,0 +1,66 @@
+import type { Company as CompanyModel } from '../../../server/model/access/company.ts';
+import type { Row } from '../../shell/records/served.ts';
+import { request } from '../../shell/session/api.ts';
+
+export type Company = Row<typeof CompanyModel>;
+
+export const valuesOf = (company: Company) => ({
+  name: company.name,
+  email: company.email ?? '',
+  phone: company.phone ?? '',
+  address: company.address ?? '',
+  currency: company.currency || 'COP',
+  date_format: company.date_format || 'DD/MM/YYYY',
+  timezone: company.timezone || 'America/Bogota',
+});
+
+export type CompanyValues = ReturnType<typeof valuesOf>;
+
+export const CURRENCIES = ['COP', 'USD', 'EUR', 'MXN', 'PEN', 'BRL', 'CLP', 'ARS', 'GBP', 'CAD'];
+
+/** Those in which the client can write a date. */
+export const DATE_FORMATS = [
+  'DD/MM/YYYY',
+  'DD-MM-YYYY',
+  'MM/DD/YYYY',
+  'YYYY-MM-DD',
+  'DD MMMM YYYY',
+  'MMMM DD, YYYY',
+];
+
+export const TIME_ZONES = [
+  'America/Bogota',
+  'America/Lima',
+  'America/Guayaquil',
+  'America/Panama',
+  'America/Caracas',
+  'America/Mexico_City',
+  'America/New_York',
+  'America/Santiago',
+  'America/Sao_Paulo',
+  'America/Argentina/Buenos_Aires',
+  'Europe/Madrid',
+  'UTC',
+];
+
+export const changeCompany = (id: number, body: object) =>
+  request<Company>(`/companies/${id}`, { method: 'PUT', body });
+
+const UPLOADS = '/uploads/';
+
+/** Stores a picture on the server and tells its address. */
+export async function uploadLogo(picture: File): Promise<string> {
+  const body = new FormData();
+  body.append('alt_text', 'Company Logo');
+  body.append('logo', picture);
+  const { data } = await request<{ file_url: string }>('/files', { method: 'POST', body });
+  return UPLOADS + data.file_url;
+}
+
+/** Takes the logo from the company first: a file that is gone, or cannot be deleted, stands in nobody's way. */
+export async function removeLogo({ company_id, logo_url }: Company) {
+  const answer = await changeCompany(company_id, { logo_url: '' });
+  const name = logo_url?.split(UPLOADS)[1];
+  if (name) await request(`/files/${encodeURIComponent(name)}`, { method: 'DELETE' }).catch(console.warn);
+  return answer;
+}

@@ -1,0 +1,71 @@
+import { useMutation } from '@tanstack/react-query';
+import { useState } from 'react';
+import { useForm } from 'react-hook-form';
+import { toastService } from '../../shell/notifications.ts';
+import { useChange } from '../../shell/records/changes.ts';
+import { refreshProfile } from '../../shell/session/profileRefresh.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { type Company, changeCompany, removeLogo, uploadLogo, valuesOf } from './companyForm.ts';
+
+/** Every screen writes money and dates as the company says, and the menu shows its logo. */
+const SHOWN_IN = ['/companies', 'companies'];
+
+/** The form of the company, with its logo and all that storing them takes. */
+export function useCompanySaving(company: Company) {
+  const { t } = useTexts();
+  const form = useForm({ defaultValues: valuesOf(company) });
+  const [picked, pick] = useState<File>();
+  const [stored, setStored] = useState(company.logo_url);
+
+  const upload = useMutation({
+    mutationFn: uploadLogo,
+    onError: ({ message }) => toastService.error(t('organizationSettings.logoNotUploaded'), message),
+    // Should the company be refused now, the picture is not sent again.
+    onSuccess: address => {
+      setStored(address);
+      pick(undefined);
+    },
+  });
+  const saving = useChange({
+    change: (body: object) => changeCompany(company.company_id, body),
+    refreshes: SHOWN_IN,
+    done: t('organizationSettings.companySaved'),
+    doneNote: t('organizationSettings.companySavedDesc'),
+    failed: t('organizationSettings.notSaved'),
+    onDone: saved => {
+      form.reset(valuesOf(saved));
+      refreshProfile();
+    },
+  });
+  const removal = useChange({
+    change: () => removeLogo({ ...company, logo_url: stored }),
+    refreshes: SHOWN_IN,
+    done: t('organizationSettings.logoRemoved'),
+    failed: t('organizationSettings.logoNotRemoved'),
+    onDone: () => {
+      setStored(null);
+      pick(undefined);
+      refreshProfile();
+    },
+  });
+
+  const save = form.handleSubmit(
+    async values => {
+      const logo_url = picked ? await upload.mutateAsync(picked).catch(() => undefined) : stored;
+      if (logo_url !== undefined) saving.mutate({ ...values, logo_url });
+    },
+    () => toastService.error(t('organizationSettings.notSaved'), t('organizationSettings.checkFields')),
+  );
+  return {
+    form,
+    save,
+    logo: {
+      stored,
+      picked,
+      onPick: pick,
+      onRemove: () => (stored ? removal.mutate(undefined) : pick(undefined)),
+    },
+    isUploading: upload.isPending,
+    isBusy: upload.isPending || saving.isPending || removal.isPending,
+  };
+}

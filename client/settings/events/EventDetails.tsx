@@ -1,0 +1,44 @@
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { DetailsList } from '../../shell/ui/DetailsList.tsx';
+import { Badge } from '../../shell/ui/Signs.tsx';
+import { formatTraceDate, Json, StatusBadge } from './EventMarks.tsx';
+import type { TraceEvent } from './traceEvents.ts';
+
+interface EventDetailsProps {
+  event: TraceEvent;
+  /** Those of the same trace tell what led to it. */
+  events: readonly TraceEvent[];
+}
+
+export function EventDetails({ event, events }: EventDetailsProps) {
+  const { t } = useTexts();
+  return (
+    <>
+      <p>
+        <strong>{event.eventName}</strong> <StatusBadge status={event.status} />{' '}
+        <Badge>{event.entityType}</Badge>
+      </p>
+      <DetailsList
+        details={[
+          ['Trace ID', event.traceId],
+          ['Source', event.source],
+          [t('domainEvents.date'), formatTraceDate(event.createdAt)],
+          [t('domainEvents.error'), event.errorMessage || undefined],
+        ]}
+      />
+      <Json title="Payload" value={event.payload} />
+      <Json title="Result" value={event.result} />
+      <h3>{t('domainEvents.sequence')}</h3>
+      <ul className="event-parts">
+        {events
+          .filter(({ traceId }) => traceId === event.traceId)
+          .map(({ id, eventName, status, createdAt }) => (
+            <li key={id}>
+              {eventName} <StatusBadge status={status} />
+              <p className="note">{formatTraceDate(createdAt)}</p>
+            </li>
+          ))}
+      </ul>
+    </>
+  );
+}

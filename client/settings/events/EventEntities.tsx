@@ -1,0 +1,38 @@
+import { Boxes, FileText, type LucideIcon, Package, ShoppingCart } from 'lucide-react';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Badge, Empty } from '../../shell/ui/Signs.tsx';
+import { formatTraceDate } from './EventMarks.tsx';
+import type { summarizeEntities } from './traceEvents.ts';
+
+const ICONS: Record<string, LucideIcon> = { sale: ShoppingCart, stock: Package, invoice: FileText };
+
+export function EventEntities({ entities }: { entities: ReturnType<typeof summarizeEntities> }) {
+  const { t } = useTexts();
+  return (
+    <section className="card">
+      <div className="list-head">
+        <div>
+          <h2 className="title">{t('domainEvents.involved')}</h2>
+          <p className="note">{t('domainEvents.involvedNote')}</p>
+        </div>
+      </div>
+      {entities.length === 0 && <Empty icon={Boxes} title={t('domainEvents.empty')} />}
+      <ul className="card-body event-parts">
+        {entities.map(({ entityType, total, errors, lastEventAt }) => {
+          const Icon = ICONS[entityType] ?? Boxes;
+          return (
+            <li key={entityType}>
+              <p className="with-sign">
+                <Icon aria-hidden />
+                <strong>{entityType}</strong>
+                <Badge>{t('domainEvents.count', { count: total })}</Badge>
+              </p>
+              <p>{t('domainEvents.errorCount', { count: errors })}</p>
+              <p className="note">{t('domainEvents.lastEvent', { date: formatTraceDate(lastEventAt) })}</p>
+            </li>
+          );
+        })}
+      </ul>
+    </section>
+  );
+}

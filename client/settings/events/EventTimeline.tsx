@@ -1,0 +1,116 @@
+import { ListTree } from 'lucide-react';
+import { useRef, useState } from 'react';
+import type { Reading } from '../../shell/records/lists.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { type Column, DataTable } from '../../shell/ui/DataTable.tsx';
+import { SearchBox } from '../../shell/ui/ListCard.tsx';
+import { Badge, Empty } from '../../shell/ui/Signs.tsx';
+import { EventDetails } from './EventDetails.tsx';
+import { formatTraceDate, StatusBadge } from './EventMarks.tsx';
+import { isFound, STATUSES, type TraceEvent } from './traceEvents.ts';
+
+/** The events in their order, and one of them in all its parts. */
+export function EventTimeline({ query }: { query: Reading<TraceEvent[]> }) {
+  const { t } = useTexts();
+  const [filter, setFilter] = useState({ search: '', status: 'all', entity: 'all' });
+  const [chosen, choose] = useState<number>();
+  const details = useRef<HTMLElement>(null);
+  const events = query.data ?? [];
+  const event = events.find(({ id }) => id === chosen) ?? events[0];
+  const entities = [...new Set(events.map(({ entityType }) => entityType))];
+  const show = ({ id }: TraceEvent) => {
+    choose(id);
+    // On a phone they stand below the list.
+    details.current?.scrollIntoView({ block: 'nearest' });
+  };
+  const columns: Column<TraceEvent>[] = [
+    {
+      title: t('domainEvents.event'),
+      place: 'item-cell',
+      cell: each => (
+        <button type="button" className="event-name" aria-pressed={each === event} onClick={() => show(each)}>
+          <strong>{each.eventName}</strong>
+          <small className="note">{each.source}</small>
+        </button>
+      ),
+    },
+    {
+      title: t('domainEvents.entity'),
+      cell: ({ entityType, entityId }) => (
+        <>
+          {entityType} {Number(entityId) !== 0 && <Badge>#{entityId}</Badge>}
+        </>
+      ),
+    },
+    {
+      title: t('domainEvents.status'),
+      place: 'figure',
+      cell: ({ status }) => <StatusBadge status={status} />,
+    },
+    {
+      title: t('domainEvents.date'),
+      place: 'detail',
+      cell: ({ createdAt }) => formatTraceDate(createdAt),
+    },
+  ];
+
+  return (
+    <div className="event-log">
+      <section className="card">
+        <div className="list-head">
+          <div>
+            <h2 className="title">{t('domainEvents.reading')}</h2>
+            <p className="note">{t('domainEvents.readingNote')}</p>
+          </div>
+          <div className="tools">
+            <SearchBox
+              search={{ typed: filter.search, type: search => setFilter({ ...filter, search }) }}
+              label={t('domainEvents.search')}
+            />
+            <select
+              className="input"
+              aria-label={t('domainEvents.status')}
+              value={filter.status}
+              onChange={({ target }) => setFilter({ ...filter, status: target.value })}
+            >
+              <option value="all">{t('domainEvents.allStatuses')}</option>
+              {STATUSES.map(status => (
+                <option key={status} value={status}>
+                  {status[0]?.toUpperCase() + status.slice(1)}
+                </option>
+              ))}
+            </select>
+            <select
+              className="input"
+              aria-label={t('domainEvents.entity')}
+              value={filter.entity}
+              onChange={({ target }) => setFilter({ ...filter, entity: target.value })}
+            >
+              <option value="all">{t('domainEvents.allEntities')}</option>
+              {entities.map(entity => (
+                <option key={entity}>{entity}</option>
+              ))}
+            </select>
+          </div>
+        </div>
+        <DataTable
+          query={{ ...query, data: query.data?.filter(each => isFound(filter, each)) }}
+          columns={columns}
+          keyOf={({ id }) => id}
+          empty={<Empty icon={ListTree} title={t('domainEvents.empty')} />}
+        />
+      </section>
+      <section className="card" ref={details}>
+        <div className="list-head">
+          <div>
+            <h2 className="title">{t('domainEvents.details')}</h2>
+            <p className="note">{t('domainEvents.detailsNote')}</p>
+          </div>
+        </div>
+        <div className="card-body">
+          {event ? <EventDetails event={event} events={events} /> : <p>{t('domainEvents.chooseOne')}</p>}
+        </div>
+      </section>
+    </div>
+  );
+}

@@ -1,0 +1,50 @@
+import type { UseFormRegister } from 'react-hook-form';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { NumberField, SelectField, TextField } from '../../shell/ui/Field.tsx';
+import type { ScaleType, ScaleValues } from './scaleForm.ts';
+
+const PARITIES = ['None', 'Even', 'Odd', 'Mark', 'Space'];
+
+interface ScaleSettingsProps {
+  type: ScaleType;
+  register: UseFormRegister<ScaleValues>;
+}
+
+/** Where a scale of the chosen type is found. */
+export function ScaleSettings({ type, register }: ScaleSettingsProps) {
+  const { t } = useTexts();
+  if (type === 'socket') {
+    return (
+      <>
+        <TextField label={t('scales.host')} placeholder="127.0.0.1" {...register('config.host')} />
+        <NumberField label={t('scales.port')} {...register('config.port')} />
+      </>
+    );
+  }
+  if (type === 'mock') {
+    return (
+      <>
+        <NumberField label={t('scales.baseValue')} {...register('config.value')} />
+        <NumberField label={t('scales.drift')} {...register('config.drift')} />
+      </>
+    );
+  }
+  return (
+    <>
+      <TextField
+        label={t('scales.port')}
+        placeholder={t('scales.portPlaceholder')}
+        {...register('config.port_path')}
+      />
+      <NumberField label={t('scales.baudRate')} {...register('config.baud_rate')} />
+      <SelectField label={t('scales.parity')} {...register('config.parity')}>
+        {PARITIES.map(parity => (
+          <option key={parity} value={parity.toLowerCase()}>
+            {parity}
+          </option>
+        ))}
+      </SelectField>
+      <TextField label={t('scales.delimiter')} {...register('config.delimiter')} />
+    </>
+  );
+}

@@ -1,0 +1,143 @@
+import { FlaskConical, Gauge, Pencil, Plus, Scale as ScaleIcon, Trash2 } from 'lucide-react';
+import { useState } from 'react';
+import { useChange } from '../../shell/records/changes.ts';
+import { request } from '../../shell/session/api.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Button } from '../../shell/ui/Button.tsx';
+import { type Column, DataTable } from '../../shell/ui/DataTable.tsx';
+import { Figures } from '../../shell/ui/Figures.tsx';
+import { RowActions } from '../../shell/ui/RowActions.tsx';
+import { Empty, Notice } from '../../shell/ui/Signs.tsx';
+import { ScaleModal } from './ScaleModal.tsx';
+import { NEW_SCALE, SCALE_TYPES, type Scale, scaleOf } from './scaleForm.ts';
+import { SCALES, useScales, useScaleTest, useWeightUnits } from './scales.ts';
+import { useScaleColumns } from './useScaleColumns.tsx';
+import '../settings.css';
+
+const TEST_SERVER = 'scripts/testScale.ts';
+
+/** The scales that weigh what is sold by measure. */
+export default function WeightDeviceConnectionsScreen() {
+  const { t } = useTexts();
+  const scales = useScales();
+  const columns = useScaleColumns();
+  const test = useScaleTest();
+  const [open, setOpen] = useState<{ scale?: Scale }>();
+  const removal = useChange({
+    change: ({ connection_id }: Scale) => request(`${SCALES}/${connection_id}`, { method: 'DELETE' }),
+    refreshes: [SCALES],
+    done: t('scales.removed'),
+    failed: t('scales.notRemoved'),
+  });
+  const actions: Column<Scale> = {
+    title: t('common.actions'),
+    place: 'row-actions',
+    cell: scale => (
+      <RowActions
+        actions={[
+          !test.isBusy && {
+            icon: Gauge,
+            label: t('scales.test'),
+            onChoose: () => test.run(scale.connection_id),
+          },
+          { icon: Pencil, label: t('common.edit'), onChoose: () => setOpen({ scale }) },
+          !removal.isPending && {
+            icon: Trash2,
+            label: t('common.delete'),
+            onChoose: () => removal.mutate(scale),
+          },
+        ]}
+      />
+    ),
+  };
+  const addButton = (
+    <Button kind="primary" icon={Plus} aria-label={t('scales.add')} onClick={() => setOpen({})}>
+      <span className="word">{t('scales.add')}</span>
+    </Button>
+  );
+
+  return (
+    <>
+      <ScaleFigures scales={scales.data} hasFailed={scales.isError} />
+      <section className="card">
+        <div className="list-head">
+          <div>
+            <h1 className="title">{t('scales.title')}</h1>
+            <p className="note not-phone">{t('scales.note')}</p>
+          </div>
+          <div className="actions">
+            <TestScaleButton isFirst={scales.data?.length === 0} />
+            {addButton}
+          </div>
+        </div>
+        <div className="card-body">
+          <Notice tone="brand" icon={ScaleIcon}>
+            <strong>{t('scales.withoutHardware')}</strong>
+            <p>{t('scales.withoutHardwareNote', { path: TEST_SERVER })}</p>
+          </Notice>
+        </div>
+        <DataTable
+          query={scales}
+          columns={[...columns, actions]}
+          keyOf={({ connection_id }) => connection_id}
+          empty={
+            <Empty icon={ScaleIcon} title={t('scales.empty')} action={addButton}>
+              {t('scales.emptyNote')}
+            </Empty>
+          }
+        />
+      </section>
+      {open && <ScaleModal scale={open.scale} onClose={() => setOpen(undefined)} />}
+    </>
+  );
+}
+
+function ScaleFigures({ scales, hasFailed }: { scales: Scale[] | undefined; hasFailed: boolean }) {
+  const { t } = useTexts();
+  const count = (isCounted: (scale: Scale) => boolean) => scales && String(scales.filter(isCounted).length);
+  return (
+    <Figures
+      hasFailed={hasFailed}
+      figures={[
+        { label: t('scales.counts.active'), value: count(({ is_active }) => is_active) },
+        ...SCALE_TYPES.map(type => ({
+          label: t(`scales.counts.${type}`),
+          value: count(({ device_type }) => device_type === type),
+        })),
+      ]}
+    />
+  );
+}
+
+/** Adds a scale that is not there, to try the rest. */
+function TestScaleButton({ isFirst }: { isFirst: boolean }) {
+  const { t } = useTexts();
+  const units = useWeightUnits();
+  const unit = units.data?.find(({ symbol }) => symbol.toLowerCase() === 'kg') ?? units.data?.[0];
+  const testScale = scaleOf({
+    ...NEW_SCALE,
+    name: t('scales.testName'),
+    device_type: 'mock',
+    unit_id: String(unit?.unit_id ?? ''),
+    config: { ...NEW_SCALE.config, value: '1.25', drift: '0.02', timeout_ms: '500' },
+    is_default: isFirst,
+  });
+  const adding = useChange({
+    change: (body: object) => request(SCALES, { method: 'POST', body }),
+    refreshes: [SCALES],
+    done: t('scales.testAdded'),
+    doneNote: t('scales.testAddedNote'),
+    failed: t('scales.testNotAdded'),
+  });
+  return (
+    <Button
+      icon={FlaskConical}
+      aria-label={t('scales.addTest')}
+      isBusy={adding.isPending}
+      disabled={units.isPending}
+      onClick={() => adding.mutate(testScale)}
+    >
+      <span className="word">{t('scales.addTest')}</span>
+    </Button>
+  );
+}
