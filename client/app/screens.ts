@@ -33,6 +33,23 @@ export const SCREENS: Record<string, ComponentType> = {
     () => import('../reports/analyses/SlowMovingInventoryScreen.tsx'),
   ),
   '/ai-reports/cross-sell-bundles': lazy(() => import('../reports/analyses/CrossSellBundlesScreen.tsx')),
+  '/reports': lazy(() => import('../reports/ReportsHubScreen.tsx')),
+  '/reports/selling-report': lazy(() => import('../reports/selling/SellingReportScreen.tsx')),
+  '/reports/selling-report/chart': lazy(() => import('../reports/selling/SellingReportChartScreen.tsx')),
+  '/reports/critical-stock-levels': lazy(() => import('../reports/stock/CriticalStockLevelsScreen.tsx')),
+  '/reports/critical-stock-levels/chart': lazy(
+    () => import('../reports/stock/CriticalStockLevelsChartScreen.tsx'),
+  ),
+  '/reports/zero-quantity-alerts': lazy(() => import('../reports/stock/ZeroQuantityAlertsScreen.tsx')),
+  '/reports/zero-quantity-alerts/chart': lazy(
+    () => import('../reports/stock/ZeroQuantityAlertsChartScreen.tsx'),
+  ),
+  '/reports/supplier-supply-analysis': lazy(
+    () => import('../reports/suppliers/SupplierSupplyAnalysisScreen.tsx'),
+  ),
+  '/reports/supplier-supply-analysis/chart': lazy(
+    () => import('../reports/suppliers/SupplierSupplyAnalysisChartScreen.tsx'),
+  ),
   '/stock-movements': lazy(() => import('../catalog/movements/StockMovementsScreen.tsx')),
   '/reserved_quantity': lazy(() => import('../catalog/stock/ReservedQuantityScreen.tsx')),
   '/inventory-overview': lazy(() => import('../catalog/stock/InventoryOverviewScreen.tsx')),

@@ -24,6 +24,8 @@ export interface Dialect {
   isLike(text: string, pattern: string): string;
   /** A text as people sort names, whatever its capitals and accents. */
   sortText(text: string): string;
+  /** Joins a table to those before it, whose rows are read first, whatever the engine thinks of it. */
+  thenJoin: string;
   /** The end of a SELECT that keeps others from changing its rows until the transaction ends. */
   rowLock: string;
   /** The end of an INSERT that changes some columns of the row that already holds its unique key. */
@@ -53,6 +55,7 @@ export const sqlite: Dialect = {
   isLike: (text, pattern) =>
     `CASE WHEN ${text} GLOB '*[^ -~]*' THEN plain_text(${text}) ELSE ${text} END LIKE plain_text(${pattern})`,
   sortText: text => `sort_text(${text})`,
+  thenJoin: 'CROSS JOIN',
   rowLock: '',
   onClash(_uniqueColumns, changed) {
     if (changed.length === 0) return 'ON CONFLICT DO NOTHING';
@@ -79,6 +82,7 @@ export const mysql: Dialect = {
   cascadeTrigger: () => [],
   isLike: (text, pattern) => `${text} COLLATE utf8mb4_general_ci LIKE ${pattern}`,
   sortText: text => `${text} COLLATE utf8mb4_spanish_ci`,
+  thenJoin: 'STRAIGHT_JOIN',
   rowLock: ' FOR UPDATE',
   onClash(uniqueColumns, changed) {
     const updates = changed.map(column => `\`${column}\` = VALUES(\`${column}\`)`);

@@ -19,7 +19,6 @@ import { reservedQuantityRoutes } from './catalog/reservedQuantityRoutes.ts';
 import { stockMovementRoutes } from './catalog/stockMovementRoutes.ts';
 import { weightDeviceConnectionRoutes } from './catalog/weightDeviceConnectionRoutes.ts';
 import { domainEventTraceRoutes } from './domainEventTraceRoutes.ts';
-import { reportRoutes } from './emptyRoutes.ts';
 import { fileRoutes } from './fileRoutes.ts';
 import { appVersionRoutes } from './integrations/appVersionRoutes.ts';
 import { checklistSubmissionRoutes, checklistTemplateRoutes } from './integrations/checklistRoutes.ts';
@@ -37,6 +36,7 @@ import {
   stockoutImpactRoutes,
 } from './reports/analysisRoutes.ts';
 import { dashboardRoutes } from './reports/dashboardRoutes.ts';
+import { reportRoutes } from './reports/reportRoutes.ts';
 import { creditAccountRoutes } from './sales/creditAccountRoutes.ts';
 import { paymentMethodRoutes } from './sales/paymentMethodRoutes.ts';
 import { posSaleRoutes } from './sales/posSaleRoutes.ts';

@@ -22,7 +22,14 @@ const OTHERS: readonly [path: string, resource: string][] = [
   ['/ai-reports/product-performance', 'aiReports'],
   ['/ai-reports/slow-moving-inventory', 'aiReports'],
   ['/ai-reports/cross-sell-bundles', 'aiReports'],
-  ['/reports/*', 'reports'],
+  ['/reports/selling-report', 'reports'],
+  ['/reports/selling-report/chart', 'reports'],
+  ['/reports/critical-stock-levels', 'reports'],
+  ['/reports/critical-stock-levels/chart', 'reports'],
+  ['/reports/zero-quantity-alerts', 'reports'],
+  ['/reports/zero-quantity-alerts/chart', 'reports'],
+  ['/reports/supplier-supply-analysis', 'reports'],
+  ['/reports/supplier-supply-analysis/chart', 'reports'],
 ];
 
 const INSIDE = [...MENU.flat().map(({ path, resource }) => [path, resource] as const), ...OTHERS];

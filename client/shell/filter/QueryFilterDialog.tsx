@@ -13,11 +13,11 @@ import {
   type QueryRule,
   readBound,
 } from './queryFilter.ts';
-import type { QueryFilter } from './useQueryFilter.ts';
+import type { EditedFilter } from './useQueryFilter.ts';
 import './queryFilter.css';
 
 interface QueryFilterDialogProps<Row> {
-  filter: QueryFilter<Row>;
+  filter: EditedFilter<Row>;
   title: string;
   onClose: () => void;
 }

@@ -3,11 +3,11 @@ import { useTexts } from '../texts/useTexts.ts';
 import { IconButton } from '../ui/Button.tsx';
 import { SelectField } from '../ui/Field.tsx';
 import { QueryRuleValue } from './QueryRuleValue.tsx';
-import { askAnew, fieldOf, OPERATORS, type Operator, type QueryRule } from './queryFilter.ts';
-import type { QueryFilter } from './useQueryFilter.ts';
+import { askAnew, fieldOf, type Operator, operatorsOf, type QueryRule } from './queryFilter.ts';
+import type { EditedFilter } from './useQueryFilter.ts';
 
 interface QueryRuleRowProps<Row> {
-  filter: QueryFilter<Row>;
+  filter: EditedFilter<Row>;
   rule: QueryRule;
   isFirst: boolean;
   /** Somebody has tried to apply it, so that it may say what is wrong with it. */
@@ -24,8 +24,8 @@ export function QueryRuleRow<Row>(props: QueryRuleRowProps<Row>) {
   const field = fieldOf(rule, fields);
   return (
     <fieldset className="rule whole">
-      {isFirst ? (
-        <strong>{t('queryFilter.where')}</strong>
+      {isFirst || !filter.all ? (
+        <strong>{t(isFirst ? 'queryFilter.where' : 'queryFilter.and')}</strong>
       ) : (
         <SelectField
           label={t('queryFilter.connector')}
@@ -52,14 +52,14 @@ export function QueryRuleRow<Row>(props: QueryRuleRowProps<Row>) {
         value={rule.operator}
         onChange={({ target }) => onChange(askAnew({ ...rule, operator: target.value as Operator }, fields))}
       >
-        {OPERATORS[field.type].map(operator => (
+        {operatorsOf(field).map(operator => (
           <option key={operator} value={operator}>
             {t(`queryFilter.operators.${operator}`)}
           </option>
         ))}
       </SelectField>
       <QueryRuleValue
-        rows={filter.all.data ?? []}
+        rows={filter.all?.data}
         field={field}
         rule={rule}
         isTried={isTried}

@@ -6,7 +6,8 @@ import { AmountField, NumberField, SelectField, TextField } from '../ui/Field.ts
 import { buildFieldOptions, isNumeric, type QueryField, type QueryRule, readBound } from './queryFilter.ts';
 
 interface QueryRuleValueProps<Row> {
-  rows: readonly Row[];
+  /** Those to choose a text from; without any it is typed. */
+  rows: readonly Row[] | undefined;
   field: QueryField<Row>;
   rule: QueryRule;
   isTried: boolean;
@@ -16,9 +17,13 @@ interface QueryRuleValueProps<Row> {
 /** What a rule asks for: numbers are typed, texts are chosen among those of the rows or typed in part. */
 export function QueryRuleValue<Row>(props: QueryRuleValueProps<Row>) {
   const { rows, field, rule } = props;
-  const options = useMemo(() => (isNumeric(field) ? [] : buildFieldOptions(rows, field)), [rows, field]);
+  const options = useMemo(
+    () => (isNumeric(field) ? [] : buildFieldOptions(rows ?? [], field)),
+    [rows, field],
+  );
+  if (field.options) return <WordChoice {...props} options={field.options} />;
   if (isNumeric(field)) return <Bounds {...props} />;
-  if (rule.operator === 'contains') return <PartOfText {...props} options={options} />;
+  if (rule.operator === 'contains' || !rows) return <PartOfText {...props} options={options} />;
   if (rule.operator === 'in') return <SeveralTexts {...props} options={options} />;
   return <TextChoice options={options} chosen={rule.values[0]} onChoose={text => props.onChange([text])} />;
 }
@@ -86,6 +91,30 @@ function SeveralTexts({ options, rule: { values }, onChange }: TextsProps) {
         </Button>
       ))}
     </div>
+  );
+}
+
+interface WordChoiceProps {
+  options: readonly { value: string; text: string }[];
+  rule: QueryRule;
+  onChange: (values: readonly string[]) => void;
+}
+
+function WordChoice({ options, rule, onChange }: WordChoiceProps) {
+  const { t } = useTexts();
+  return (
+    <SelectField
+      label={t('queryFilter.value')}
+      value={rule.values[0] ?? ''}
+      onChange={({ target }) => onChange([target.value])}
+    >
+      <option value="">{t('queryFilter.choose')}</option>
+      {options.map(({ value, text }) => (
+        <option key={value} value={value}>
+          {text}
+        </option>
+      ))}
+    </SelectField>
   );
 }
 

@@ -24,6 +24,10 @@ export interface QueryField<Row> {
   read: (row: Row) => string | number | null | undefined;
   /** What two texts must have in common to be the same; unless told otherwise, accents are not part of it. */
   fold?: (text: string) => string;
+  /** The ways in which rules may ask, where these are not all that its type knows. */
+  operators?: readonly [Operator, ...Operator[]];
+  /** Its few possible values, where these are words of the server. */
+  options?: readonly { value: string; text: string }[];
 }
 
 export type QueryFields<Row> = readonly [QueryField<Row>, ...QueryField<Row>[]];
@@ -40,19 +44,22 @@ export interface QueryRule {
 
 let lastId = 0;
 
-export function newRule<Row>([{ value, type }]: QueryFields<Row>): QueryRule {
+export function newRule<Row>([field]: QueryFields<Row>): QueryRule {
   lastId += 1;
-  return { id: lastId, connector: 'and', field: value, operator: OPERATORS[type][0], values: [] };
+  return { id: lastId, connector: 'and', field: field.value, operator: operatorsOf(field)[0], values: [] };
 }
+
+export const operatorsOf = <Row>({ type, operators }: QueryField<Row>): readonly [Operator, ...Operator[]] =>
+  operators ?? OPERATORS[type];
 
 export const fieldOf = <Row>({ field }: QueryRule, fields: QueryFields<Row>): QueryField<Row> =>
   fields.find(({ value }) => value === field) ?? fields[0];
 
 /** The rule asks about another field or in another way, which must fit each other, and for nothing yet. */
 export function askAnew<Row>(rule: QueryRule, fields: QueryFields<Row>): QueryRule {
-  const operators: readonly Operator[] = OPERATORS[fieldOf(rule, fields).type];
+  const operators = operatorsOf(fieldOf(rule, fields));
   const operator = operators.find(each => each === rule.operator) ?? operators[0];
-  return { ...rule, ...(operator && { operator }), values: [] };
+  return { ...rule, operator, values: [] };
 }
 
 /** A rule that asks for nothing yet narrows nothing. */
@@ -62,7 +69,7 @@ export const activeQueryRules = (rules: readonly QueryRule[]) =>
 export const isNumeric = <Row>({ type }: QueryField<Row>) => type === 'number' || type === 'money';
 
 /** A bound as somebody typed it: nothing is 0, and what cannot be read is no number. */
-export function readBound<Row>(typed: string, { type }: QueryField<Row>): number {
+export function readBound(typed: string, { type }: Pick<QueryField<never>, 'type'>): number {
   if (typed.trim() === '') return 0;
   return type === 'money' ? (readAmount(typed) ?? Number.NaN) : Number(typed.replaceAll(',', '.'));
 }

@@ -30,3 +30,8 @@ export function useQueryFilter<Row>(fields: QueryFields<Row>, all: Reading<Row[]
 const NONE: readonly QueryRule[] = [];
 
 export type QueryFilter<Row> = ReturnType<typeof useQueryFilter<Row>>;
+
+/** What the dialog changes. Without rows on the device the server runs the rules, and all of them have to hold. */
+export type EditedFilter<Row> = Pick<QueryFilter<Row>, 'fields' | 'rules' | 'apply'> & {
+  all?: Reading<Row[]>;
+};

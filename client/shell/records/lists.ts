@@ -2,10 +2,10 @@ import { type InfiniteData, keepPreviousData, useInfiniteQuery, useQuery } from 
 import { useEffect, useState } from 'react';
 import { request } from '../session/api.ts';
 
-type Parameters = Record<string, string | number | boolean | null | undefined>;
+export type Parameters = Record<string, string | number | boolean | null | undefined>;
 
 /** "/products?page=2", without what has no value. */
-function withQuery(path: string, parameters: Parameters): string {
+export function withQuery(path: string, parameters: Parameters): string {
   const given = Object.entries(parameters).filter(([, value]) => value !== undefined && value !== '');
   const query = new URLSearchParams(given.map(([name, value]) => [name, String(value)]));
   return given.length > 0 ? `${path}?${query}` : path;
@@ -14,9 +14,9 @@ function withQuery(path: string, parameters: Parameters): string {
 const TYPING_PAUSE = 400;
 
 /** A search field whose text counts once nobody has typed for a moment. */
-export function useSearchField() {
-  const [typed, type] = useState('');
-  const [text, setText] = useState('');
+export function useSearchField(first = '') {
+  const [typed, type] = useState(first);
+  const [text, setText] = useState(first);
   useEffect(() => {
     const timer = setTimeout(() => setText(typed.trim()), TYPING_PAUSE);
     return () => clearTimeout(timer);
@@ -51,12 +51,17 @@ interface ListOptions<Row> {
   /** What the server narrows and sorts the list by. */
   parameters?: Parameters & { sortBy?: string };
   pageSize?: number;
+  /** What the search begins with. */
+  search?: string;
+  /** False while it is not known yet what to ask for. */
+  enabled?: boolean;
   among?: Among<Row> | undefined;
 }
 
 /** A page of records, the newest first, which follows the search. */
-export function useList<Row>(path: string, { parameters = {}, pageSize = 5, among }: ListOptions<Row> = {}) {
-  const search = useSearchField();
+export function useList<Row>(path: string, options: ListOptions<Row> = {}) {
+  const { parameters = {}, pageSize = 5, enabled = true, among } = options;
+  const search = useSearchField(options.search);
   const [size, setSize] = useState(pageSize);
   const filters = JSON.stringify([search.text, parameters, size, among?.narrowedBy]);
   const [place, setPlace] = useState({ page: 1, filters });
@@ -68,7 +73,7 @@ export function useList<Row>(path: string, { parameters = {}, pageSize = 5, amon
     queryFn: () => request<Row[]>(withQuery(path, asked)),
     placeholderData: keepPreviousData,
     refetchOnWindowFocus: true,
-    enabled: !among && size > 0,
+    enabled: enabled && !among && size > 0,
   });
   const whole = useWholeList<Row>(path, asked, !among && size === 0);
   const query = size ? turned : whole;

@@ -3,6 +3,7 @@ import type { Among, Reading } from '../records/lists.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import { classes, type Tone } from './classes.ts';
 import { Failure, Skeleton } from './Signs.tsx';
+import { type Sort, SortTitle, wayOf } from './SortTitle.tsx';
 import { useDrawnRows } from './useDrawnRows.tsx';
 import './lists.css';
 
@@ -15,6 +16,8 @@ export interface Column<Row> {
   isAmount?: boolean;
   /** Waits for a wide window. */
   isSpare?: boolean;
+  /** By what a press on the title sorts, where the table has an order to choose. */
+  sortKey?: string;
 }
 
 interface DataTableProps<Row> {
@@ -23,12 +26,13 @@ interface DataTableProps<Row> {
   keyOf: (row: Row) => string | number;
   /** Tints a row that needs attention; a word in it says why. */
   toneOf?: ((row: Row) => Tone | undefined) | undefined;
+  sort?: Sort;
   /** Says what belongs here, and offers the first step. */
   empty: ReactNode;
 }
 
 /** A list from the server in any state: on its way, failed, empty or full. */
-export function DataTable<Row>({ query, columns, keyOf, toneOf, empty }: DataTableProps<Row>) {
+export function DataTable<Row>({ query, columns, keyOf, toneOf, sort, empty }: DataTableProps<Row>) {
   const { data, error, isPlaceholderData } = query;
   const { drawn, end } = useDrawnRows(data, {
     search: JSON.stringify(query.narrowedBy),
@@ -42,8 +46,8 @@ export function DataTable<Row>({ query, columns, keyOf, toneOf, empty }: DataTab
         <thead>
           <tr>
             {columns.map(column => (
-              <th key={column.title} className={classOf(column)}>
-                {column.title}
+              <th key={column.title} className={classOf(column)} aria-sort={wayOf(column, sort)}>
+                {sort && column.sortKey ? <SortTitle column={column} sort={sort} /> : column.title}
               </th>
             ))}
           </tr>

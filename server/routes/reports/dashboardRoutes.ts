@@ -1,22 +1,11 @@
 import { Router } from 'express';
 import { DashboardController } from '../../controllers/reports/dashboardController.ts';
-import { activityMiddleware } from '../../middleware/activityMiddleware.ts';
-import { aside } from '../../middleware/aside.ts';
-import { authenticate } from '../../middleware/authenticate.ts';
-import { can } from '../../middleware/can.ts';
+import { look } from './look.ts';
 
-/** An open dashboard asks every few seconds, and one record of it is enough. */
-const RESTING_MINUTES = 5;
-
-const look = (entityType: string) => [
-  authenticate,
-  can('dashboard', 'read'),
-  activityMiddleware({ action: 'view', entityType }, RESTING_MINUTES),
-  aside,
-];
+const read = (entityType: string) => look('dashboard', entityType);
 
 export const dashboardRoutes = Router()
-  .get('/admin/stats', look('dashboard'), DashboardController.getAdminStats)
-  .get('/recent-activities', look('dashboard_activities'), DashboardController.getRecentActivities)
-  .get('/category-distribution', look('dashboard_distribution'), DashboardController.getCategoryDistribution)
-  .get('/supplier-contribution', look('dashboard_supplier'), DashboardController.getSupplierContribution);
+  .get('/admin/stats', read('dashboard'), DashboardController.getAdminStats)
+  .get('/recent-activities', read('dashboard_activities'), DashboardController.getRecentActivities)
+  .get('/category-distribution', read('dashboard_distribution'), DashboardController.getCategoryDistribution)
+  .get('/supplier-contribution', read('dashboard_supplier'), DashboardController.getSupplierContribution);

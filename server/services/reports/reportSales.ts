@@ -11,13 +11,18 @@ export interface Report extends ReportScope {
   period: Period;
 }
 
+/** The first and the last moment of a period. */
+export const boundsOf = ({ startDate, endDate }: Period) => ({
+  from: `${startDate} 00:00:00`,
+  to: `${endDate} 23:59:59`,
+});
+
 /** The parameters of every statement below. */
 export const parametersOf = ({ companyId, period, locationIds, terminalIds }: Report) => ({
   companyId,
   locationIds,
   terminalIds,
-  from: `${period.startDate} 00:00:00`,
-  to: `${period.endDate} 23:59:59`,
+  ...boundsOf(period),
 });
 
 const OF_COMPANY = "sales.company_id = :companyId AND sales.status <> 'CANCELLED'";

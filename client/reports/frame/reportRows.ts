@@ -1,0 +1,31 @@
+type Value = string | number | null | undefined;
+
+/** What is missing stands last in both directions. */
+export function compareReportRows(a: Value, b: Value, isDescending: boolean): number {
+  const isMissing = (value: Value) => value === null || value === undefined;
+  if (isMissing(a) || isMissing(b)) return Number(isMissing(a)) - Number(isMissing(b));
+  const order = typeof a === 'number' && typeof b === 'number' ? a - b : String(a).localeCompare(String(b));
+  return isDescending ? -order : order;
+}
+
+export const countDifferent = <Row>(rows: readonly Row[], read: (row: Row) => unknown) =>
+  new Set(rows.map(read)).size;
+
+export const sumOf = <Row>(rows: readonly Row[], read: (row: Row) => number) =>
+  rows.reduce((sum, row) => sum + read(row), 0);
+
+/** The different names of rows, in the order in which they first come. */
+export const namesOf = <Row>(rows: readonly Row[], read: (row: Row) => string | undefined) => [
+  ...new Set(rows.flatMap(row => read(row) ?? [])),
+];
+
+/** Rows under their common names, those that come to most first. */
+export function largestGroups<Row>(
+  rows: readonly Row[],
+  nameOf: (row: Row) => string | undefined,
+  measure: (rows: readonly Row[]) => number,
+) {
+  return [...Map.groupBy(rows, row => nameOf(row) ?? '')]
+    .map(([name, rows]) => ({ name, rows }))
+    .toSorted((a, b) => measure(b.rows) - measure(a.rows));
+}

@@ -1,0 +1,44 @@
+import { keepPreviousData, useQuery } from '@tanstack/react-query';
+import { useChoices } from '../../shell/records/choices.ts';
+import { withQuery } from '../../shell/records/lists.ts';
+import { request } from '../../shell/session/api.ts';
+import { usePermissions } from '../../shell/session/permissions.ts';
+import { useSession } from '../../shell/session/session.ts';
+import { usePersistentState } from '../../shell/usePersistentState.ts';
+
+const ALL = 'all';
+
+/** A report on all locations or on one, whole. Each screen keeps a location of its own on the device. */
+export function useLocationReport<Entry, Row>(
+  report: string,
+  screen: string,
+  rowsOf: (entries: Entry[]) => Row[],
+) {
+  const { hasPermission } = usePermissions();
+  const company_id = useSession()?.user.company_id;
+  const locations = useChoices<{ location_id: number; name: string }>('/locations', {
+    enabled: hasPermission('locations', 'read'),
+  });
+  const [kept, choose] = usePersistentState(`reports:${screen}:location`, ALL);
+  const chosen = locations.data?.find(({ location_id }) => String(location_id) === kept);
+  // A location that has gone narrows nothing.
+  const location_id = locations.data ? chosen?.location_id : Number(kept) || undefined;
+  const path = `/reports/${report}`;
+  const rows = useQuery({
+    queryKey: [path, location_id],
+    queryFn: async () => (await request<Entry[]>(withQuery(path, { company_id, location_id }))).data,
+    select: rowsOf,
+    placeholderData: keepPreviousData,
+    refetchOnWindowFocus: true,
+  });
+  return {
+    rows,
+    locations: locations.data ?? [],
+    location: location_id ? String(location_id) : ALL,
+    /** What the chosen location is called. */
+    place: chosen?.name,
+    choose,
+  };
+}
+
+export type LocationReport<Row> = ReturnType<typeof useLocationReport<never, Row>>;

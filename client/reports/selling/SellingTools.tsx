@@ -1,0 +1,50 @@
+import { SlidersHorizontal } from 'lucide-react';
+import { useState } from 'react';
+import { QueryFilterDialog } from '../../shell/filter/QueryFilterDialog.tsx';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Button } from '../../shell/ui/Button.tsx';
+import { useToday } from '../frame/useToday.ts';
+import { ScopeButton } from '../scope/ScopeButton.tsx';
+import { nameOfMonth, recentMonthOptions } from './months.ts';
+import type { SellingFilters } from './useSellingFilters.ts';
+
+/** The month, the places and the rules of a selling report. */
+export function SellingTools({ filters: { month, chooseMonth, scope, rules } }: { filters: SellingFilters }) {
+  const { t, language } = useTexts();
+  const [isOpen, setOpen] = useState(false);
+  const recent = recentMonthOptions(useToday());
+  // A month that was chosen long ago still narrows the report, and shows it.
+  const months = month && !recent.includes(month) ? [...recent, month] : recent;
+  return (
+    <>
+      <select
+        className="input"
+        aria-label={t('reports.month')}
+        value={month ?? 'all'}
+        onChange={({ target }) => chooseMonth(target.value)}
+      >
+        <option value="all">{t('reports.allMonths')}</option>
+        {months.map(each => (
+          <option key={each} value={each}>
+            {nameOfMonth(each, language)}
+          </option>
+        ))}
+      </select>
+      <ScopeButton scope={scope} />
+      <Button
+        icon={SlidersHorizontal}
+        kind={rules.count > 0 ? 'soft' : undefined}
+        onClick={() => setOpen(true)}
+      >
+        <span className="word">{rules.text}</span>
+      </Button>
+      {isOpen && (
+        <QueryFilterDialog
+          filter={rules.filter}
+          title={t('reports.advancedFilters')}
+          onClose={() => setOpen(false)}
+        />
+      )}
+    </>
+  );
+}

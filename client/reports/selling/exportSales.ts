@@ -1,0 +1,64 @@
+import { useMutation } from '@tanstack/react-query';
+import { toastService } from '../../shell/notifications.ts';
+import { type Parameters, withQuery } from '../../shell/records/lists.ts';
+import { request } from '../../shell/session/api.ts';
+import { useSettings } from '../../shell/session/companySettings.ts';
+import type { Translate } from '../../shell/texts/translator.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { formatDisplayDate } from '../../shell/values/formatting.ts';
+import { type CsvColumn, exportReportCsv, writeRows } from '../frame/exportReportCsv.ts';
+import { useToday } from '../frame/useToday.ts';
+import { nameOfMonth } from './months.ts';
+import { PATH, type SellingReportLine, unitOf } from './sellingLines.ts';
+import type { SellingFilters } from './useSellingFilters.ts';
+
+const PAGE = 5000;
+
+/** Puts every line of the report into a file, not only those of the page. */
+export function useSalesExport({ month, scope, parameters }: SellingFilters, search: string) {
+  const { t } = useTexts();
+  const { dateFormat, timezone } = useSettings();
+  const today = useToday();
+  return useMutation({
+    mutationFn: async () => {
+      const columns = columnsOf(t, date => formatDisplayDate(date, dateFormat, timezone));
+      exportReportCsv({
+        name: ['selling-report', scope.count > 0 && scope.text, month && nameOfMonth(month, 'en')],
+        today,
+        columns,
+        rows: await readRows(columns, { ...parameters, search }),
+      });
+    },
+    onError: ({ message }) => toastService.error(t('reports.notExported'), message),
+  });
+}
+
+/** All lines as text, the newest first. Years of them would find no room on the device in any other form. */
+async function readRows(columns: CsvColumn<SellingReportLine>[], parameters: Parameters) {
+  const parts: string[] = [];
+  for (let page = 1, pages = 1; page <= pages; page += 1) {
+    // The oldest are asked for first: what is sold meanwhile moves no line to another page.
+    const asked = { ...parameters, sortBy: 'order_date', sortOrder: 'ASC', page, limit: PAGE };
+    const { data, pagination } = await request<SellingReportLine[]>(withQuery(PATH, asked));
+    if (data.length > 0) parts.unshift(writeRows(columns, data.reverse()));
+    pages = pagination?.totalPages ?? 1;
+  }
+  return parts;
+}
+
+const columnsOf = (t: Translate, dateOf: (date: string) => string): CsvColumn<SellingReportLine>[] => [
+  ['Order ID', line => line.order_id],
+  [t('reports.orderDate'), line => dateOf(line.order_date)],
+  [t('reports.orderStatus'), line => line.order_status],
+  [t('reports.location'), line => line.location.name],
+  ['Location Address', line => line.location.address || '-'],
+  [t('reports.customer'), line => line.customer.name],
+  ['Customer Email', line => line.customer.email || '-'],
+  ['Customer Phone', line => line.customer.phone || '-'],
+  [t('reports.product'), line => line.product?.name],
+  [t('reports.sku'), line => line.product?.sku || '-'],
+  ['Unit', line => unitOf(line) || 'pcs'],
+  [t('reports.quantitySold'), line => line.quantity_sold],
+  [t('reports.unitPrice'), line => line.unit_price.toFixed(2)],
+  [t('reports.totalPrice'), line => line.total_price.toFixed(2)],
+];

@@ -1,0 +1,41 @@
+import type { getSellingReport } from '../../../server/services/reports/sellingReport.ts';
+import type { Answer } from '../../shell/records/served.ts';
+import { countDifferent, sumOf } from '../frame/reportRows.ts';
+
+export const PATH = '/reports/selling-report';
+
+/** A line of a sale. */
+export type SellingReportLine = Answer<typeof getSellingReport>['data'][number];
+
+export const isCancelled = ({ order_status }: SellingReportLine) => order_status === 'CANCELLED';
+
+/** What the quantity of a line counts. */
+export const unitOf = ({ presentation, product }: SellingReportLine) => presentation?.name || product?.unit;
+
+/** The quantity in units of the stock: a tray of twelve eggs is twelve. */
+const unitsIn = ({ quantity_sold, presentation }: SellingReportLine) =>
+  quantity_sold * (presentation?.equivalence_units ?? 1);
+
+/** What lines brought in. Those of cancelled sales count for nothing. */
+export function addUp(lines: readonly SellingReportLine[]) {
+  const sold = lines.filter(line => !isCancelled(line));
+  return {
+    products: countDifferent(sold, line => line.product?.product_id),
+    orders: countDifferent(sold, line => line.order_id),
+    revenue: sumOf(sold, line => line.total_price),
+    units: sumOf(sold, unitsIn),
+  };
+}
+
+/** What each column of the table sorts by. */
+export const ORDERS: Record<string, (line: SellingReportLine) => string | number | null | undefined> = {
+  order_id: line => line.order_id,
+  order_date: line => line.order_date,
+  order_status: line => line.order_status,
+  location_name: line => line.location.name,
+  customer_name: line => line.customer.name,
+  product_name: line => line.product?.name,
+  quantity_sold: line => line.quantity_sold,
+  unit_price: line => line.unit_price,
+  total_price: line => line.total_price,
+};

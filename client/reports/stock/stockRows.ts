@@ -1,0 +1,34 @@
+import type {
+  getCriticalStockLevels,
+  getZeroQuantityAlerts,
+} from '../../../server/services/reports/stockReports.ts';
+import type { Answer } from '../../shell/records/served.ts';
+import type { Translate } from '../../shell/texts/translator.ts';
+import type { CsvColumn } from '../frame/exportReportCsv.ts';
+
+export type CriticalStock = Answer<typeof getCriticalStockLevels>[number];
+export type MissingStock = Answer<typeof getZeroQuantityAlerts>[number];
+
+/** A product at a location, where there is too little of it or nothing. */
+export type StockRow = Omit<CriticalStock, 'inventory_id' | 'location' | 'status'> & {
+  location: MissingStock['location'] | null;
+  status: string;
+};
+
+export const keyOf = ({ location, product }: StockRow) => `${location?.location_id} ${product?.product_id}`;
+
+export const missingRows = (entries: MissingStock[]): StockRow[] =>
+  entries.flatMap(({ location, products }) => products.map(row => ({ ...row, location })));
+
+/** The columns that both stock reports put into a file. */
+export const fileColumns = (t: Translate): CsvColumn<StockRow>[] => [
+  [t('reports.location'), row => row.location?.name],
+  ['Location Address', row => row.location?.address || '-'],
+  ['Product Name', row => row.product?.name],
+  [t('reports.sku'), row => row.product?.sku || '-'],
+  [t('reports.category'), row => row.product?.category?.name ?? '-'],
+  ['Unit', row => row.product?.unit || 'pcs'],
+  ['Reserved Quantity', row => row.reserved_quantity],
+  ['Total Stock', row => row.total_quantity],
+  [t('reports.status'), row => row.status],
+];

@@ -1,0 +1,61 @@
+import { TriangleAlert } from 'lucide-react';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import type { Column } from '../../shell/ui/DataTable.tsx';
+import { Badge } from '../../shell/ui/Signs.tsx';
+import { formatQuantity } from '../../shell/values/formatting.ts';
+import type { StockRow } from './stockRows.ts';
+
+/** What both stock reports tell of a product at a location. */
+export function useStockColumns(): Column<StockRow>[] {
+  const { t } = useTexts();
+  const quantityOf = (quantity: number, { product }: StockRow) =>
+    `${formatQuantity(quantity)} ${product?.unit || t('reports.pieces')}`;
+  const isOut = ({ status }: StockRow) => status === 'Out of Stock';
+  return [
+    {
+      title: t('reports.location'),
+      cell: ({ location }) => (
+        <>
+          {location?.name}
+          {location?.address && <p className="small-note cut">{location.address}</p>}
+        </>
+      ),
+    },
+    {
+      title: t('reports.product'),
+      place: 'item-cell',
+      cell: ({ product, location }) => (
+        <>
+          <strong>{product?.name}</strong>
+          <p className="note phone-only">{location?.name}</p>
+        </>
+      ),
+    },
+    { title: t('reports.sku'), cell: ({ product }) => <span className="code">{product?.sku || '-'}</span> },
+    { title: t('reports.category'), cell: ({ product }) => product?.category?.name ?? '-' },
+    {
+      title: t('reports.reserved'),
+      sortKey: 'reserved',
+      isAmount: true,
+      cell: row => quantityOf(row.reserved_quantity, row),
+    },
+    {
+      title: t('reports.totalStock'),
+      sortKey: 'total',
+      isAmount: true,
+      place: 'figure',
+      cell: row => <strong>{quantityOf(row.total_quantity, row)}</strong>,
+    },
+    {
+      title: t('reports.status'),
+      sortKey: 'status',
+      place: 'detail',
+      cell: row => (
+        <Badge tone={isOut(row) ? 'bad' : 'warn'}>
+          <TriangleAlert aria-hidden className="small" />
+          {t(isOut(row) ? 'reports.outOfStock' : 'reports.critical')}
+        </Badge>
+      ),
+    },
+  ];
+}

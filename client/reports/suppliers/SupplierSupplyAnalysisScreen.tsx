@@ -1,0 +1,117 @@
+import { useSettings } from '../../shell/session/companySettings.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import type { Column } from '../../shell/ui/DataTable.tsx';
+import { formatDisplayDate, formatQuantity } from '../../shell/values/formatting.ts';
+import { ReportTableFrame } from '../frame/ReportTableFrame.tsx';
+import { countDifferent } from '../frame/reportRows.ts';
+import { useLocationReport } from '../frame/useLocationReport.ts';
+import { NAME, type Supply, suppliesOf, totalOf } from './supplies.ts';
+
+const ORDERS = {
+  quantity: (supply: Supply) => supply.total_supplied,
+  date: (supply: Supply) => supply.last_supply_date,
+};
+
+/** What each supplier delivered to each location. */
+export default function SupplierSupplyAnalysisScreen() {
+  const { t } = useTexts();
+  const dateOf = useSupplyDate();
+  return (
+    <ReportTableFrame
+      report={useLocationReport(NAME, NAME, suppliesOf)}
+      texts={{
+        title: t('reports.supplierSupplyAnalysis'),
+        note: t('reports.supplierSupplyDesc'),
+        empty: t('reports.noSupplierDataFound'),
+        emptyNote: t('reports.noSupplierDataDesc'),
+      }}
+      summaryOf={rows =>
+        t('reports.supplierSummary', {
+          suppliers: countDifferent(rows, row => row.supplier.supplier_id),
+          products: countDifferent(rows, row => row.product.product_id),
+          units: formatQuantity(Math.floor(totalOf(rows))),
+        })
+      }
+      columns={useSupplyColumns()}
+      keyOf={row => `${row.supplier.supplier_id} ${row.product.product_id} ${row.location.location_id}`}
+      orders={ORDERS}
+      isDescending
+      file={{
+        name: NAME,
+        columns: [
+          ['Supplier Name', row => row.supplier.name],
+          ['Contact Person', row => row.supplier.contact_name || '-'],
+          ['Phone', row => row.supplier.phone || '-'],
+          ['Email', row => row.supplier.email || '-'],
+          ['Product Name', row => row.product.name],
+          [t('reports.sku'), row => row.product.sku || '-'],
+          ['Unit', row => row.product.unit || '-'],
+          [t('reports.location'), row => row.location.name],
+          ['Location Address', row => row.location.address || '-'],
+          ['Quantity Supplied', row => row.total_supplied],
+          ['Last Supply Date', dateOf],
+        ],
+      }}
+    />
+  );
+}
+
+function useSupplyDate() {
+  const { dateFormat, timezone } = useSettings();
+  return ({ last_supply_date: date }: Supply) => (date ? formatDisplayDate(date, dateFormat, timezone) : '-');
+}
+
+function useSupplyColumns(): Column<Supply>[] {
+  const { t } = useTexts();
+  const dateOf = useSupplyDate();
+  return [
+    {
+      title: t('reports.supplier'),
+      cell: ({ supplier }) => (
+        <>
+          {supplier.name}
+          {supplier.phone && <p className="small-note">{supplier.phone}</p>}
+        </>
+      ),
+    },
+    { title: t('reports.contact'), cell: ({ supplier }) => supplier.contact_name || '-' },
+    {
+      title: t('reports.product'),
+      place: 'item-cell',
+      cell: ({ product, supplier, location }) => (
+        <>
+          <strong>{product.name}</strong>
+          {product.unit && (
+            <p className="small-note not-phone">{t('reports.unitOf', { unit: product.unit })}</p>
+          )}
+          <p className="note phone-only">
+            {supplier.name} · {location.name}
+          </p>
+        </>
+      ),
+    },
+    { title: t('reports.sku'), cell: ({ product }) => <span className="code">{product.sku || '-'}</span> },
+    {
+      title: t('reports.location'),
+      cell: ({ location }) => (
+        <>
+          {location.name}
+          {location.address && <p className="small-note cut">{location.address}</p>}
+        </>
+      ),
+    },
+    {
+      title: t('reports.quantitySupplied'),
+      sortKey: 'quantity',
+      isAmount: true,
+      place: 'figure',
+      cell: row => <strong>{formatQuantity(Math.floor(row.total_supplied))}</strong>,
+    },
+    {
+      title: t('reports.lastSupplyDate'),
+      sortKey: 'date',
+      place: 'detail',
+      cell: row => <span className="code">{dateOf(row)}</span>,
+    },
+  ];
+}

@@ -1,0 +1,15 @@
+import { activityMiddleware } from '../../middleware/activityMiddleware.ts';
+import { aside } from '../../middleware/aside.ts';
+import { authenticate } from '../../middleware/authenticate.ts';
+import { can } from '../../middleware/can.ts';
+
+/** An open screen asks every few seconds, and one record of it is enough. */
+const RESTING_MINUTES = 5;
+
+/** Before a handler that only shows something, and may read for long. */
+export const look = (resource: Parameters<typeof can>[0], entityType: string) => [
+  authenticate,
+  can(resource, 'read'),
+  activityMiddleware({ action: 'view', entityType }, RESTING_MINUTES),
+  aside,
+];

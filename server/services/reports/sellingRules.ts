@@ -1,0 +1,140 @@
+import { db } from '../../lib/database.ts';
+import { containing } from '../../lib/model/conditions.ts';
+import { ENUMS } from '../../utils/constants.ts';
+
+/** A rule by which somebody narrows the selling report. */
+interface AdvancedFilterRule {
+  field: Field;
+  operator: Operator;
+  value: string;
+}
+
+const TEXT_FIELDS = ['product', 'sku', 'customer', 'invoice', 'status', 'paymentStatus'] as const;
+const NUMBERS = { quantity: 'items.quantity', total: 'items.line_total' };
+const SIGNS = { equals: '=', gte: '>=', lte: '<=' };
+
+type TextField = (typeof TEXT_FIELDS)[number];
+type Field = TextField | keyof typeof NUMBERS;
+type Operator = 'contains' | keyof typeof SIGNS;
+
+const allowedAdvancedFields: readonly unknown[] = [...TEXT_FIELDS, ...Object.keys(NUMBERS)];
+const allowedAdvancedOperators: readonly unknown[] = ['contains', ...Object.keys(SIGNS)];
+const MOST_RULES = 12;
+
+/** The rules in the query of a request. Whatever is none is passed over. */
+export function parseAdvancedFilters(given: unknown): AdvancedFilterRule[] {
+  return readList(given)
+    .map(rule => ({ ...Object(rule), value: String(Object(rule).value ?? '').trim() }))
+    .filter(
+      ({ field, operator, value }) =>
+        allowedAdvancedFields.includes(field) && allowedAdvancedOperators.includes(operator) && value,
+    )
+    .slice(0, MOST_RULES);
+}
+
+function readList(given: unknown): unknown[] {
+  try {
+    const list = typeof given === 'string' ? JSON.parse(given) : given;
+    return Array.isArray(list) ? list : [];
+  } catch {
+    return [];
+  }
+}
+
+/** Further conditions on `sales` and their `items`, each after an AND, with the values that they name. */
+export interface Narrowing {
+  sql: string;
+  values: Record<string, unknown>;
+}
+
+// Names are looked for once among the few products, clients and places, and not again in each of a million lines.
+// The plus keeps the lines on the index of their sales: through thousands of products it would take for ever.
+export const ofProducts = (condition = '1 = 1') =>
+  `+items.product_id IN (SELECT product_id FROM products WHERE company_id = :companyId AND (${condition}))`;
+const ofClients = (condition: string) =>
+  `sales.client_id IN (SELECT client_id FROM clients WHERE company_id = :companyId AND (${condition}))`;
+const atLocations = (condition: string) =>
+  `sales.location_id IN (SELECT location_id FROM locations WHERE company_id = :companyId AND ${condition})`;
+
+/** Numbers of invoices have no accents, and SQLite compares them by itself, many times faster. */
+const invoiceIsLike = (pattern: string) =>
+  db.dialect === 'sqlite'
+    ? `sales.invoice_number LIKE ${pattern}`
+    : db.sql.isLike('sales.invoice_number', pattern);
+
+/** Lines that have a text anywhere in their words. */
+export function searchLines(text: string): Narrowing {
+  const has = (column: string) => db.sql.isLike(column, ':search');
+  const wordsWith = (words: readonly string[]) => words.filter(word => word.includes(text.toUpperCase()));
+  const places = [
+    ofProducts(`${has('name')} OR ${has('sku')}`),
+    ofClients(`${has('name')} OR ${has('email')}`),
+    atLocations(has('name')),
+    invoiceIsLike(':search'),
+    'sales.status IN (:statuses)',
+    'sales.payment_status IN (:paymentStatuses)',
+  ];
+  return {
+    sql: ` AND (${places.join(' OR ')})`,
+    values: {
+      search: containing(text).value,
+      statuses: wordsWith(ENUMS.POS_SALE_STATUS),
+      paymentStatuses: wordsWith(ENUMS.POS_PAYMENT_STATUS),
+    },
+  };
+}
+
+/** What the rules ask for, all of them together. */
+export function applySellingAdvancedFilters(rules: readonly AdvancedFilterRule[]): Narrowing {
+  const kept = withoutOverruled(rules);
+  return {
+    sql: kept.map((rule, index) => ` AND ${conditionOf(rule, `rule${index}`)}`).join(''),
+    values: Object.fromEntries(kept.map((rule, index) => [`rule${index}`, wantedBy(rule)])),
+  };
+}
+
+const isNumeric = (field: Field): field is keyof typeof NUMBERS => field in NUMBERS;
+const ADD_UP: readonly Field[] = ['product', 'sku', 'customer'];
+
+/**
+ * A sale has one number and one state, so the last rule on each of them counts. An amount has one lower and one upper
+ * bound, or it is exact.
+ */
+function withoutOverruled(rules: readonly AdvancedFilterRule[]) {
+  const readable = rules.filter(
+    ({ field, operator, value }) =>
+      !isNumeric(field) || (operator !== 'contains' && Number.isFinite(Number(value))),
+  );
+  return readable.filter((rule, index) => !readable.slice(index + 1).some(later => overrules(later, rule)));
+}
+
+const overrules = (later: AdvancedFilterRule, { field, operator }: AdvancedFilterRule) =>
+  later.field === field &&
+  !ADD_UP.includes(field) &&
+  (!isNumeric(field) || later.operator === operator || [later.operator, operator].includes('equals'));
+
+function conditionOf({ field, operator }: AdvancedFilterRule, name: string): string {
+  if (isNumeric(field)) return `${NUMBERS[field]} ${SIGNS[operator as keyof typeof SIGNS]} :${name}`;
+  const matches = (column: string) =>
+    operator === 'equals' ? `${column} = :${name}` : db.sql.isLike(column, `:${name}`);
+  switch (field) {
+    case 'product':
+      return ofProducts(matches('name'));
+    case 'sku':
+      return ofProducts(matches('sku'));
+    case 'customer':
+      return ofClients(matches('name'));
+    case 'invoice':
+      return operator === 'equals' ? matches('sales.invoice_number') : invoiceIsLike(`:${name}`);
+    case 'status':
+      return `sales.status = :${name}`;
+    default:
+      return `sales.payment_status = :${name}`;
+  }
+}
+
+function wantedBy({ field, operator, value }: AdvancedFilterRule): unknown {
+  if (isNumeric(field)) return Number(value);
+  if (field === 'status' || field === 'paymentStatus') return value.toUpperCase();
+  return operator === 'equals' ? value : containing(value).value;
+}

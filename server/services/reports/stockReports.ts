@@ -1,0 +1,105 @@
+import { db } from '../../lib/database.ts';
+import { conditionOf } from '../../lib/model/conditions.ts';
+import { Inventory } from '../../model/catalog/inventory.ts';
+import { Location } from '../../model/catalog/location.ts';
+import { Product, productsOf } from '../../model/catalog/product.ts';
+import { roundQuantity } from '../../utils/amounts.ts';
+
+const LOCATION = { columns: ['location_id', 'name', 'address', 'phone'] } as const;
+const PRODUCT = {
+  columns: ['product_id', 'name', 'sku', 'unit', 'cost_price', 'selling_price'],
+  include: { category: { columns: ['category_id', 'name'] } },
+} as const;
+
+/** Below this many units a product is about to run out. */
+const CRITICAL = 20;
+
+/** The stock of a company at these locations; without any, at all of them. */
+const stockAt = (company_id: number, locationIds: readonly number[]) =>
+  conditionOf(Inventory, {
+    location_id: locationIds.length > 0 ? locationIds : undefined,
+    'location.company_id': company_id,
+    'product.and': [productsOf(company_id)],
+  });
+
+/** What is about to run out, or has. */
+export async function getCriticalStockLevels(companyId: number, locationIds: readonly number[]) {
+  const { sql, values } = stockAt(companyId, locationIds);
+  const keys = await db.lists(
+    `SELECT inventory_id FROM inventory
+     WHERE COALESCE(quantity, 0) - COALESCE(reserved_quantity, 0) < ${CRITICAL} AND ${sql}
+     ORDER BY location_id, product_id`,
+    values,
+  );
+  const rows = await Inventory.findByKeys(keys.flat(), { include: { location: LOCATION, product: PRODUCT } });
+  return rows.map(({ inventory_id, location, product, last_updated, ...row }) => {
+    const total_quantity = row.quantity ?? 0;
+    const reserved_quantity = row.reserved_quantity ?? 0;
+    const available_quantity = roundQuantity(total_quantity - reserved_quantity);
+    const status = available_quantity > 0 ? 'Critical' : 'Out of Stock';
+    const quantities = { total_quantity, reserved_quantity, available_quantity };
+    return { inventory_id, location, product, ...quantities, last_updated, status };
+  });
+}
+
+/** How much lies at each location of a company. */
+export async function getStockSummaryByLocation(companyId: number) {
+  const { sql, values } = stockAt(companyId, []);
+  const [locations, sums] = await Promise.all([
+    Location.findAll({ where: { company_id: companyId }, order: { location_id: 'asc' } }),
+    db.lists(
+      `SELECT location_id, COUNT(*), SUM(quantity), SUM(reserved_quantity) FROM inventory
+       WHERE ${sql} GROUP BY location_id`,
+      values,
+    ),
+  ]);
+  const sumsOf = new Map(sums.map(([key, ...numbers]) => [key, numbers.map(Number)]));
+  return locations.map(({ location_id, name, address }) => {
+    const [total_products = 0, total_quantity = 0, total_reserved = 0] = sumsOf.get(location_id) ?? [];
+    return {
+      location_id,
+      location_name: name,
+      location_address: address,
+      total_products,
+      total_quantity: roundQuantity(total_quantity),
+      total_reserved: roundQuantity(total_reserved),
+      available_quantity: roundQuantity(total_quantity - total_reserved),
+    };
+  });
+}
+
+/** What each location of a company has none of, in the order of their names. */
+export async function getZeroQuantityAlerts(company_id: number, locationIds: readonly number[]) {
+  const location_id = locationIds.length > 0 ? locationIds : undefined;
+  const [locations, products, stock] = await Promise.all([
+    Location.findAll({ where: { company_id, location_id }, ...LOCATION, order: { name: 'asc' } }),
+    Product.findAll({ where: productsOf(company_id), ...PRODUCT, order: { product_id: 'asc' } }),
+    Inventory.findAll({ where: { location_id, 'location.company_id': company_id } }),
+  ]);
+  const stockOf = Map.groupBy(stock, row => row.location_id);
+  return locations.flatMap(location => {
+    const rows = new Map(stockOf.get(location.location_id)?.map(row => [row.product_id, row]));
+    const missing = products.flatMap(product => alertOf(product, rows.get(product.product_id)));
+    return missing.length > 0 ? [{ location, products: missing, total_zero_products: missing.length }] : [];
+  });
+}
+
+type Stock = Pick<
+  Awaited<ReturnType<typeof Inventory.findAll>>[number],
+  'inventory_id' | 'quantity' | 'reserved_quantity' | 'last_updated'
+>;
+
+function alertOf<Goods>(product: Goods, stock?: Stock) {
+  if (stock?.quantity) return [];
+  return [
+    {
+      inventory_id: stock?.inventory_id ?? null,
+      product,
+      total_quantity: 0,
+      reserved_quantity: stock?.reserved_quantity ?? 0,
+      available_quantity: 0,
+      last_updated: stock?.last_updated ?? null,
+      status: 'Out of Stock',
+    },
+  ];
+}

@@ -1,0 +1,91 @@
+import { readFileSync } from 'node:fs';
+import type { Page } from 'playwright-core';
+import { expect, test, vi } from 'vitest';
+import { formatBusinessDateTime } from '../../server/utils/businessTime.ts';
+import { barriersOf } from '../support/browser.ts';
+import { aColleague } from '../support/server.ts';
+import { anOpenShop } from '../support/shop.ts';
+import { visit } from '../support/visit.ts';
+
+vi.setConfig({ testTimeout: 60_000 });
+
+const today = formatBusinessDateTime().slice(0, 10);
+const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).click();
+const rowsOf = async (page: Page) => (await page.locator('tbody tr').allTextContents()).join('\n');
+
+test('the owner looks up what was sold, narrows it, takes it home in a file and sees its chart', async () => {
+  const shop = await anOpenShop({
+    products: [
+      { name: 'Piña, madura', price: 1000, stock: 50 },
+      { name: 'Café', price: 5000, stock: 50 },
+    ],
+  });
+  const [pineapple = 0, coffee = 0] = shop.products;
+  for (let sale = 0; sale < 6; sale += 1) await shop.sell(pineapple, 2, { client_id: shop.client_id });
+  const cancelled = await shop.sell(coffee, 3);
+  await shop.owner.post(`/api/pos-sales/${cancelled.body.data.sale.sale_id}/cancel`);
+
+  const page = await visit('/reports', { person: shop.owner, bypassCSP: true, acceptDownloads: true });
+  await page.getByRole('link', { name: 'Informe de Ventas: Ver tabla' }).click();
+  await page.getByText('1 - 5 de 7 registros').waitFor();
+  // Four sales of the page count, and the cancelled one does not.
+  await page.getByText(/\(4 pedidos, \$\s8\.000 en esta página\)/).waitFor();
+  expect(await rowsOf(page)).toMatch(/Cancelada.*Café/);
+  expect(await barriersOf(page)).toEqual([]);
+
+  await press(page, 'Filtros avanzados');
+  const rules = page.getByRole('dialog');
+  await rules.getByLabel('Campo').selectOption('Estado');
+  await rules.getByLabel('Valor').selectOption('Completada');
+  await rules.getByRole('button', { name: 'Aplicar filtros' }).click();
+  await page.getByText('1 - 5 de 6 registros').waitFor();
+  await press(page, '1 avanzado');
+
+  // What was chosen is still there on the next visit.
+  await page.reload();
+  await page.getByText('1 - 5 de 6 registros').waitFor();
+  await page.getByLabel('Buscar productos, clientes o pedidos...').fill('piña');
+  await page.getByLabel('Mes', { exact: true }).selectOption({ index: 1 });
+  const download = page.waitForEvent('download');
+  await press(page, 'Exportar a Excel');
+  const file = await download;
+  expect(file.suggestedFilename()).toMatch(RegExp(`^selling-report-[a-z]+-\\d{4}-${today}\\.csv$`));
+  const lines = readFileSync(await file.path(), 'utf8').split('\n');
+  expect(lines).toHaveLength(7);
+  expect(lines[0]).toMatch(/^\uFEFFOrder ID,Fecha del Pedido,/);
+  expect(lines[1]).toMatch(/,COMPLETED,Counter,-,Doña Rosa,-,-,"Piña, madura",-,\w+,2,1000\.00,2000\.00$/);
+
+  await page.goto('/reports/selling-report/chart');
+  await page.getByText('Las ventas canceladas no cuentan.').waitFor();
+  expect(await page.locator('dl').first().textContent()).toMatch(/Ingresos\$\s12\.000.*Cantidad Vendida12/);
+  await page.locator('.recharts-bar-rectangle').first().hover();
+  await page.getByText('Mejores clientes:').waitFor();
+  expect(await page.getByRole('status').last().textContent()).toMatch(/Piña, madura.*\$\s12\.000.*Doña Rosa/);
+  expect(await barriersOf(page)).toEqual([]);
+});
+
+test('whoever may only read reports takes none of them home', async () => {
+  const { owner } = await anOpenShop({ products: [{ stock: 0 }] });
+  await owner.post('/api/roles', { name: 'reader', permissions: ['reports.read'] });
+  const page = await visit('/reports/zero-quantity-alerts', { person: await aColleague(owner, 'reader') });
+  await page.getByText('Agotado').waitFor();
+  expect(await page.getByRole('button', { name: 'Exportar a Excel' }).count()).toBe(0);
+});
+
+test('a report that did not arrive says so, and keeps what was typed', async () => {
+  const shop = await anOpenShop({ products: [{ name: 'Arroz', stock: 3 }] });
+  const page = await visit('/reports/critical-stock-levels', { person: shop.owner });
+  await page.getByText('(ubicaciones: 1, productos críticos o agotados: 1)').waitFor();
+  await page.route('**/api/reports/**', route => route.abort());
+  for (const path of ['critical-stock-levels', 'zero-quantity-alerts/chart', 'selling-report']) {
+    await page.goto(`/reports/${path}`);
+    await page.getByText('No pudimos cargar los datos').waitFor();
+  }
+  const search = page.getByLabel('Buscar productos, clientes o pedidos...');
+  await search.fill('arroz');
+  await page.getByRole('button', { name: 'Intentar de nuevo' }).click();
+  expect(await search.inputValue()).toBe('arroz');
+  await page.unroute('**/api/reports/**');
+  await page.getByRole('button', { name: 'Intentar de nuevo' }).click();
+  await page.getByText('No se Encontraron Datos de Ventas').waitFor();
+});

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import { writeRows } from '../../client/reports/frame/exportReportCsv.ts';
+import { compareReportRows } from '../../client/reports/frame/reportRows.ts';
+import { nameOfMonth, recentMonthOptions } from '../../client/reports/selling/months.ts';
+
+test.each([
+  ['Sede Norte', 'Sede Norte'],
+  ['Calle 5, local 2', '"Calle 5, local 2"'],
+  ['Tubo de 2"', '"Tubo de 2"""'],
+  ['Calle 5\nlocal 2', '"Calle 5\nlocal 2"'],
+  ['=HYPERLINK("http://x")', '"\'=HYPERLINK(""http://x"")"'],
+  ['+57 300 123', "'+57 300 123"],
+  ['@SUM(A1)', "'@SUM(A1)"],
+  ['-', '-'],
+  [-5.5, '-5.5'],
+  ['-12000.00', '-12000.00'],
+  [null, ''],
+])('a file holds %j as %s', (value, written) => {
+  expect(writeRows([['', () => value]], [0])).toBe(written);
+});
+
+test('what is missing stands last, whichever way a report is sorted', () => {
+  const sorted = (isDescending: boolean) =>
+    [2, null, 10, undefined].toSorted((a, b) => compareReportRows(a, b, isDescending));
+  expect(sorted(false)).toEqual([2, 10, null, undefined]);
+  expect(sorted(true)).toEqual([10, 2, null, undefined]);
+  expect(['b', 'á', 'c'].toSorted((a, b) => compareReportRows(a, b, true))).toEqual(['c', 'b', 'á']);
+});
+
+test('a year of months is offered, each in the language of the user', () => {
+  const months = recentMonthOptions('2026-03-31');
+  expect([months.length, months[0], months[3], months.at(-1)]).toEqual([12, '2026-03', '2025-12', '2025-04']);
+  expect([nameOfMonth('2026-03', 'es'), nameOfMonth('2026-03', 'en')]).toEqual([
+    'Marzo de 2026',
+    'March 2026',
+  ]);
+});
