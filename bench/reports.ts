@@ -23,6 +23,12 @@ const looks = [
     sums: aMonth,
     most: 1.5,
   },
+  {
+    name: 'A page of the selling report',
+    path: '/api/reports/selling-report?company_id=1&page=1000',
+    sums: aMonth,
+    most: 0.75,
+  },
   { name: 'The dashboard of a year', path: year, sums: aYear, most: 2.4 },
 ];
 

@@ -1,6 +1,13 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { roundMoney } from '../../server/utils/amounts.ts';
-import { aRememberingShop, type Pick, profitOf, type Remembered, totalOf } from '../support/reportDays.ts';
+import {
+  aRememberingShop,
+  type Pick,
+  profitOf,
+  type Remembered,
+  type RememberingShop,
+  totalOf,
+} from '../support/reportDays.ts';
 
 /** The same chances in each run. */
 function dice(seed: number): Pick {
@@ -47,6 +54,39 @@ function figuresOf(sales: readonly Remembered[], { from, to, terminal_id }: Want
   };
 }
 
+interface ReportedLine {
+  order_id: number;
+  order_status: string;
+  quantity_sold: number;
+  total_price: number;
+}
+
+/** What the selling report says of each sale of a month, on all its pages. */
+async function reportedSales({ company_id, get }: RememberingShop, month: string) {
+  const lines: ReportedLine[] = [];
+  for (let page = 1, pages = 1; page <= pages; page += 1) {
+    const path = `/api/reports/selling-report?company_id=${company_id}&month=${month}&limit=7&page=${page}`;
+    const { data, pagination } = await get(path);
+    lines.push(...data);
+    pages = pagination.totalPages;
+  }
+  return [...Map.groupBy(lines, line => line.order_id)]
+    .map(([sale_id, rows]) => ({
+      sale_id,
+      isCancelled: rows[0]?.order_status === 'CANCELLED',
+      quantity: sum(rows, row => row.quantity_sold),
+      amount: sum(rows, row => row.total_price),
+    }))
+    .toSorted((a, b) => a.sale_id - b.sale_id);
+}
+
+const asReported = (sale: Remembered) => ({
+  sale_id: sale.sale_id,
+  isCancelled: sale.isCancelled,
+  quantity: sum(sale.lines, line => line.quantity),
+  amount: totalOf(sale),
+});
+
 test.each([1, 2])(
   'whatever happens on four days, the reports agree with it to the cent (%i)',
   { timeout: 120_000 },
@@ -80,5 +120,13 @@ test.each([1, 2])(
       const { data } = await shop.get(`/api/dashboard/admin/stats?${report.query}`);
       expect(data).toMatchObject(figuresOf(shop.sales, report));
     }
+    for (const month of ['2026-03', '2026-04']) {
+      const sales = shop.sales.filter(({ day }) => day.startsWith(month));
+      expect(await reportedSales(shop, month)).toEqual(sales.map(asReported));
+    }
+    const { data: stock } = await shop.get(`/api/reports/stock-summary?company_id=${shop.company_id}`);
+    expect(stock).toMatchObject(
+      shop.counters.map(({ location_id }) => ({ location_id, total_quantity: shop.stockAt(location_id) })),
+    );
   },
 );

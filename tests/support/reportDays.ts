@@ -194,8 +194,19 @@ export async function aRememberingShop(pick: Pick) {
     sale.payments.push({ payment_method_id: cash, amount: 1000, session_id, day: today() });
   }
 
+  /** What the shelves began with, without what has left them; a pack leaves as its pieces. */
+  const stockAt = (location_id: number) =>
+    standing()
+      .filter(sale => sale.location_id === location_id)
+      .flatMap(({ lines }) => lines)
+      .reduce(
+        (left, { quantity, units }) => left - quantity * units,
+        location_id === shop.location_id ? 2e6 : 2e5,
+      );
+
   return {
     company_id,
+    stockAt,
     cash,
     card,
     counters,
@@ -205,3 +216,5 @@ export async function aRememberingShop(pick: Pick) {
     get: async (path: string) => (await owner.get(path)).body,
   };
 }
+
+export type RememberingShop = Awaited<ReturnType<typeof aRememberingShop>>;
