@@ -52,7 +52,7 @@ export default function PosTerminalsScreen() {
           {!list.isNarrowed && t('posTerminals.emptyNote')}
         </Empty>
       )}
-      <ul className="terminals" aria-busy={rows.isPending}>
+      <ul className="parted terminals" aria-busy={rows.isPending}>
         {rows.isPending &&
           [1, 2, 3].map(key => (
             <li key={key}>

@@ -33,7 +33,7 @@ export default function ReportsHubScreen() {
       <div className="list-head">
         <h1 className="title">{t('reports.title')}</h1>
       </div>
-      <ul className="report-doors">
+      <ul className="parted report-doors">
         {REPORTS.map(([path, Icon, title, note]) => {
           const way = (to: string, label: string, Sign: LucideIcon) => (
             <Link className="button only-icon" to={to} title={label} aria-label={`${t(title)}: ${label}`}>

@@ -29,7 +29,7 @@ export default function AiReportsHubScreen() {
       <div className="list-head">
         <h1 className="title">{t('ai.chat.title')}</h1>
       </div>
-      <ul className="analyses">
+      <ul className="parted analyses">
         {ANALYSES.map(([path, texts, Icon]) => (
           <li key={path}>
             <Link to={`/ai-reports/${path}`}>

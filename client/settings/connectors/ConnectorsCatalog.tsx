@@ -50,7 +50,7 @@ export function ConnectorsCatalog() {
           {t('connectors.emptyNote')}
         </Empty>
       )}
-      <ul className="connectors">
+      <ul className="parted connectors">
         {shown.map(({ id, name, badge }) => (
           <li key={id}>
             <h2>
