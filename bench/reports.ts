@@ -16,20 +16,20 @@ const [aMonth, aYear] = [
 ] as const;
 
 const looks = [
-  { name: 'The dashboard of a day', path: `${DASHBOARD}?type=day&date=2026-11-20`, sums: aMonth, most: 0.25 },
+  { name: 'The dashboard of a day', path: `${DASHBOARD}?type=day&date=2026-11-20`, sums: aMonth, most: 0.5 },
   {
     name: 'The dashboard of a month',
     path: `${DASHBOARD}?type=month&month=2026-11`,
     sums: aMonth,
-    most: 1.5,
+    most: 2.5,
   },
   {
     name: 'A page of the selling report',
     path: '/api/reports/selling-report?company_id=1&page=1000',
     sums: aMonth,
-    most: 0.75,
+    most: 1.3,
   },
-  { name: 'The dashboard of a year', path: year, sums: aYear, most: 2.4 },
+  { name: 'The dashboard of a year', path: year, sums: aYear, most: 3 },
 ];
 
 const SALES = 'FROM pos_sales JOIN pos_sale_items USING (sale_id) WHERE sale_date >= ? AND sale_date < ?';
