@@ -25,7 +25,16 @@ export default defineConfig(({ mode }) => {
       'import.meta.env.SERVER_ADDRESS': JSON.stringify(serverAddress),
       'import.meta.env.VERSION_ENDPOINT': JSON.stringify(process.env.VERSION_ENDPOINT ?? ''),
       'import.meta.env.PAIRING_KEY_SHA256': JSON.stringify(process.env.PAIRING_KEY_SHA256 ?? ''),
+      ...invoicingTestIssuer(),
     },
     build: { outDir: resolve(folder), emptyOutDir: true, assetsInlineLimit: 0 },
   };
 });
+
+/** Whose data the set-up of electronic invoicing fills in for tests. Everybody can read a build: no PIN and no key. */
+function invoicingTestIssuer() {
+  const names = ['DIAN_TEST_NIT', 'DIAN_TEST_DV', 'DIAN_TEST_SOFTWARE_ID', 'DIAN_TEST_SET_ID'];
+  return Object.fromEntries(
+    names.map(name => [`import.meta.env.${name}`, JSON.stringify(process.env[name] ?? '')]),
+  );
+}

@@ -1,5 +1,5 @@
+import { lazy } from 'react';
 import { useLocation, useNavigate } from 'react-router';
-import { LaterScreen } from '../shell/LaterScreen.tsx';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { CompaniesTab } from './CompaniesTab.tsx';
 import { ConnectionsTab } from './ConnectionsTab.tsx';
@@ -8,6 +8,8 @@ import { DataSource } from './DataSource.tsx';
 import { EventsViewer } from './events/EventsViewer.tsx';
 import { LanguageModelTab } from './LanguageModelTab.tsx';
 import { SettingsTabs } from './SettingsTabs.tsx';
+
+const InvoicingSetup = lazy(() => import('./invoicing/InvoicingSetup.tsx'));
 
 const SETTINGS = '/organization-settings';
 const CONNECTIONS = `${SETTINGS}/gestionar-conexiones`;
@@ -38,7 +40,7 @@ export default function OrganizationSettingsScreen() {
     {
       name: 'electronic-invoicing',
       text: t('organizationSettings.invoicingTab'),
-      content: <LaterScreen />,
+      content: <InvoicingSetup />,
     },
   ];
   return (

@@ -7,6 +7,8 @@ import { IconButton } from './Button.tsx';
 export interface RowAction {
   icon: LucideIcon;
   label: string;
+  /** It belongs to the row, but not now. */
+  isDisabled?: boolean;
   onChoose: () => void;
 }
 
@@ -24,8 +26,8 @@ export function RowActions({ actions }: { actions: readonly (RowAction | false)[
   return (
     <>
       <span className="wide-only">
-        {offered.map(({ icon, label, onChoose }) => (
-          <IconButton key={label} icon={icon} label={label} onClick={onChoose} />
+        {offered.map(({ icon, label, isDisabled, onChoose }) => (
+          <IconButton key={label} icon={icon} label={label} disabled={isDisabled} onClick={onChoose} />
         ))}
       </span>
       <Menu.Root>
@@ -38,6 +40,7 @@ export function RowActions({ actions }: { actions: readonly (RowAction | false)[
               <Menu.Item
                 key={action.label}
                 className="button quiet"
+                disabled={action.isDisabled === true}
                 onSelect={() => {
                   chosen.current = action;
                 }}

@@ -5,6 +5,7 @@ export * from './catalog.ts';
 export * from './connections.ts';
 export * from './device.ts';
 export * from './frame.ts';
+export * from './invoicing.ts';
 export * from './modals.ts';
 export * from './operations.ts';
 export * from './orders.ts';

@@ -1,0 +1,67 @@
+import { useState } from 'react';
+import { useSettings } from '../../shell/session/companySettings.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Button } from '../../shell/ui/Button.tsx';
+import { formatDisplayDate } from '../../shell/values/formatting.ts';
+import { CertificateDialog } from './CertificateDialog.tsx';
+import { hasStoredCertificate } from './configuration.ts';
+import { Part } from './Part.tsx';
+import { SettingChoice, SettingSecret, SettingText } from './SettingFields.tsx';
+import { useInvoicing } from './useInvoicingSetup.ts';
+
+/** With what the company signs and sends. */
+export function CredentialsStep() {
+  const { t } = useTexts();
+  const { applyHabilitationPreset } = useInvoicing();
+  return (
+    <>
+      <Part
+        isWhole
+        title={t('invoicing.parts.credentials')}
+        action={<Button onClick={applyHabilitationPreset}>{t('invoicing.parts.applyPreset')}</Button>}
+      >
+        <div className="form">
+          <SettingChoice
+            name="environment"
+            usual="HABILITATION"
+            options={[
+              ['HABILITATION', t('invoicing.environments.HABILITATION')],
+              ['PRODUCTION', t('invoicing.environments.PRODUCTION')],
+            ]}
+          />
+          <SettingText name="software_id" />
+          <SettingSecret name="software_pin" />
+          <SettingText name="test_set_id" />
+        </div>
+      </Part>
+      <CertificatePart />
+    </>
+  );
+}
+
+function CertificatePart() {
+  const { t } = useTexts();
+  const { dateFormat, timezone } = useSettings();
+  const { form } = useInvoicing();
+  const [isOpen, setOpen] = useState(false);
+  const { certificate_name: name, certificate_expires_at: end } = form;
+  const state = hasStoredCertificate(form)
+    ? t('invoicing.certificate.stored') + (name ? ` (${name})` : '')
+    : t('invoicing.certificate.none');
+  const expiry =
+    end && t('invoicing.certificate.expires', { date: formatDisplayDate(end, dateFormat, timezone) });
+  return (
+    <Part
+      isWhole
+      title={t('invoicing.fields.has_certificate')}
+      note={state + (expiry || '')}
+      action={
+        <Button name="has_certificate" onClick={() => setOpen(true)}>
+          {t('invoicing.certificate.manage')}
+        </Button>
+      }
+    >
+      {isOpen && <CertificateDialog onClose={() => setOpen(false)} />}
+    </Part>
+  );
+}

@@ -1,0 +1,49 @@
+import { PenLine, RotateCw, Send } from 'lucide-react';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { type RowAction, RowActions } from '../../shell/ui/RowActions.tsx';
+import type { DianDocument } from './documents.ts';
+import { useInvoicing } from './useInvoicingSetup.ts';
+
+interface DocumentActionsProps {
+  document: DianDocument;
+  /** An invoice that is out can only be asked for, whatever the set-up lacks by now. */
+  isInvoice: boolean;
+}
+
+export function DocumentActions({ document, isInvoice }: DocumentActionsProps) {
+  const { t } = useTexts();
+  const { isReady, actingOn, runDocumentAction, checkZipKeyStatus } = useInvoicing();
+  const { dian_document_id: id, dian_track_id: trackId, zip_file_name } = document;
+  const isDisabled = actingOn === id || (!isReady && !isInvoice);
+  const byZipKey: RowAction = {
+    icon: RotateCw,
+    label: t('invoicing.tests.zipKey'),
+    isDisabled: isDisabled || !trackId,
+    onChoose: () => checkZipKeyStatus.mutate({ zipKey: trackId ?? '', id }),
+  };
+  const byTrackId: RowAction = {
+    ...byZipKey,
+    label: t('invoicing.documents.refreshStatus'),
+    onChoose: () => runDocumentAction.mutate({ id, action: 'status' }),
+  };
+  if (isInvoice) return <RowActions actions={[byTrackId]} />;
+  return (
+    <RowActions
+      actions={[
+        {
+          icon: PenLine,
+          label: t('invoicing.documents.sign'),
+          isDisabled,
+          onChoose: () => runDocumentAction.mutate({ id, action: 'sign' }),
+        },
+        {
+          icon: Send,
+          label: t('invoicing.documents.send'),
+          isDisabled,
+          onChoose: () => runDocumentAction.mutate({ id, action: 'send' }),
+        },
+        zip_file_name ? byZipKey : byTrackId,
+      ]}
+    />
+  );
+}

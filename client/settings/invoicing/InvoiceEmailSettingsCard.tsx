@@ -1,0 +1,102 @@
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import {
+  DEFAULT_SUBJECT,
+  defaultInvoiceEmailTemplate,
+  EMAIL_VARIABLES,
+  renderInvoiceEmailSubject,
+  renderInvoiceEmailTemplate,
+} from './emailTemplate.ts';
+import { Part } from './Part.tsx';
+import {
+  SettingNumber,
+  SettingSecret,
+  SettingSwitch,
+  SettingTemplate,
+  SettingText,
+} from './SettingFields.tsx';
+import { useInvoicing } from './useInvoicingSetup.ts';
+
+/** How accepted invoices reach the customers by e-mail. */
+export function InvoiceEmailSettingsCard() {
+  const { t } = useTexts();
+  return (
+    <>
+      <Part isWhole title={t('invoicing.email.title')}>
+        <div className="form">
+          <div className="whole">
+            <SettingSwitch name="smtp_enabled" />
+          </div>
+          <MailAccount />
+        </div>
+      </Part>
+      <Message />
+      <Preview />
+    </>
+  );
+}
+
+function MailAccount() {
+  const { t } = useTexts();
+  const { form } = useInvoicing();
+  return (
+    <>
+      <SettingText name="smtp_host" placeholder="smtp.mitienda.example" />
+      <SettingNumber name="smtp_port" placeholder="465" />
+      <SettingSwitch name="smtp_secure" isUsual />
+      <SettingText name="smtp_user" />
+      <SettingSecret
+        name="smtp_password"
+        placeholder={form.has_smtp_password ? t('invoicing.email.passwordStored') : ''}
+      />
+      <SettingText name="smtp_from_email" type="email" placeholder="facturas@mitienda.example" />
+      <SettingText name="smtp_from_name" />
+    </>
+  );
+}
+
+function Message() {
+  const { t } = useTexts();
+  const { form } = useInvoicing();
+  return (
+    <Part title={t('invoicing.email.message')}>
+      <SettingText
+        name="invoice_email_subject_template"
+        value={form.invoice_email_subject_template || DEFAULT_SUBJECT}
+      />
+      <SettingText name="invoice_email_logo_url" type="url" placeholder="https://..." />
+      <SettingTemplate
+        name="invoice_email_html_template"
+        usual={defaultInvoiceEmailTemplate}
+        className="input source"
+        rows={14}
+        spellCheck={false}
+      />
+      <p className="note">{t('invoicing.email.variables', { names: EMAIL_VARIABLES.join(', ') })}</p>
+      <fieldset className="attachments">
+        <legend>{t('invoicing.email.attachments')}</legend>
+        <SettingSwitch name="invoice_email_attach_pdf" isUsual />
+        <SettingSwitch name="invoice_email_attach_xml" isUsual />
+        <SettingSwitch name="invoice_email_attach_zip" />
+      </fieldset>
+    </Part>
+  );
+}
+
+function Preview() {
+  const { t } = useTexts();
+  const { form } = useInvoicing();
+  const subject = form.invoice_email_subject_template || DEFAULT_SUBJECT;
+  const message = form.invoice_email_html_template || defaultInvoiceEmailTemplate;
+  return (
+    <Part title={t('invoicing.email.preview')}>
+      <p>{t('invoicing.email.subject', { subject: renderInvoiceEmailSubject(subject, form) })}</p>
+      {/* Whatever somebody pastes into the message, nothing in it can act. */}
+      <iframe
+        className="preview"
+        title={t('invoicing.email.frame')}
+        sandbox=""
+        srcDoc={renderInvoiceEmailTemplate(message, form)}
+      />
+    </Part>
+  );
+}

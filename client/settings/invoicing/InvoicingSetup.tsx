@@ -1,0 +1,56 @@
+import { useState } from 'react';
+import { together } from '../../shell/records/lists.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Failure, Notice, SkeletonLines } from '../../shell/ui/Signs.tsx';
+import { DianInvoicesView } from './DianInvoicesView.tsx';
+import { isAccepted } from './documents.ts';
+import { SetupHead } from './SetupHead.tsx';
+import { LastError, SetupStatus } from './SetupStatus.tsx';
+import { SetupSteps } from './SetupSteps.tsx';
+import { InvoicingProvider, useInvoicingSetup } from './useInvoicingSetup.ts';
+import './invoicing.css';
+
+/** Electronic invoicing: the way to the first accepted document, and from then on the invoices. */
+export default function ElectronicInvoicingSetup() {
+  const { t } = useTexts();
+  const setup = useInvoicingSetup();
+  const [isAdvanced, setAdvanced] = useState(false);
+  const reading = together(setup.stored, setup.documents);
+  const hasAccepted = setup.documents.data?.some(isAccepted) ?? false;
+  const showsInvoices = hasAccepted && !isAdvanced;
+  if (!reading.data) {
+    return (
+      <section className="card invoicing" aria-busy={!reading.error}>
+        {reading.error ? (
+          <Failure of={reading} />
+        ) : (
+          <div className="waiting">
+            <SkeletonLines />
+          </div>
+        )}
+      </section>
+    );
+  }
+  return (
+    <InvoicingProvider value={setup}>
+      <section className="card invoicing">
+        <SetupHead
+          showsInvoices={showsInvoices}
+          onSwitch={hasAccepted ? () => setAdvanced(!isAdvanced) : undefined}
+        />
+        {setup.form.stand_in && <Notice tone="warn">{t('invoicing.standIn')}</Notice>}
+        {showsInvoices ? (
+          <>
+            {setup.lastError && <LastError />}
+            <DianInvoicesView />
+          </>
+        ) : (
+          <>
+            <SetupStatus />
+            <SetupSteps />
+          </>
+        )}
+      </section>
+    </InvoicingProvider>
+  );
+}

@@ -1,0 +1,27 @@
+import type { ReactNode } from 'react';
+import { classes } from '../../shell/ui/classes.ts';
+
+interface PartProps {
+  title: string;
+  note?: string;
+  action?: ReactNode;
+  /** Takes the whole width, where others stand side by side. */
+  isWhole?: boolean;
+  /** Holds a table, which reaches from edge to edge. */
+  hasTable?: boolean;
+  children?: ReactNode;
+}
+
+/** A part of the set-up under a heading of its own. */
+export const Part = ({ title, note, action, isWhole, hasTable, children }: PartProps) => (
+  <section className={classes((isWhole || hasTable) && 'whole', hasTable && 'with-table')}>
+    <div className="form-head">
+      <div>
+        <h2>{title}</h2>
+        {note && <p className="note">{note}</p>}
+      </div>
+      {action}
+    </div>
+    {children}
+  </section>
+);

@@ -1,0 +1,23 @@
+import { Lock } from 'lucide-react';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Notice } from '../../shell/ui/Signs.tsx';
+import { DocumentsTable } from './DocumentsTable.tsx';
+import { Part } from './Part.tsx';
+import { useInvoicing } from './useInvoicingSetup.ts';
+
+/** What has become of the documents of the company. */
+export function SentStep() {
+  const { t } = useTexts();
+  const { isReady, documents } = useInvoicing();
+  return (
+    <Part hasTable title={t('invoicing.documents.title')}>
+      {!isReady && (
+        <Notice tone="warn" icon={Lock}>
+          <strong>{t('invoicing.documents.locked')}</strong>
+          <p>{t('invoicing.documents.lockedNote')}</p>
+        </Notice>
+      )}
+      <DocumentsTable kind="documents" rows={documents.data} />
+    </Part>
+  );
+}

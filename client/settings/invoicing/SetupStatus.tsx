@@ -1,0 +1,81 @@
+import { ChevronRight } from 'lucide-react';
+import { flushSync } from 'react-dom';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Badge, Notice } from '../../shell/ui/Signs.tsx';
+import { hasStoredCertificate, type MissingInvoicingField } from './configuration.ts';
+import { hasFailed } from './documents.ts';
+import { Part } from './Part.tsx';
+import { useInvoicing } from './useInvoicingSetup.ts';
+
+const MOST_SHOWN = 8;
+
+/** How far the company has come, and what went wrong last. */
+export function SetupStatus() {
+  const { t } = useTexts();
+  const { form, missing, isReady, documents, lastError } = useInvoicing();
+  const failed = documents.data?.filter(hasFailed).length ?? 0;
+  return (
+    <div className="parts">
+      <Part title={t('invoicing.status.title')}>
+        <div className="with-sign">
+          {isReady ? (
+            <Badge tone="good">{t('invoicing.status.ready')}</Badge>
+          ) : (
+            <Badge tone="bad">{t('invoicing.status.missing', { count: missing.length })}</Badge>
+          )}
+          <Badge>{form.environment || 'HABILITATION'}</Badge>
+          <Badge>
+            {t(`invoicing.status.${hasStoredCertificate(form) ? 'hasCertificate' : 'noCertificate'}`)}
+          </Badge>
+          {failed > 0 && <Badge tone="bad">{t('invoicing.status.failed', { count: failed })}</Badge>}
+        </div>
+        {isReady ? (
+          <Notice tone="good">
+            <strong>{t('invoicing.status.complete')}</strong>
+            <p>{t('invoicing.status.completeNote')}</p>
+          </Notice>
+        ) : (
+          <MissingFields missing={missing} />
+        )}
+      </Part>
+      <Part title={t('invoicing.status.lastError')}>
+        {lastError ? <LastError /> : <p className="note">{t('invoicing.status.noError')}</p>}
+      </Part>
+    </div>
+  );
+}
+
+export function LastError() {
+  const { t } = useTexts();
+  return (
+    <Notice tone="bad">
+      <strong>{t('invoicing.actionRequired')}</strong>
+      <p>{useInvoicing().lastError}</p>
+    </Notice>
+  );
+}
+
+/** Each of them leads to the control that mends it. */
+function MissingFields({ missing }: { missing: MissingInvoicingField[] }) {
+  const { t } = useTexts();
+  const { goTo } = useInvoicing();
+  const fix = ({ field, fixStep }: MissingInvoicingField) => {
+    flushSync(() => goTo(fixStep));
+    document.getElementsByName(field)[0]?.focus();
+  };
+  const more = missing.length - MOST_SHOWN;
+  return (
+    <ul className="missing">
+      {missing.slice(0, MOST_SHOWN).map(item => (
+        <li key={item.field}>
+          <button type="button" onClick={() => fix(item)}>
+            {t(`invoicing.fields.${item.field}`)}
+            <span className="note">{t('invoicing.status.fix')}</span>
+            <ChevronRight aria-hidden className="small" />
+          </button>
+        </li>
+      ))}
+      {more > 0 && <li className="note">{t('invoicing.status.missingMore', { count: more })}</li>}
+    </ul>
+  );
+}

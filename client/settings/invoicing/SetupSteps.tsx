@@ -1,0 +1,114 @@
+import {
+  Building2,
+  Check,
+  ChevronLeft,
+  ChevronRight,
+  FileCheck,
+  FlaskConical,
+  Hash,
+  KeyRound,
+  Lock,
+  type LucideIcon,
+} from 'lucide-react';
+import type { ComponentType } from 'react';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Button } from '../../shell/ui/Button.tsx';
+import { classes } from '../../shell/ui/classes.ts';
+import { Badge } from '../../shell/ui/Signs.tsx';
+import { CredentialsStep } from './CredentialsStep.tsx';
+import { type InvoicingStep, invoicingSetupSteps } from './configuration.ts';
+import { IssuerFields } from './IssuerFields.tsx';
+import { NumberingFields } from './NumberingFields.tsx';
+import { Part } from './Part.tsx';
+import { SentStep } from './SentStep.tsx';
+import { Tab } from './Tab.tsx';
+import { TestsStep } from './TestsStep.tsx';
+import { useInvoicing } from './useInvoicingSetup.ts';
+
+const ICONS: Record<InvoicingStep, LucideIcon> = {
+  company: Building2,
+  dian: KeyRound,
+  numbering: Hash,
+  tests: FlaskConical,
+  sent: FileCheck,
+};
+
+const PANELS: Record<InvoicingStep, ComponentType> = {
+  company: CompanyStep,
+  dian: CredentialsStep,
+  numbering: NumberingStep,
+  tests: TestsStep,
+  sent: SentStep,
+};
+
+/** The road to the first accepted invoice. Every step can be looked at; what needs the others waits for them. */
+export function SetupSteps() {
+  const { t } = useTexts();
+  const { step, goTo } = useInvoicing();
+  const Panel = PANELS[step];
+  const position = invoicingSetupSteps.indexOf(step);
+  const [previous, next] = [invoicingSetupSteps[position - 1], invoicingSetupSteps[position + 1]];
+  return (
+    <div className="way">
+      <div className="road" role="tablist" aria-label={t('invoicing.steps.title')}>
+        {invoicingSetupSteps.map(each => (
+          <StepTab key={each} step={each} />
+        ))}
+      </div>
+      <div className="parts" role="tabpanel" aria-label={t(`invoicing.steps.${step}`)}>
+        <Panel />
+        <div className="whole">
+          <div className="with-sign">
+            <Button icon={ChevronLeft} disabled={!previous} onClick={() => previous && goTo(previous)}>
+              {t('common.previous')}
+            </Button>
+            <Button className="onward" disabled={!next} onClick={() => next && goTo(next)}>
+              {t('common.next')}
+              <ChevronRight aria-hidden />
+            </Button>
+          </div>
+        </div>
+      </div>
+    </div>
+  );
+}
+
+function StepTab({ step }: { step: InvoicingStep }) {
+  const { t } = useTexts();
+  const { missing, isReady, step: open, goTo } = useInvoicing();
+  const needsOthers = step === 'tests' || step === 'sent';
+  const isLocked = needsOthers && !isReady;
+  const count = missing.filter(({ fixStep }) => fixStep === step).length;
+  const isDone = !needsOthers && count === 0;
+  const Icon = isLocked ? Lock : isDone ? Check : ICONS[step];
+  return (
+    <Tab isOpen={step === open} className={classes(isDone && 'good')} onClick={() => goTo(step)}>
+      <span className="picture">
+        <Icon aria-hidden />
+      </span>
+      <span className="name">
+        {t(`invoicing.steps.${step}`)} {count > 0 && <Badge tone="bad">{count}</Badge>}
+        {isLocked && <Badge>{t('invoicing.steps.locked')}</Badge>}
+      </span>
+      <span className="note">{t(`invoicing.stepNotes.${step}`)}</span>
+    </Tab>
+  );
+}
+
+function CompanyStep() {
+  const { t } = useTexts();
+  return (
+    <Part isWhole title={t('invoicing.parts.company')}>
+      <IssuerFields hasType />
+    </Part>
+  );
+}
+
+function NumberingStep() {
+  const { t } = useTexts();
+  return (
+    <Part isWhole title={t('invoicing.parts.numbering')}>
+      <NumberingFields />
+    </Part>
+  );
+}

@@ -1,0 +1,63 @@
+import { useState } from 'react';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Button } from '../../shell/ui/Button.tsx';
+import { Check } from '../../shell/ui/Choices.tsx';
+import { SelectField, TextField } from '../../shell/ui/Field.tsx';
+import { Notice } from '../../shell/ui/Signs.tsx';
+import { DOCUMENT_TYPES, type DocumentType } from './documents.ts';
+import { Part } from './Part.tsx';
+import { PayloadDialog } from './PayloadDialog.tsx';
+import { useInvoicing } from './useInvoicingSetup.ts';
+import { ZipKeyCheck } from './ZipKeyCheck.tsx';
+
+/** Where the company tries out its first documents. */
+export function TestsStep() {
+  const { t } = useTexts();
+  const { isReady, test, changeTest } = useInvoicing();
+  const [isPayloadOpen, openPayload] = useState(false);
+  return (
+    <Part isWhole title={t('invoicing.tests.title')}>
+      {!isReady && (
+        <Notice tone="bad">
+          <strong>{t('invoicing.tests.incomplete')}</strong>
+          <p>{t('invoicing.tests.incompleteNote')}</p>
+        </Notice>
+      )}
+      <fieldset className="form" disabled={!isReady}>
+        <SelectField
+          label={t('invoicing.tests.type')}
+          value={test.type}
+          onChange={event => changeTest({ type: event.target.value as DocumentType })}
+        >
+          {DOCUMENT_TYPES.map(type => (
+            <option key={type} value={type}>
+              {t(`invoicing.tests.types.${type}`)}
+            </option>
+          ))}
+        </SelectField>
+        <TextField
+          label={t('invoicing.tests.sale')}
+          placeholder="sale_id"
+          inputMode="numeric"
+          autoComplete="off"
+          value={test.saleId}
+          onChange={event => changeTest({ saleId: event.target.value.replace(/\D/g, '') })}
+        />
+        <Check
+          label={t('invoicing.tests.sign')}
+          checked={test.isSigned}
+          onChange={event => changeTest({ isSigned: event.target.checked })}
+        />
+        <div className="form-head form-part">
+          <div>
+            <h3>{t('invoicing.tests.payload')}</h3>
+            <p className="note">{t('invoicing.tests.payloadNote')}</p>
+          </div>
+          <Button onClick={() => openPayload(true)}>{t('invoicing.tests.editPayload')}</Button>
+        </div>
+        <ZipKeyCheck />
+      </fieldset>
+      {isPayloadOpen && <PayloadDialog onClose={() => openPayload(false)} />}
+    </Part>
+  );
+}

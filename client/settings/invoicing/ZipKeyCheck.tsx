@@ -1,0 +1,36 @@
+import { useState } from 'react';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Button } from '../../shell/ui/Button.tsx';
+import { TextField } from '../../shell/ui/Field.tsx';
+import { CreateTestButton } from './CreateTestButton.tsx';
+import { useInvoicing } from './useInvoicingSetup.ts';
+
+/** Asks what has become of a zipped submission: of the newest one, unless somebody types another key. */
+export function ZipKeyCheck() {
+  const { t } = useTexts();
+  const { documents, checkZipKeyStatus } = useInvoicing();
+  const [typed, type] = useState<string>();
+  const newest = documents.data?.find(({ dian_track_id }) => dian_track_id)?.dian_track_id;
+  const zipKey = typed ?? newest ?? '';
+  return (
+    <>
+      <TextField
+        isWhole
+        label={t('invoicing.tests.zipKey')}
+        autoComplete="off"
+        value={zipKey}
+        onChange={event => type(event.target.value)}
+      />
+      <div className="with-sign whole">
+        <Button
+          isBusy={checkZipKeyStatus.isPending}
+          disabled={!zipKey.trim()}
+          onClick={() => checkZipKeyStatus.mutate({ zipKey })}
+        >
+          {t('invoicing.tests.checkZipKey')}
+        </Button>
+        <CreateTestButton />
+      </div>
+    </>
+  );
+}

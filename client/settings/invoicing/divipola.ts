@@ -1,0 +1,75 @@
+/** A municipality and its department, with the codes that the tax authority uses. */
+export interface DivipolaEntry {
+  /** Two digits. */
+  department_code: string;
+  department_name: string;
+  /** Five digits, of which the first two are the department's. */
+  municipality_code: string;
+  municipality_name: string;
+  municipality_type?: string | null;
+}
+
+type SourceRecord = Record<string, string | number | null | undefined>;
+
+const OPEN_DATA = 'https://www.datos.gov.co/resource/gdxc-w37w.json?$limit=5000&$order=cod_dpto,cod_mpio';
+const GEOPORTAL =
+  'https://geoportal.dane.gov.co/mparcgis/rest/services/Divipola/' +
+  'Cache_V_DP_DivipolaEntidadesTerritorialesLimitesMar_CNA/MapServer/9/query' +
+  '?where=1%3D1&outFields=COD_DPTO,NOM_DPTO,COD_MPIO,NOM_MPIO' +
+  '&returnGeometry=false&resultRecordCount=2000&f=json';
+
+/** Asks the national open-data service, and the national geoportal where that one does not help. */
+export async function loadPublicDivipolaCatalog(): Promise<DivipolaEntry[]> {
+  const entries = await askPublicly<SourceRecord[]>(OPEN_DATA)
+    .then(normalizeDivipolaList)
+    .catch(() => []);
+  if (entries.length > 0) return entries;
+  const { features = [] } = await askPublicly<{ features?: { attributes?: SourceRecord }[] }>(GEOPORTAL);
+  return normalizeDivipolaList(features.map(({ attributes = {} }) => attributes));
+}
+
+async function askPublicly<Answer>(address: string): Promise<Answer> {
+  const response = await fetch(address, {
+    headers: { accept: 'application/json' },
+    cache: 'no-store',
+    signal: AbortSignal.timeout(20_000),
+  });
+  if (!response.ok) throw new Error(`DIVIPOLA catalog request failed with status ${response.status}`);
+  return response.json();
+}
+
+/** Both services tell the same, one in small letters and one in capitals. What lacks a code or a name is left out. */
+export const normalizeDivipolaList = (records: SourceRecord[]): DivipolaEntry[] =>
+  records
+    .map(normalizeDivipolaRecord)
+    .filter(entry => entry !== undefined)
+    .sort((one, other) => (one.municipality_code < other.municipality_code ? -1 : 1));
+
+function normalizeDivipolaRecord(record: SourceRecord): DivipolaEntry | undefined {
+  const textOf = (...names: string[]) => String(names.map(name => record[name]).find(Boolean) ?? '').trim();
+  const department = textOf('cod_dpto', 'COD_DPTO');
+  const department_name = textOf('dpto', 'NOM_DPTO');
+  const municipality = textOf('cod_mpio', 'COD_MPIO');
+  const municipality_name = textOf('nom_mpio', 'NOM_MPIO');
+  if (!department || !department_name || !municipality || !municipality_name) return undefined;
+  return {
+    department_code: department.padStart(2, '0'),
+    department_name,
+    municipality_code: municipality.padStart(5, '0'),
+    municipality_name,
+    municipality_type: textOf('tipo_municipio', 'MPIO_CORRDEPTAL') || null,
+  };
+}
+
+const byName = ([, one]: [string, string], [, other]: [string, string]) => one.localeCompare(other);
+
+/** Code and name of every department. */
+export const departmentOptions = (catalog: DivipolaEntry[]) =>
+  [...new Map(catalog.map(entry => [entry.department_code, entry.department_name]))].sort(byName);
+
+/** Code and name of the municipalities of a department, or of all. */
+export const municipalityOptions = (catalog: DivipolaEntry[], department: string) =>
+  catalog
+    .filter(({ department_code }) => !department || department_code === department)
+    .map((entry): [string, string] => [entry.municipality_code, entry.municipality_name])
+    .sort(byName);

@@ -1,0 +1,64 @@
+import type { DianDocument as Model } from '../../../server/model/invoicing/dianDocument.ts';
+import type { Row } from '../../shell/records/served.ts';
+
+export const DOCUMENT_TYPES = [
+  'INVOICE',
+  'CREDIT_NOTE',
+  'DEBIT_NOTE',
+  'PAYROLL',
+  'PAYROLL_ADJUSTMENT',
+] as const;
+export type DocumentType = (typeof DOCUMENT_TYPES)[number];
+
+/** Of its states "ACCEPTED", "REJECTED" and "ERROR" are known; any other word is shown as it comes. */
+export type DianDocument = Row<typeof Model>;
+
+export interface ZipKeyStatusResult {
+  document?: DianDocument;
+  response?: {
+    /** "true" or "false". */
+    is_valid?: string;
+    status_description?: string;
+    status_message?: string;
+  };
+}
+
+export const isAccepted = ({ status }: DianDocument) => status === 'ACCEPTED';
+export const hasFailed = ({ status }: DianDocument) => status === 'REJECTED' || status === 'ERROR';
+
+/** Tests carry the prefix of the tax authority, in production too. */
+export const isRealInvoice = ({ document_type, environment, full_number }: DianDocument) =>
+  document_type === 'INVOICE' &&
+  environment === 'PRODUCTION' &&
+  !(full_number ?? '').toUpperCase().startsWith('SETP');
+
+const TELLING = ['error', 'message', 'status_message', 'status_description', 'validation_errors', 'errors'];
+
+/** Whatever shape an answer has, the texts in it that say what is wrong. */
+export function collectDianErrors(value: unknown): string[] {
+  if (!value) return [];
+  if (Array.isArray(value)) return value.flatMap(collectDianErrors);
+  if (typeof value !== 'object') return [String(value)];
+  const told = TELLING.flatMap(name => collectDianErrors(Object(value)[name]));
+  if (told.length > 0) return told;
+  return Object.entries(value)
+    .filter(([, plain]) => plain !== null && typeof plain !== 'object')
+    .map(([name, plain]) => `${name}: ${plain}`);
+}
+
+const MOST_ERRORS = 5;
+
+/** What the person in the shop can do something about. */
+export function visibleDocumentErrors({ validation_errors, dian_response }: DianDocument): string[] {
+  const texts = collectDianErrors(validation_errors || dian_response).filter(text => text.trim());
+  return [...new Set(texts)].slice(0, MOST_ERRORS);
+}
+
+/** An invoice to try out. Tax and discount are amounts, not rates. */
+export const sampleTestInvoicePayload = {
+  client: { name: 'Consumidor final', identification_number: '222222222222', email: '', address: '' },
+  items: [{ name: 'Producto POS', sku: 'SKU-001', quantity: 1, unit_price: 10_000, tax: 1900, discount: 0 }],
+  tax: 1900,
+  discount: 0,
+  total_amount: 11_900,
+};

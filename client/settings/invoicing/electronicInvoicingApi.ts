@@ -1,0 +1,45 @@
+import { request } from '../../shell/session/api.ts';
+import type { DianSetupConfiguration } from './configuration.ts';
+import { type DivipolaEntry, loadPublicDivipolaCatalog } from './divipola.ts';
+import type { DianDocument, DocumentType, ZipKeyStatusResult } from './documents.ts';
+
+interface NewDocument {
+  document_type: DocumentType;
+  payload: object;
+  auto_sign: boolean;
+}
+
+const CONFIGURATION = '/dian/configuration';
+const DOCUMENTS = '/dian/documents';
+
+const post = <Data>(path: string, body?: object) =>
+  request<Data>(path, { method: 'POST', asksOutside: true, ...(body && { body }) });
+
+/** What the server does for electronic invoicing, always for the company of the signed-in user. */
+export const electronicInvoicingApi = {
+  /** That of the public services, while the server has none to give. */
+  getDivipolaCatalog: (): Promise<DivipolaEntry[]> =>
+    request<DivipolaEntry[]>('/dian/catalogs/divipola').then(
+      ({ data }) => data ?? [],
+      loadPublicDivipolaCatalog,
+    ),
+  getConfiguration: () => request<DianSetupConfiguration>(CONFIGURATION),
+  updateConfiguration: (fields: DianSetupConfiguration) =>
+    request<DianSetupConfiguration>(CONFIGURATION, { method: 'PUT', asksOutside: true, body: fields }),
+  uploadCertificate(file: File, password: string, configuration: DianSetupConfiguration) {
+    const form = new FormData();
+    form.append('password', password);
+    form.append('configuration', JSON.stringify(configuration));
+    form.append('certificate', file);
+    return post<DianSetupConfiguration>('/dian/certificate', form);
+  },
+  listDocuments: () => request<DianDocument[]>(`${DOCUMENTS}?limit=100`),
+  createDocument: (body: NewDocument) => post<DianDocument>(DOCUMENTS, body),
+  createFromSale: (sale: number, body: NewDocument) =>
+    post<DianDocument>(`${DOCUMENTS}/from-sale/${sale}`, body),
+  signDocument: (id: number) => post<DianDocument>(`${DOCUMENTS}/${id}/sign`),
+  sendDocument: (id: number) => post<DianDocument>(`${DOCUMENTS}/${id}/send`),
+  refreshStatus: (id: number) => post<DianDocument>(`${DOCUMENTS}/${id}/status`),
+  validateZipKey: (zip_key: string, document_id?: number) =>
+    post<ZipKeyStatusResult>('/dian/zipkey/status', { zip_key, ...(document_id && { document_id }) }),
+};

@@ -1,0 +1,99 @@
+import { useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { type DianSetupConfiguration, hasStoredCertificate } from './configuration.ts';
+import { type DocumentType, sampleTestInvoicePayload } from './documents.ts';
+import { electronicInvoicingApi } from './electronicInvoicingApi.ts';
+import { useDeed } from './useDeed.ts';
+
+/** What the next test document is made of. */
+interface TestDocument {
+  type: DocumentType;
+  /** Empty for a document that comes from the payload alone. */
+  saleId: string;
+  isSigned: boolean;
+  /** JSON, as somebody types it. */
+  payload: string;
+}
+
+const FIRST_TEST: TestDocument = {
+  type: 'INVOICE',
+  saleId: '',
+  isSigned: true,
+  payload: JSON.stringify(sampleTestInvoicePayload, null, 2),
+};
+
+const ACTIONS = {
+  sign: electronicInvoicingApi.signDocument,
+  send: electronicInvoicingApi.sendDocument,
+  status: electronicInvoicingApi.refreshStatus,
+};
+
+/** The electronic documents of the company, and what can be done with them. */
+export function useInvoicingDocuments(
+  showError: (message: string | undefined) => void,
+  readStored: () => Promise<DianSetupConfiguration>,
+) {
+  const { t } = useTexts();
+  const [test, setTest] = useState(FIRST_TEST);
+  const documents = useQuery({
+    queryKey: ['/dian/documents'],
+    queryFn: async () => (await electronicInvoicingApi.listDocuments()).data ?? [],
+    gcTime: 0,
+  });
+
+  /** The list shows what has become of a document, also where the answer was lost. */
+  const whileListed = async <Answer>(answer: Promise<Answer>) => {
+    try {
+      return await answer;
+    } finally {
+      await documents.refetch();
+    }
+  };
+
+  const readPayload = (): object => {
+    try {
+      return test.payload.trim() ? JSON.parse(test.payload) : {};
+    } catch (error) {
+      throw new Error(t('invoicing.tests.badPayload', { reason: (error as Error).message }));
+    }
+  };
+
+  const createTestDocument = useDeed(showError, async () => {
+    if (!hasStoredCertificate(await readStored())) throw new Error(t('invoicing.tests.noCertificate'));
+    const body = { document_type: test.type, payload: readPayload(), auto_sign: test.isSigned };
+    const sale = Number(test.saleId);
+    await whileListed(
+      sale ? electronicInvoicingApi.createFromSale(sale, body) : electronicInvoicingApi.createDocument(body),
+    );
+    return t('invoicing.tests.created');
+  });
+
+  const runDocumentAction = useDeed(
+    showError,
+    async ({ id, action }: { id: number; action: keyof typeof ACTIONS }) => {
+      await whileListed(ACTIONS[action](id));
+      return t('invoicing.documents.done');
+    },
+  );
+
+  const checkZipKeyStatus = useDeed(showError, async ({ zipKey, id }: { zipKey: string; id?: number }) => {
+    const { data } = await whileListed(electronicInvoicingApi.validateZipKey(zipKey.trim(), id));
+    const { is_valid, status_description, status_message } = data?.response ?? {};
+    const result = status_description || status_message || t('invoicing.tests.zipKeyChecked');
+    if (String(is_valid).toLowerCase() === 'false') throw new Error(result);
+    return result;
+  });
+
+  const running = [runDocumentAction, checkZipKeyStatus].find(deed => deed.isPending && deed.variables.id);
+  return {
+    documents,
+    test,
+    changeTest: (change: Partial<TestDocument>) => setTest(current => ({ ...current, ...change })),
+    createTestDocument,
+    runDocumentAction,
+    checkZipKeyStatus,
+    /** The document on which something is being done. */
+    actingOn: running?.variables?.id,
+  };
+}

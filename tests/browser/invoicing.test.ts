@@ -1,0 +1,126 @@
+import type { Page } from 'playwright-core';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { barriersOf } from '../support/browser.ts';
+import { certificate, password } from '../support/certificate.ts';
+import { anOwner, type Person } from '../support/server.ts';
+import { visit } from '../support/visit.ts';
+
+vi.setConfig({ testTimeout: 90_000 });
+
+beforeEach(() => {
+  process.env.DIAN_STAND_IN = '1';
+});
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+const step = (page: Page, name: RegExp) => page.getByRole('tab', { name });
+
+async function openInvoicing(person: Person) {
+  const page = await visit('/organization-settings', { person });
+  await page.getByRole('tab', { name: 'Facturación' }).click();
+  return page;
+}
+
+const SETUP = {
+  identification_number: '900123456',
+  dv: '7',
+  email: 'facturas@shop.co',
+  address: 'Calle 1',
+  municipality_code: '05001',
+  software_id: 'soft-1',
+  software_pin: '75315',
+  test_set_id: 'set-1',
+  technical_key: 'fc8eac422eba16e2',
+  numbering_prefix: 'SETP',
+  numbering_from: 990000000,
+  numbering_to: 995000000,
+  resolution_number: '18760000001',
+  resolution_date: '2019-01-19',
+  resolution_from: '2019-01-19',
+  resolution_to: '2030-01-19',
+};
+
+test('an owner prepares electronic invoicing step by step until the first accepted invoice', async () => {
+  const owner = await anOwner();
+  const page = await openInvoicing(owner);
+  await page.getByText('nada llega a la DIAN').waitFor();
+  await page.getByText('18 pendientes').waitFor();
+  await page.getByText('10 pendientes adicionales').waitFor();
+  expect(await page.getByRole('button', { name: /Ajustar/ }).count()).toBe(8);
+
+  await page.getByLabel('NIT emisor').fill('900123456');
+  await page.getByLabel('DV', { exact: true }).fill('7');
+  await page.getByLabel('Correo de facturacion').fill('facturas@shop.co');
+  await page.getByLabel('Direccion fiscal').fill('Calle 45 # 13-20');
+  await page.getByLabel('Municipio DIAN').selectOption('05001');
+  expect(await page.getByLabel('Departamento DIAN').inputValue()).toBe('05');
+  await page.getByLabel('Departamento DIAN').selectOption('08');
+  expect(await page.getByLabel('Municipio DIAN').inputValue()).toBe('');
+  await page.getByLabel('Municipio DIAN').selectOption('08001');
+
+  await page.getByRole('button', { name: /Software ID/ }).click();
+  expect(await page.getByLabel('Software ID').evaluate(field => field === document.activeElement)).toBe(true);
+  await page.getByLabel('Software ID').fill('soft-1');
+  await page.getByLabel('Software PIN').fill('75315');
+  await page.getByLabel('Test set ID').fill('set-1');
+  await press(page, 'Aplicar datos DIAN');
+  await page.getByRole('button', { name: /Clave tecnica/ }).click();
+  await page.getByLabel('Clave tecnica').fill('fc8eac422eba16e2');
+  await page.getByText('1 pendientes', { exact: true }).waitFor();
+
+  await page.getByRole('button', { name: /Certificado digital/ }).click();
+  await press(page, 'Gestionar certificado');
+  const dialog = page.getByRole('dialog');
+  await dialog.getByLabel('Archivo').setInputFiles({ name: 'firma.p12', mimeType: '', buffer: certificate });
+  await dialog.getByLabel('Contrasena').fill('otra');
+  await press(page, 'Cargar certificado');
+  await page.getByText('La contraseña no abre el certificado.').first().waitFor();
+  await dialog.getByLabel('Contrasena').fill(password);
+  await press(page, 'Cargar certificado');
+  await dialog.waitFor({ state: 'hidden' });
+  await page.getByText('Lista para pruebas').waitFor();
+
+  await step(page, /Pruebas/).click();
+  await press(page, 'Crear prueba');
+  await page.getByText('Documento creado').waitFor();
+  await step(page, /Enviadas/).click();
+  expect(await barriersOf(page)).toEqual([]);
+  await press(page, 'Enviar a DIAN');
+  await page.getByText('Habilitacion autorizada').waitFor();
+  await page.getByText('No hay facturas reales en produccion todavia').waitFor();
+  await page.getByText('nada llega a la DIAN').first().waitFor();
+  await step(page, /Correo/).click();
+  await page.getByLabel('Nombre remitente').fill('Pan <b>& Sol</b>');
+  const preview = page.getByTitle('Vista previa correo factura');
+  expect(await preview.getAttribute('srcdoc')).toContain('Pan &lt;b&gt;&amp; Sol&lt;/b&gt;');
+  expect(await preview.getAttribute('sandbox')).toBe('');
+  expect(await barriersOf(page)).toEqual([]);
+});
+
+test('a stored PIN shows its end alone, and saving the form again keeps it', async () => {
+  const owner = await anOwner();
+  await owner.put('/api/dian/configuration', SETUP);
+  const page = await openInvoicing(owner);
+  await step(page, /Numeracion/).click();
+  const key = page.getByLabel('Clave tecnica');
+  expect(await key.inputValue()).toBe('…16e2');
+  await press(page, 'Guardar');
+  await page.getByText('Configuracion guardada').waitFor();
+  await key.click();
+  await page.keyboard.type('abcd1234');
+  expect([await key.inputValue(), await key.getAttribute('type')]).toEqual(['abcd1234', 'password']);
+  await press(page, 'Guardar');
+  await expect.poll(() => key.inputValue()).toBe('…1234');
+});
+
+test('what was typed survives a server that is away, and the failure stays in sight', async () => {
+  const page = await openInvoicing(await anOwner());
+  await page.getByLabel('NIT emisor').fill('900123456');
+  await page.route('**/api/dian/configuration', route => route.abort());
+  await press(page, 'Guardar');
+  await page.getByText('Accion requerida').waitFor();
+  expect(await page.getByLabel('NIT emisor').inputValue()).toBe('900123456');
+  await page.getByRole('tab', { name: 'Organización' }).click();
+  await page.getByRole('tab', { name: 'Facturación' }).click();
+  await page.getByText('No pudimos cargar los datos').waitFor();
+  expect(await page.getByRole('button', { name: 'Guardar' }).count()).toBe(0);
+});
