@@ -1,7 +1,6 @@
 import { checkUserPermission, isCashier } from '../shell/session/permissions.ts';
 import type { SignedInUser } from '../shell/session/session.ts';
 import type { TextKey } from '../shell/texts/translator.ts';
-import { SCREENS } from './screens.ts';
 
 /** A screen of the menu, in the order in which people look for a place to begin. */
 interface MenuEntry {
@@ -71,8 +70,8 @@ const isShown = (user: SignedInUser) => (screen: MenuEntry) =>
 export const menuOf = (user: SignedInUser) =>
   MENU.map(group => group.filter(isShown(user))).filter(group => group.length > 0);
 
-const isLanding = ({ path, isNoLanding }: MenuEntry) => path in SCREENS && !isNoLanding;
-
 /** Where the user begins. Without such a place there is nothing to sign in for. */
 export const getFirstAccessiblePath = (user: SignedInUser): string | undefined =>
-  MENU.flat().filter(isLanding).find(isShown(user))?.path;
+  MENU.flat()
+    .filter(({ isNoLanding }) => !isNoLanding)
+    .find(isShown(user))?.path;

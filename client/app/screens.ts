@@ -4,6 +4,7 @@ const OrganizationSettingsScreen = lazy(() => import('../settings/OrganizationSe
 
 /** The screens inside the frame that are there, by their address. Each loads its code when it is first shown. */
 export const SCREENS: Record<string, ComponentType> = {
+  '/dashboard': lazy(() => import('../reports/dashboard/DashboardScreen.tsx')),
   '/pos-terminals': lazy(() => import('../operations/PosTerminalsScreen.tsx')),
   '/pos-orders': lazy(() => import('../pos/history/PosOrdersScreen.tsx')),
   '/credit-accounts': lazy(() => import('../pos/credit/CreditAccountsScreen.tsx')),

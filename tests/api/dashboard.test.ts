@@ -78,6 +78,7 @@ test('the dashboard of a day tells what was sold, earned and received, by whom a
   });
   expect(await statsOf(shop, `terminal_ids=${terminal_id + 1}`)).toMatchObject({
     salesAmount: 0,
+    openShiftsCount: 0,
     salesByPaymentMethod: [],
     shiftTimeline: [],
     totalOrders: 4,
@@ -105,6 +106,8 @@ test('money counts on the day and in the session that received it', async () => 
 
   const then = await statsOf(shop, 'date=2026-03-10');
   expect(then).toMatchObject({ salesAmount: 10_000, salesByPaymentMethod: [{ total_received: 4000 }] });
+  // A register is open whichever day somebody looks at.
+  expect(then).toMatchObject({ openShiftsCount: 1, now: expect.stringContaining(today) });
   expect(then.shiftTimeline).toMatchObject([{ session_id, total_sold: 4000 }]);
   const now = await statsOf(shop);
   expect(now).toMatchObject({

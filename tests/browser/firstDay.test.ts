@@ -34,7 +34,7 @@ async function register(page: Page) {
   await fill(page, 'Correo Electrónico', 'maria@esquina.example');
   await fill(page, 'Contraseña', 'secreto-1');
   await press(page, 'Iniciar Sesión');
-  await page.getByRole('heading', { name: 'Gestión de Terminales POS' }).waitFor();
+  await page.getByRole('heading', { name: 'Panel de Control' }).waitFor();
 }
 
 async function openMenuEntry(page: Page, name: string) {

@@ -350,7 +350,7 @@ test('whoever signs in and goes back leaves, and a dialog that does not arrive t
   expect(await page.getByLabel('Correo Electrónico').inputValue()).toBe(owner.email);
 
   await signIn(page, owner);
-  await page.waitForURL('**/pos-terminals');
+  await page.waitForURL('**/dashboard');
   await page.goBack();
   expect(page.url()).toBe('about:blank');
 });

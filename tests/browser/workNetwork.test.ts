@@ -81,7 +81,7 @@ test.each([
   await fill(page, 'Correo Electrónico', ACCOUNT.email);
   await fill(page, 'Contraseña', ACCOUNT.password);
   await press(page, 'Iniciar Sesión');
-  await page.getByRole('heading', { name: 'Gestión de Terminales POS' }).waitFor();
+  await page.getByRole('heading', { name: 'Panel de Control' }).waitFor();
 
   await page.getByRole('banner').getByRole('button', { name: 'Cerrar Sesión' }).click();
   await page.getByRole('link', { name: 'Red de trabajo' }).click();

@@ -8,8 +8,8 @@ const aUser = (roles: SignedInUser['roles'], permissions: SignedInUser['permissi
 const EVERYTHING = { posTerminals: ['read'], products: ['read'], stockMovement: ['read'], reports: ['read'] };
 
 test.each([
-  [['Admin'], {}, '/pos-terminals'],
-  [[{ role_name: 'MAESTRO' }], {}, '/pos-terminals'],
+  [['Admin'], {}, '/dashboard'],
+  [[{ role_name: 'MAESTRO' }], {}, '/dashboard'],
   [['cashier'], EVERYTHING, '/pos-terminals'],
   [['seller'], { products: ['read'] }, '/products'],
   [['cashier'], { products: ['read'] }, undefined],

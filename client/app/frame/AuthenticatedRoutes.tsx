@@ -1,6 +1,5 @@
 import { lazy, useEffect } from 'react';
 import { Navigate, Outlet, Route, Routes } from 'react-router';
-import { LaterScreen } from '../../shell/LaterScreen.tsx';
 import { ScreenPlace } from '../../shell/ScreenPlace.tsx';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { logout, useSession } from '../../shell/session/session.ts';
@@ -11,28 +10,16 @@ import { AppLayout } from './AppLayout.tsx';
 const PosSaleScreen = lazy(() => import('../../pos/PosSaleScreen.tsx'));
 const EditPosSaleScreen = lazy(() => import('../../pos/account/EditPosSaleScreen.tsx'));
 
-/** Screens without an entry in the menu. */
-const OTHERS: readonly [path: string, resource: string][] = [
-  ['/manage-connections', 'settings.additionalSettings'],
-  ['/activities', 'activities'],
-  ['/profile', 'profile'],
-  ['/ai-reports/demand-forecasting', 'aiReports'],
-  ['/ai-reports/stock-out-impact', 'aiReports'],
-  ['/ai-reports/price-optimization', 'aiReports'],
-  ['/ai-reports/product-performance', 'aiReports'],
-  ['/ai-reports/slow-moving-inventory', 'aiReports'],
-  ['/ai-reports/cross-sell-bundles', 'aiReports'],
-  ['/reports/selling-report', 'reports'],
-  ['/reports/selling-report/chart', 'reports'],
-  ['/reports/critical-stock-levels', 'reports'],
-  ['/reports/critical-stock-levels/chart', 'reports'],
-  ['/reports/zero-quantity-alerts', 'reports'],
-  ['/reports/zero-quantity-alerts/chart', 'reports'],
-  ['/reports/supplier-supply-analysis', 'reports'],
-  ['/reports/supplier-supply-analysis/chart', 'reports'],
-];
+/** The rights for screens without an entry in the menu. */
+const OTHERS: Record<string, string> = {
+  '/manage-connections': 'settings.additionalSettings',
+  '/activities': 'activities',
+  '/profile': 'profile',
+};
 
-const INSIDE = [...MENU.flat().map(({ path, resource }) => [path, resource] as const), ...OTHERS];
+/** What lies below a screen of the menu asks for the same right. */
+const resourceOf = (path: string) =>
+  OTHERS[path] ?? MENU.flat().find(entry => path.startsWith(entry.path))?.resource;
 
 export default function AuthenticatedRoutes() {
   return (
@@ -44,14 +31,11 @@ export default function AuthenticatedRoutes() {
         <Route path="/pos-orders/edit/:id" element={<EditPosSaleScreen />} />
       </Route>
       <Route element={<AppLayout />}>
-        {INSIDE.map(([path, resource]) => {
-          const Screen = SCREENS[path] ?? LaterScreen;
-          return (
-            <Route key={path} element={<ProtectedRoute key={path} resource={resource} />}>
-              <Route path={path} element={<Screen />} />
-            </Route>
-          );
-        })}
+        {Object.entries(SCREENS).map(([path, Screen]) => (
+          <Route key={path} element={<ProtectedRoute key={path} resource={resourceOf(path)} />}>
+            <Route path={path} element={<Screen />} />
+          </Route>
+        ))}
         <Route path="*" element={<FallbackRedirect />} />
       </Route>
     </Routes>
@@ -59,9 +43,9 @@ export default function AuthenticatedRoutes() {
 }
 
 /** Shows a screen to those who may read it, and leads the others to one that they may. */
-function ProtectedRoute({ resource, action = 'read' }: { resource: string; action?: string }) {
+function ProtectedRoute({ resource, action = 'read' }: { resource: string | undefined; action?: string }) {
   const { hasPermission } = usePermissions();
-  if (!hasPermission(resource, action)) return <FallbackRedirect />;
+  if (!resource || !hasPermission(resource, action)) return <FallbackRedirect />;
   return (
     <ScreenPlace>
       <Outlet />

@@ -1,15 +1,17 @@
 import { db } from '../../lib/database.ts';
 import { roundMoney } from '../../utils/amounts.ts';
+import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { getSessionCashiers, nameCashiers } from './cashierSales.ts';
 import { findReceived, getSalesByPaymentMethod } from './receivedMoney.ts';
 import type { Report } from './reportSales.ts';
-import { getShiftTimeline } from './shiftTimeline.ts';
+import { countOpenShifts, getShiftTimeline } from './shiftTimeline.ts';
 import { addUp, findSold, findTopProducts } from './soldGoods.ts';
 
 /** The dashboard of a period; with a session, also what that one took in. Its parts are read at the same time. */
 export async function getAdminStats(report: Report, sessionId = 0) {
-  const [counts, sold, received, topProducts, shifts] = await Promise.all([
+  const [counts, openShiftsCount, sold, received, topProducts, shifts] = await Promise.all([
     countRecords(report.companyId),
+    countOpenShifts(report),
     findSold(report),
     findReceived(report),
     findTopProducts(report),
@@ -37,10 +39,12 @@ export async function getAdminStats(report: Report, sessionId = 0) {
     }),
   );
   return {
+    /** What the clock of the shop shows, wherever somebody reads this. */
+    now: formatBusinessDateTime(),
     ...counts,
     salesAmount,
     profitAmount,
-    openShiftsCount: shiftTimeline.filter(shift => shift.status === 'OPEN').length,
+    openShiftsCount,
     salesByDay,
     profitByDay: salesByDay.map(({ day, profit }) => ({ day, profit })),
     salesByPaymentMethod,

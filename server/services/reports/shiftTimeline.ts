@@ -29,13 +29,24 @@ export async function getShiftTimeline(report: Report) {
   }));
 }
 
-function shiftsOf({ locationIds, terminalIds }: Report) {
+function shiftsAt({ locationIds, terminalIds }: Report) {
   const atLocations = `AND sessions.terminal_id IN (
     SELECT terminal_id FROM pos_terminals WHERE location_id IN (:locationIds))`;
   return `pos_register_sessions AS sessions
-    WHERE sessions.company_id = :companyId AND sessions.opened_at BETWEEN :from AND :to
+    WHERE sessions.company_id = :companyId
       ${locationIds.length > 0 ? atLocations : ''}
       ${terminalIds.length > 0 ? 'AND sessions.terminal_id IN (:terminalIds)' : ''}`;
+}
+
+const shiftsOf = (report: Report) => `${shiftsAt(report)} AND sessions.opened_at BETWEEN :from AND :to`;
+
+/** The registers that are open now, whenever that was done. */
+export async function countOpenShifts(report: Report) {
+  const [row] = await db.select<{ count: number }>(
+    `SELECT COUNT(*) AS count FROM ${shiftsAt(report)} AND sessions.status = 'OPEN'`,
+    parametersOf(report),
+  );
+  return row?.count ?? 0;
 }
 
 const findShifts = (report: Report) =>

@@ -303,9 +303,4 @@ export const appUpdate: typeof es.appUpdate = {
   unsafeDownload: 'The download link is not safe.',
 };
 
-export const later: typeof es.later = {
-  title: 'This screen is on its way',
-  note: 'We are still building it. Your data is safe.',
-};
-
 export const desktop: typeof es.desktop = { terminalSwitched: 'POS terminal updated' };

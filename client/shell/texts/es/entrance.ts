@@ -323,9 +323,4 @@ export const appUpdate = {
   unsafeDownload: 'El enlace de descarga no es seguro.',
 };
 
-export const later = {
-  title: 'Esta pantalla está en camino',
-  note: 'Todavía la estamos construyendo. Tus datos están a salvo.',
-};
-
 export const desktop = { terminalSwitched: 'Terminal POS actualizada' };

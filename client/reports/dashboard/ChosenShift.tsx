@@ -1,0 +1,49 @@
+import { CircleDot } from 'lucide-react';
+import { useMoney } from '../../shell/session/companySettings.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Badge } from '../../shell/ui/Signs.tsx';
+import { formatQuantity } from '../../shell/values/formatting.ts';
+import type { Shift } from './stats.ts';
+import { useClock } from './useClock.ts';
+
+/** The register session that is chosen on the timeline. */
+export function ChosenShift({ shift }: { shift: Shift }) {
+  const { t } = useTexts();
+  const money = useMoney();
+  const { writeTime } = useClock();
+  const { session_id, terminal_id, opened_at, closed_at } = shift;
+  const figures = [
+    [t('dashboard.cashier'), shift.user_name],
+    [t('dashboard.opened'), writeTime(opened_at)],
+    [t('dashboard.closed'), closed_at ? writeTime(closed_at) : t('dashboard.ongoing')],
+    [t('dashboard.sold'), formatQuantity(shift.total_sales)],
+    [t('dashboard.totalSold'), money(shift.total_sold)],
+    [t('dashboard.profit'), money(shift.total_profit)],
+  ];
+  return (
+    <section className="card chosen">
+      <header className="card-head">
+        <div>
+          <h2>{t('dashboard.chosenShift')}</h2>
+          <p className="note">{t('dashboard.session', { session: session_id, terminal: terminal_id })}</p>
+        </div>
+        {shift.status === 'OPEN' ? (
+          <Badge tone="good">
+            <CircleDot aria-hidden className="small" />
+            {t('dashboard.isOpen')}
+          </Badge>
+        ) : (
+          <Badge>{t('dashboard.isClosed')}</Badge>
+        )}
+      </header>
+      <dl className="figures">
+        {figures.map(([label, value]) => (
+          <div key={label}>
+            <dt>{label}</dt>
+            <dd>{value}</dd>
+          </div>
+        ))}
+      </dl>
+    </section>
+  );
+}

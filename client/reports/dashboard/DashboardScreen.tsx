@@ -1,0 +1,82 @@
+import { useState } from 'react';
+import type { Translate } from '../../shell/texts/translator.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Badge } from '../../shell/ui/Signs.tsx';
+import { PeriodCard } from '../period/PeriodCard.tsx';
+import { type PeriodFilter, periodParameters } from '../period/period.ts';
+import { ScopeButton } from '../scope/ScopeButton.tsx';
+import { useScope } from '../scope/useScope.ts';
+import { ChosenShift } from './ChosenShift.tsx';
+import { DashboardKpiCards, Overview } from './Overview.tsx';
+import { Rankings, TopProducts } from './Rankings.tsx';
+import { FirstReading, OldFigures } from './ReadingStates.tsx';
+import { ShiftTimeline } from './ShiftTimeline.tsx';
+import { StartGuide } from './StartGuide.tsx';
+import { type DashboardStats, type StatsPeriod, useStats } from './stats.ts';
+import { useChosenShift } from './useChosenShift.ts';
+import './dashboard.css';
+
+/** How the shop is doing: in a period, at some places, and in each register session. */
+export default function DashboardScreen() {
+  const { t } = useTexts();
+  const scope = useScope('dashboard:scope');
+  const [filter, setFilter] = useState<PeriodFilter>({ mode: 'day' });
+  // The last figures stay until others have come, and say themselves which period they cover.
+  const [stats, setStats] = useState<DashboardStats>();
+  const today = stats?.now.slice(0, 10);
+  const asked = { ...periodParameters(filter, today), ...scope.parameters };
+  const reading = useStats(asked, { enabled: scope.isReady, every: 10 });
+  if (reading.data && reading.data !== stats) setStats(reading.data);
+  const { day, shift, chooseDay, chooseShift } = useChosenShift(stats);
+  const sessionId = shift?.session_id;
+  const isCurrent = reading.data === stats;
+  const shiftReading = useStats({ ...asked, sessionId }, { enabled: Boolean(shift) && isCurrent, every: 15 });
+  const ofShift = shift && shiftReading.data;
+
+  if (!stats) return <FirstReading reading={scope.isReady ? reading : scope.lists} />;
+  const caption = captionOf(stats.period, t);
+  const hasPlaces = scope.places.locations.length > 1 || scope.places.terminals.length > 1;
+  // Of the days beside a single one nothing has been read yet.
+  const openDay = (next: string) =>
+    stats.period.type === 'day' ? setFilter({ ...filter, mode: 'day', day: next }) : chooseDay(next);
+  return (
+    <div className="dashboard">
+      {stats.totalOrders === 0 && <StartGuide />}
+      <Overview stats={stats} caption={caption} places={hasPlaces ? scope.text : undefined}>
+        {hasPlaces && <ScopeButton scope={scope} />}
+      </Overview>
+      <PeriodCard filter={filter} today={today} onChange={setFilter} />
+      {reading.error && <OldFigures reading={reading} since={stats.now} />}
+      <DashboardKpiCards stats={stats} />
+      <section className="card timeline">
+        <header className="card-head">
+          <div>
+            <h2>{t('dashboard.timeline')}</h2>
+            <p className="note">{t(`dashboard.timelineOf.${stats.period.type}`)}</p>
+          </div>
+          <Badge>{caption}</Badge>
+        </header>
+        <ShiftTimeline
+          stats={stats}
+          selectedDay={day}
+          selectedShift={shift}
+          onSelectDay={openDay}
+          onSelectShift={chooseShift}
+        />
+      </section>
+      <TopProducts products={stats.topProducts} />
+      {shift && <ChosenShift shift={shift} />}
+      <Rankings
+        methods={ofShift?.shiftSalesByPaymentMethod ?? stats.salesByPaymentMethod}
+        cashiers={ofShift?.shiftSalesByCashier ?? stats.salesByCashier}
+        caption={ofShift ? t('dashboard.shift', { session: sessionId }) : caption}
+        isOfShift={ofShift !== undefined}
+      />
+    </div>
+  );
+}
+
+function captionOf({ type, startDate, endDate }: StatsPeriod, t: Translate) {
+  if (type === 'month') return startDate.slice(0, 7);
+  return type === 'day' ? startDate : t('period.fromTo', { from: startDate, to: endDate });
+}

@@ -1,0 +1,138 @@
+import { useMoney } from '../../shell/session/companySettings.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Badge } from '../../shell/ui/Signs.tsx';
+import { formatQuantity } from '../../shell/values/formatting.ts';
+import type { CashierSales, MethodSales, TopProduct } from './stats.ts';
+
+interface RankingProps {
+  methods: readonly MethodSales[];
+  cashiers: readonly CashierSales[];
+  /** What the rankings cover: "Turno #4" or "2026-12". */
+  caption: string;
+  isOfShift: boolean;
+}
+
+/** How the money came in, and who sold. */
+export function Rankings({ methods, cashiers, caption, isOfShift }: RankingProps) {
+  const { t } = useTexts();
+  const count = (sales: number) =>
+    sales === 1 ? t('dashboard.oneSale') : t('dashboard.sales', { count: formatQuantity(sales) });
+  return (
+    <>
+      <Ranking
+        title={t('dashboard.methods')}
+        note={t(isOfShift ? 'dashboard.methodsOfShift' : 'dashboard.methodsNote', { shift: caption })}
+        empty={t('dashboard.noMethods')}
+        caption={caption}
+        rows={methods.map(row => ({
+          key: row.payment_method_id,
+          name: row.payment_method_name,
+          note: `${row.payment_method_type} · ${count(row.total_sales)}`,
+          amount: row.total_received,
+          profit: row.total_profit,
+        }))}
+      />
+      <Ranking
+        title={t('dashboard.cashiers')}
+        note={t(isOfShift ? 'dashboard.cashiersOfShift' : 'dashboard.cashiersNote', { shift: caption })}
+        empty={t('dashboard.noCashiers')}
+        caption={caption}
+        rows={cashiers.map(row => ({
+          key: row.cashier_id,
+          name: row.cashier_name,
+          note: count(row.total_sales),
+          amount: row.total_sold,
+          profit: row.total_profit,
+        }))}
+      />
+    </>
+  );
+}
+
+interface Ranked {
+  key: number | null;
+  name: string;
+  note: string;
+  amount: number;
+  profit: number;
+}
+
+interface RankingCardProps {
+  title: string;
+  note: string;
+  empty: string;
+  caption: string;
+  rows: readonly Ranked[];
+}
+
+function Ranking({ title, note, empty, caption, rows }: RankingCardProps) {
+  const { t } = useTexts();
+  const money = useMoney();
+  const ranked = rows.toSorted((a, b) => b.amount - a.amount);
+  const total = rows.reduce((sum, { amount }) => sum + amount, 0);
+  return (
+    <section className="card half">
+      <header className="card-head">
+        <div>
+          <h2>{title}</h2>
+          <p className="note">{note}</p>
+        </div>
+        {ranked[0] && <Badge>{t('dashboard.leader', { caption, name: ranked[0].name })}</Badge>}
+      </header>
+      {ranked.length === 0 && <p className="card-body note">{empty}</p>}
+      <ol className="card-body ranking">
+        {ranked.map(({ key, name, note, amount, profit }, index) => {
+          const share = total > 0 ? (amount / total) * 100 : 0;
+          return (
+            <li key={key}>
+              <span className="position">{index + 1}</span>
+              <div>
+                <strong>{name}</strong>
+                <p className="note">{note}</p>
+              </div>
+              <div className="money">
+                <strong>{money(amount)}</strong>
+                <p className="note">{t('dashboard.profitOf', { amount: money(profit) })}</p>
+              </div>
+              <p className="share note">
+                {t('dashboard.share')} <span>{share.toFixed(share < 10 ? 1 : 0)}%</span>
+              </p>
+              <span className="bar" style={{ backgroundSize: share > 0 ? `${Math.max(share, 8)}%` : 0 }} />
+            </li>
+          );
+        })}
+      </ol>
+    </section>
+  );
+}
+
+export function TopProducts({ products }: { products: readonly TopProduct[] }) {
+  const { t } = useTexts();
+  const money = useMoney();
+  return (
+    <section className="card best">
+      <header className="card-head">
+        <div>
+          <h2>{t('dashboard.topProducts')}</h2>
+          <p className="note">{t('dashboard.topProductsNote')}</p>
+        </div>
+      </header>
+      {products.length === 0 && <p className="card-body note">{t('dashboard.noTopProducts')}</p>}
+      <ol className="card-body ranking">
+        {products.map((product, index) => (
+          <li key={product.product_id}>
+            <span className="position">{index + 1}</span>
+            <div>
+              <strong>{product.product_name}</strong>
+              <p className="note">{product.sku}</p>
+            </div>
+            <div className="money">
+              <strong>{formatQuantity(Math.round(product.total_quantity))}</strong>
+              <p className="note">u · {money(product.total_revenue)}</p>
+            </div>
+          </li>
+        ))}
+      </ol>
+    </section>
+  );
+}

@@ -1,0 +1,121 @@
+import { CalendarDays } from 'lucide-react';
+import { useEffect, useRef } from 'react';
+import { useMoney } from '../../shell/session/companySettings.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { classes } from '../../shell/ui/classes.ts';
+import { Empty } from '../../shell/ui/Signs.tsx';
+import type { DashboardStats, Shift } from './stats.ts';
+import { hourMarks, layOutTimeline } from './timeline.ts';
+import { useClock } from './useClock.ts';
+
+interface ShiftTimelineProps {
+  stats: DashboardStats;
+  selectedDay: string | undefined;
+  selectedShift: Shift | undefined;
+  onSelectDay: (day: string) => void;
+  onSelectShift: (shift: Shift) => void;
+}
+
+/** Who had a register open when: a row for each cashier on a strip of days. */
+export function ShiftTimeline({ stats, selectedDay, onSelectDay, ...more }: ShiftTimelineProps) {
+  const { t } = useTexts();
+  const { writeDay } = useClock();
+  const { days, rows, width, height } = layOutTimeline(stats.shiftTimeline, stats.period, stats.now);
+  const selected = days.find(({ key }) => key === selectedDay);
+  const row = rows.find(({ user_id }) => user_id === more.selectedShift?.user_id);
+  const strip = useCentred(selected && selected.left + selected.width / 2, row?.top);
+  if (rows.length === 0) return <Empty icon={CalendarDays} title={t('dashboard.noShifts')} />;
+  return (
+    <section className="time-strip" ref={strip} aria-label={t('dashboard.timeline')}>
+      <div className="cashiers">
+        <span className="note">{t('dashboard.cashier')}</span>
+        {rows.map(row => (
+          <strong key={row.user_id} title={row.name} style={{ top: row.top, height: row.height }}>
+            <span>{row.name}</span>
+          </strong>
+        ))}
+      </div>
+      <div style={{ width }}>
+        <div className="days">
+          {days.map(day => (
+            <button
+              key={day.key}
+              type="button"
+              aria-current={day === selected ? 'date' : undefined}
+              style={{ width: day.width }}
+              onClick={() => onSelectDay(day.key)}
+            >
+              {writeDay(day.key)}
+              {hourMarks(day).map(({ hour, left }) => (
+                <small key={hour} aria-hidden style={{ left }}>
+                  {String(hour).padStart(2, '0')}:00
+                </small>
+              ))}
+            </button>
+          ))}
+        </div>
+        <div className="track" style={{ height }}>
+          {days.map(day => (
+            <span
+              key={day.key}
+              className={classes(day === selected && 'selected', !day.isKnown && 'unknown')}
+              style={{ left: day.left, width: day.width }}
+            />
+          ))}
+          {rows.flatMap(row =>
+            row.bars.map(({ shift, left, top, width }) => (
+              <ShiftBar
+                key={shift.session_id}
+                shift={shift}
+                place={{ left, top: row.top + top, width }}
+                {...more}
+              />
+            )),
+          )}
+        </div>
+      </div>
+    </section>
+  );
+}
+
+interface ShiftBarProps extends Pick<ShiftTimelineProps, 'selectedShift' | 'onSelectShift'> {
+  shift: Shift;
+  place: { left: number; top: number; width: number };
+}
+
+function ShiftBar({ shift, place, selectedShift, onSelectShift }: ShiftBarProps) {
+  const { t } = useTexts();
+  const money = useMoney();
+  const { writeTime } = useClock();
+  const { opened_at, closed_at } = shift;
+  const times = `${writeTime(opened_at)} - ${closed_at ? writeTime(closed_at) : t('dashboard.ongoing')}`;
+  return (
+    <button
+      type="button"
+      className={classes('shift', shift.status === 'OPEN' && 'good')}
+      aria-pressed={shift.session_id === selectedShift?.session_id}
+      title={`${shift.user_name}, ${times}`}
+      style={place}
+      onClick={() => onSelectShift(shift)}
+    >
+      <span>{times}</span>
+      <strong>{money(shift.total_profit)}</strong>
+    </button>
+  );
+}
+
+/** Moves the strip so that a day stands in its middle, beside the names that stay, with a row in sight. */
+function useCentred(middle: number | undefined, top = 0) {
+  const strip = useRef<HTMLElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: nothing moves under the finger that presses a session
+  useEffect(() => {
+    const { current } = strip;
+    if (!current || middle === undefined) return;
+    const names = current.firstElementChild?.clientWidth ?? 0;
+    current.scrollTo({
+      left: middle - (current.clientWidth - names) / 2,
+      top: top - current.clientHeight / 2,
+    });
+  }, [middle]);
+  return strip;
+}

@@ -1,0 +1,51 @@
+import { CreditCard, MonitorSmartphone, Package, ShoppingCart, X } from 'lucide-react';
+import { useState } from 'react';
+import { Link } from 'react-router';
+import { usePermissions } from '../../shell/session/permissions.ts';
+import { readStored, store } from '../../shell/storage.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { IconButton } from '../../shell/ui/Button.tsx';
+
+const DISMISSED = 'lumidora:startGuideDismissed';
+
+const STEPS = [
+  { name: 'products', icon: Package, path: '/products', resources: ['products'] },
+  { name: 'terminals', icon: MonitorSmartphone, path: '/pos-terminals', resources: ['posTerminals'] },
+  { name: 'payments', icon: CreditCard, path: '/payment-methods', resources: ['paymentMethods'] },
+  { name: 'sell', icon: ShoppingCart, path: '/pos-terminals', resources: ['posOrders', 'posTerminals'] },
+] as const;
+
+/** Where a shop begins that has never sold anything. */
+export function StartGuide() {
+  const { t } = useTexts();
+  const { hasPermission } = usePermissions();
+  const [isDismissed, setDismissed] = useState(() => readStored(DISMISSED) === '1');
+  const steps = STEPS.filter(({ resources }) => resources.some(resource => hasPermission(resource, 'read')));
+  if (isDismissed || steps.length === 0) return null;
+  const dismiss = () => {
+    store(DISMISSED, '1');
+    setDismissed(true);
+  };
+  return (
+    <section className="card start-guide">
+      <header className="card-head">
+        <div>
+          <p className="note">{t('startGuide.eyebrow')}</p>
+          <h2>{t('startGuide.title')}</h2>
+        </div>
+        <IconButton icon={X} label={t('startGuide.hide')} onClick={dismiss} />
+      </header>
+      <nav className="figures" aria-label={t('startGuide.eyebrow')}>
+        {steps.map(({ name, icon: Icon, path }) => (
+          <Link key={name} to={path}>
+            <Icon aria-hidden />
+            <span>
+              {t(`startGuide.steps.${name}`)}
+              <small className="note">{t(`startGuide.notes.${name}`)}</small>
+            </span>
+          </Link>
+        ))}
+      </nav>
+    </section>
+  );
+}

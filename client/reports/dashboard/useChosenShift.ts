@@ -1,0 +1,36 @@
+import { useState } from 'react';
+import type { DashboardStats, Shift } from './stats.ts';
+
+/** The day and the register session that somebody looks at. Without a choice it is the one that matters now. */
+export function useChosenShift(stats: DashboardStats | undefined) {
+  // No session at all stands for the whole period.
+  const [choice, choose] = useState<{ day?: string; session?: number | null }>({});
+  const day = stats && dayOf(stats, choice.day);
+  const ofDay = stats?.shiftTimeline.filter(
+    ({ opened_at, closed_at }) =>
+      day && opened_at.slice(0, 10) <= day && (closed_at ?? stats.now).slice(0, 10) >= day,
+  );
+  const shift =
+    choice.session === null && choice.day === day
+      ? undefined
+      : (ofDay?.find(({ session_id }) => session_id === choice.session) ??
+        ofDay?.find(({ status }) => status === 'OPEN') ??
+        ofDay?.[0]);
+  return {
+    day,
+    shift,
+    chooseDay: (next: string) => choose({ day: next }),
+    /** Whoever presses the chosen session again wants to see the whole period. */
+    chooseShift: ({ session_id, opened_at }: Shift) =>
+      choose({
+        day: opened_at.slice(0, 10),
+        session: session_id === shift?.session_id ? null : session_id,
+      }),
+  };
+}
+
+function dayOf({ period, now, shiftTimeline }: DashboardStats, chosen: string | undefined) {
+  const { startDate, endDate } = period;
+  const wanted = [chosen, now.slice(0, 10), shiftTimeline.at(-1)?.opened_at.slice(0, 10)];
+  return wanted.find(day => day && day >= startDate && day <= endDate) ?? endDate;
+}

@@ -1,0 +1,56 @@
+import type { Page } from 'playwright-core';
+import { expect, test, vi } from 'vitest';
+import { db } from '../../server/lib/database.ts';
+import { barriersOf } from '../support/browser.ts';
+import { anOpenShop } from '../support/shop.ts';
+import { visit } from '../support/visit.ts';
+
+vi.setConfig({ testTimeout: 60_000 });
+
+const cardOf = (page: Page, title: string) =>
+  page.locator('section').filter({ has: page.getByRole('heading', { name: title, exact: true }) });
+const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).first().click();
+
+test('the owner sees in the evening how the day, yesterday, the month and a single terminal went', async () => {
+  const shop = await anOpenShop({ products: [{ name: 'Arroz', price: 1000, cost: 600 }] });
+  const { owner, cash, location_id, session_id, products } = shop;
+  const [rice = 0] = products;
+  await shop.sell(rice, 5);
+  const { now } = (await owner.get('/api/dashboard/admin/stats')).body.data;
+  const today = now.slice(0, 10);
+  const yesterday = new Date(Date.parse(today) - 86_400_000).toISOString().slice(0, 10);
+  const { body } = await owner.post('/api/pos-cash/terminals', {
+    ...{ location_id, terminal_name: 'Caja vacía' },
+    registers: [{ name: 'Cajón', payment_method_ids: [cash] }],
+  });
+  expect(body.success).toBe(true);
+
+  const page = await visit('/login', { person: owner, bypassCSP: true });
+  await page.waitForURL('**/dashboard');
+  await cardOf(page, 'Ventas del dia').getByText('$ 5.000').waitFor();
+  await cardOf(page, 'Turno seleccionado').getByText(`Sesion #${session_id}`).waitFor();
+  await cardOf(page, 'Metodos de pago').getByText(`Turno #${session_id} · Lidera Efectivo`).waitFor();
+  expect(await barriersOf(page)).toEqual([]);
+
+  // The register that somebody forgot to close is still open, whichever day is shown.
+  await page.getByLabel('Fecha puntual').fill(yesterday);
+  await cardOf(page, 'Ventas del dia').getByText('$ 0').waitFor();
+  await cardOf(page, 'Cajas abiertas').getByText('1', { exact: true }).waitFor();
+  await page.getByText('No hay turnos en este periodo').waitFor();
+
+  await db.run('UPDATE pos_sales SET sale_date = ?', [`${today.slice(0, 7)}-01 09:00:00`]);
+  await page.getByText('Mes', { exact: true }).first().click();
+  await cardOf(page, 'Ventas del mes').getByText('$ 5.000').waitFor();
+  await press(page, /En curso/);
+  await cardOf(page, 'Metodos de pago')
+    .getByText(`${today.slice(0, 7)} · Lidera Efectivo`)
+    .waitFor();
+  expect(await cardOf(page, 'Turno seleccionado').count()).toBe(0);
+
+  await press(page, 'Puntos y terminales');
+  await page.getByRole('dialog').getByRole('checkbox', { name: 'Caja 1' }).uncheck();
+  await press(page, 'Aplicar filtros');
+  await cardOf(page, 'Ventas del mes').getByText('$ 0').waitFor();
+  await page.reload();
+  await cardOf(page, 'Cajas abiertas').getByText('0', { exact: true }).waitFor();
+});

@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest';
+import type { Shift } from '../../client/reports/dashboard/stats.ts';
+import { layOutTimeline } from '../../client/reports/dashboard/timeline.ts';
+
+const aShift = (opened: string, closed: string | null, more?: Partial<Shift>) =>
+  ({
+    ...{ user_id: 1, user_name: 'Rosa', opened_at: `2026-03-${opened}:00` },
+    ...{ closed_at: closed && `2026-03-${closed}:00`, ...more },
+  }) as Shift;
+const period = { type: 'range', startDate: '2026-03-10', endDate: '2026-03-11' } as const;
+
+test.each([
+  [
+    'no hours are drawn in which no register was open',
+    [aShift('10 05:00', '10 09:00'), aShift('10 14:00', '10 17:00')],
+    [
+      [4, 10],
+      [13, 18],
+    ],
+  ],
+  [
+    'hours that touch are one stretch',
+    [aShift('10 08:00', '10 10:00'), aShift('10 11:00', '10 12:00')],
+    [[7, 13]],
+  ],
+  ['a day without sessions has all its hours', [aShift('11 08:00', '11 10:00')], [[0, 24]]],
+  ['an open session lasts until now', [aShift('10 08:00', null)], [[7, 21]]],
+])('%s', (_, shifts, windows) => {
+  const [day] = layOutTimeline(shifts, period, '2026-03-10 20:00:00').days;
+  expect(day?.windows.map(({ from, to }) => [from, to])).toEqual(windows);
+});
+
+test('sessions of one cashier never lie on each other, and a night runs on into the next day', () => {
+  const shifts = [
+    aShift('10 22:00', '11 02:00'),
+    aShift('10 22:05', '10 22:10'),
+    aShift('10 22:00', '10 23:00', { user_id: 2 }),
+  ];
+  const { days, rows } = layOutTimeline(shifts, period, '2026-03-12 09:00:00');
+  expect(rows.map(({ bars }) => bars.map(({ top }) => top))).toEqual([[0, 44], [0]]);
+  const night = rows[0]?.bars[0];
+  expect((night?.left ?? 0) + (night?.width ?? 0)).toBe((days[1]?.left ?? 0) + 2 * 12);
+});
