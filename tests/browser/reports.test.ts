@@ -82,8 +82,11 @@ test('a report that did not arrive says so, and keeps what was typed', async () 
     await page.getByText('No pudimos cargar los datos').waitFor();
   }
   const search = page.getByLabel('Buscar productos, clientes o pedidos...');
+  // The search is asked for by itself, once nobody has typed for a moment.
+  const lost = page.waitForEvent('requestfailed', request => request.url().includes('search=arroz'));
   await search.fill('arroz');
-  await page.getByRole('button', { name: 'Intentar de nuevo' }).click();
+  await lost;
+  await page.getByText('No pudimos cargar los datos').waitFor();
   expect(await search.inputValue()).toBe('arroz');
   await page.unroute('**/api/reports/**');
   await page.getByRole('button', { name: 'Intentar de nuevo' }).click();
