@@ -25,7 +25,7 @@ export function useOrderColumns(): Column<PosSale>[] {
         </>
       ),
     },
-    { title: t('posOrders.date'), cell: sale => timeOf(sale.sale_date) },
+    { title: t('posOrders.date'), cell: sale => <span className="code">{timeOf(sale.sale_date)}</span> },
     {
       title: t('posOrders.details'),
       cell: sale => {
