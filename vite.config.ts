@@ -27,9 +27,17 @@ export default defineConfig(({ mode }) => {
       'import.meta.env.PAIRING_KEY_SHA256': JSON.stringify(process.env.PAIRING_KEY_SHA256 ?? ''),
       ...invoicingTestIssuer(),
     },
-    build: { outDir: resolve(folder), emptyOutDir: true, assetsInlineLimit: 0 },
+    build: {
+      outDir: resolve(folder),
+      emptyOutDir: true,
+      assetsInlineLimit: 0,
+      rolldownOptions: { output: { codeSplitting: { groups: [{ name: 'ground', test: isGround }] } } },
+    },
   };
 });
+
+/** What every screen needs comes in one file: many small ones weigh more and compress less. */
+const isGround = /client.shell.(\w+\.ts|session\W|texts.\w+\.ts|ui.(Button|Signs|Field|classes)\.)/;
 
 /** Whose data the set-up of electronic invoicing fills in for tests. Everybody can read a build: no PIN and no key. */
 function invoicingTestIssuer() {

@@ -46,7 +46,7 @@ report(
 await page.getByLabel('Correo Electrónico').fill(owner.email);
 await password.fill(owner.password);
 await password.press('Enter');
-await page.waitForURL('**/pos-terminals');
+await page.waitForURL('**/dashboard');
 
 /** From the event until the screen has been drawn anew, in the middle of some tries. */
 const timeOf = (selector: string, text = '') =>
