@@ -51,9 +51,10 @@ export const sqlite: Dialect = {
      BEGIN DELETE FROM ${table} WHERE ${column} = OLD.${column}; END`,
   ],
   // Both functions are the server's own: the engine knows the letters of English alone.
-  // Most texts need no folding, and asking for it costs more than all the rest of a search.
+  // Texts whose letters are all one byte long need no folding, which would take longer than the rest of a search.
   isLike: (text, pattern) =>
-    `CASE WHEN ${text} GLOB '*[^ -~]*' THEN plain_text(${text}) ELSE ${text} END LIKE plain_text(${pattern})`,
+    `CASE WHEN LENGTH(CAST(${text} AS BLOB)) > LENGTH(${text}) THEN plain_text(${text}) ELSE ${text} END
+     LIKE plain_text(${pattern})`,
   sortText: text => `sort_text(${text})`,
   thenJoin: 'CROSS JOIN',
   rowLock: '',
