@@ -31,14 +31,35 @@ interface Wanted {
 }
 
 /** What a dashboard must show of the remembered sales. */
-function figuresOf(sales: readonly Remembered[], { from, to, terminal_id }: Wanted) {
+function figuresOf({ sales, sessions }: RememberingShop, { from, to, terminal_id }: Wanted) {
   const isDay = (day: string) => from <= day && day <= to;
-  const here = sales.filter(sale => !sale.isCancelled && (!terminal_id || sale.terminal_id === terminal_id));
+  const isHere = (each: { terminal_id: number }) => !terminal_id || each.terminal_id === terminal_id;
+  const here = sales.filter(sale => !sale.isCancelled && isHere(sale));
   const sold = here.filter(({ day }) => isDay(day));
   const money = here.flatMap(sale =>
     sale.payments.filter(({ day }) => isDay(day)).map(each => ({ ...each, sale_id: sale.sale_id })),
   );
+  const lines = sold.flatMap(sale => sale.lines);
+  const moneyOf = (session_id: number) =>
+    here.flatMap(sale =>
+      sale.payments.filter(each => each.session_id === session_id).map(each => ({ ...each, ...sale })),
+    );
   return {
+    salesByCashier: [{ total_sales: sold.length, total_sold: sum(sold, totalOf) }],
+    topProducts: [...Map.groupBy(lines, line => line.product_id)]
+      .map(([product_id, rows]) => ({
+        product_id,
+        total_quantity: sum(rows, row => row.quantity),
+        total_revenue: sum(rows, row => totalOf({ lines: [row] })),
+      }))
+      .toSorted((a, b) => b.total_quantity - a.total_quantity || b.total_revenue - a.total_revenue),
+    shiftTimeline: sessions
+      .filter(session => isDay(session.day) && isHere(session))
+      .map(({ session_id }) => ({
+        session_id,
+        total_sold: sum(moneyOf(session_id), ({ amount }) => amount),
+        total_sales: new Set(moneyOf(session_id).map(({ sale_id }) => sale_id)).size,
+      })),
     salesAmount: sum(sold, totalOf),
     profitAmount: sum(sold, profitOf),
     salesByDay: [...Map.groupBy(sold, ({ day }) => day)]
@@ -118,7 +139,7 @@ test.each([1, 2])(
     ];
     for (const report of wanted) {
       const { data } = await shop.get(`/api/dashboard/admin/stats?${report.query}`);
-      expect(data).toMatchObject(figuresOf(shop.sales, report));
+      expect(data).toMatchObject(figuresOf(shop, report));
     }
     for (const month of ['2026-03', '2026-04']) {
       const sales = shop.sales.filter(({ day }) => day.startsWith(month));

@@ -41,7 +41,7 @@ export interface Remembered {
   payments: Money[];
 }
 
-export const totalOf = ({ lines }: Remembered) =>
+export const totalOf = ({ lines }: { lines: readonly SoldLine[] }) =>
   roundMoney(
     lines.reduce((sum, line) => sum + line.quantity * line.unit_price - line.discount + line.tax, 0),
   );
@@ -104,6 +104,8 @@ export async function aRememberingShop(pick: Pick) {
     counters.push({ location_id, terminal_id: body.data.terminal_id, session_id: 0 });
   }
   const sales: Remembered[] = [];
+  /** In the order in which they were opened. */
+  const sessions: { session_id: number; terminal_id: number; day: string }[] = [];
   const standing = () => sales.filter(sale => !sale.isCancelled);
 
   /** The registers are counted, and a new day begins. */
@@ -114,6 +116,7 @@ export async function aRememberingShop(pick: Pick) {
       if (counter.session_id) await owner.post(`/api/pos-cash/sessions/${counter.session_id}/close`);
       const { body } = await owner.post('/api/pos-cash/sessions/open', { terminal_id: counter.terminal_id });
       counter.session_id = body.data.session.session_id;
+      sessions.push({ session_id: counter.session_id, terminal_id: counter.terminal_id, day: today() });
     }
   }
 
@@ -211,6 +214,7 @@ export async function aRememberingShop(pick: Pick) {
     card,
     counters,
     sales,
+    sessions,
     beginDay,
     deeds: [() => sell(), () => sell(), () => sell(), () => sell(true), settle, cancel, addLine],
     get: async (path: string) => (await owner.get(path)).body,
