@@ -21,7 +21,7 @@ export function InvoiceEmailSettingsCard() {
   const { t } = useTexts();
   return (
     <>
-      <Part isWhole title={t('invoicing.email.title')}>
+      <Part isWhole title={t('invoicing.email.title')} note={t('invoicing.email.notYet')}>
         <div className="form">
           <div className="whole">
             <SettingSwitch name="smtp_enabled" />

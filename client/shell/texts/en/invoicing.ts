@@ -193,6 +193,7 @@ export const invoicing: typeof es.invoicing = {
 
   email: {
     title: 'Sending by SMTP',
+    notYet: 'For now the billing service mails the invoices to the customers. These settings are kept.',
     message: 'Message',
     passwordStored: 'Password stored',
     attachments: 'Attachments',

@@ -192,6 +192,8 @@ export const invoicing = {
 
   email: {
     title: 'Envio por correo SMTP',
+    notYet:
+      'Por ahora el servicio de facturación envía las facturas a los clientes. Estos datos quedan guardados.',
     message: 'Mensaje',
     passwordStored: 'Clave guardada',
     attachments: 'Adjuntos',
