@@ -79,6 +79,9 @@ function readOrder({ sortBy, sortOrder = 'DESC' }: Query) {
   return { column, isDescending: way === 'DESC' };
 }
 
+/** So many lines are sorted in a moment. */
+const FEW = 100_000;
+
 /** The keys of the lines of a page. Those of a sale keep their own order. */
 async function findPage(
   wanted: Narrowing,
@@ -93,8 +96,10 @@ async function findPage(
   // Nobody waits for the last page: SQLite reads from the nearer end.
   const isFromEnd = db.dialect === 'sqlite' && offset > behind;
   const way = isDescending === isFromEnd ? 'ASC' : 'DESC';
-  // MySQL finds the lines of a sale in their order, and would sort all lines of all sales if it were told to.
-  const ofLines = db.dialect === 'sqlite' ? `, items.item_id ${isFromEnd ? 'DESC' : 'ASC'}` : '';
+  // Among many lines MySQL goes through the index of each sale, which has them in their order; told to sort, it would
+  // sort all lines of all sales.
+  const isSorted = db.dialect === 'sqlite' || total <= FEW;
+  const ofLines = isSorted ? `, items.item_id ${isFromEnd ? 'DESC' : 'ASC'}` : '';
   const rows = await db.lists(
     `SELECT items.item_id FROM ${linesOf(wanted)}
      ORDER BY sales.${column} ${way}, sales.sale_id ${way}${ofLines} LIMIT :size OFFSET :skipped`,
