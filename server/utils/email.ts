@@ -3,3 +3,12 @@ export function isEmail(text: string): boolean {
   // The full stop is the first one that can be it: with a choice, a long text would take hours.
   return /^[^\s@]+@[^\s@][^\s@.]*\.[^\s@]+$/.test(text);
 }
+
+const LONGEST_ADDRESS = 254;
+
+/**
+ * Whether mail can go there, and there alone. With one of the marks that mail programs give a meaning, one mailbox
+ * would have many addresses.
+ */
+export const isRecipient = (email: string) =>
+  email.length <= LONGEST_ADDRESS && isEmail(email) && !/[()<>[\]\\,;:"\p{Cc}]/u.test(email);

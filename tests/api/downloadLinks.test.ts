@@ -1,5 +1,5 @@
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
-import { aMailServer } from '../support/mailServer.ts';
+import { aMailServer, readable } from '../support/mailServer.ts';
 import { send } from '../support/server.ts';
 
 const mailServer = await aMailServer();
@@ -26,12 +26,6 @@ const ask = async (body: unknown, headers = {}) => {
   return { status: reply.status, ...reply.body };
 };
 
-/** The mail as its reader sees it, without the folding of long lines. */
-const readable = (content = '') =>
-  content
-    .replace(/=\n/g, '')
-    .replace(/=([0-9A-F]{2})/g, (_, code) => String.fromCharCode(Number.parseInt(code, 16)));
-
 test('somebody without an account gets the link to an app by e-mail', async () => {
   const reply = await ask({ email: ' Ana@Shop.co ', name: 'Ana\r\nBcc: x@y.co <b>', platform: 'ANDROID' });
   expect(reply).toEqual({
@@ -48,8 +42,8 @@ test('somebody without an account gets the link to an app by e-mail', async () =
   expect(content).toContain(
     'Hola Ana Bcc: x@y.co <b>,\n\nEste es tu enlace para descargar Lumidora para Android:',
   );
-  expect(content).toContain('<p>Hola Ana Bcc: x@y.co &#60;b&#62;,</p>');
-  expect(content).toContain('href="https://example.co/app.apk?a=1&#38;b=2"');
+  expect(content).toContain('<p>Hola Ana Bcc: x@y.co &lt;b&gt;,</p>');
+  expect(content).toContain('href="https://example.co/app.apk?a=1&amp;b=2"');
 });
 
 test('a name is cut to eighty characters, and a blank one is left out', async () => {

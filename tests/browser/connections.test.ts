@@ -77,6 +77,40 @@ async function sendFirstInvoice(page: Page) {
   await page.getByText('Habilitacion autorizada').waitFor();
 }
 
+/** From now on the shop mails its invoices itself. */
+async function mailInvoices(page: Page) {
+  await openTab(page, 'Correo');
+  await page.getByLabel('Activar envio SMTP').check();
+  await fill(page, 'Host SMTP', '127.0.0.1');
+  await fill(page, 'Puerto', String(mail.port));
+  await page.getByLabel('SSL / TLS').uncheck();
+  await fill(page, 'Usuario SMTP', 'facturas@shop.co');
+  await fill(page, 'Clave SMTP', mail.password);
+  await press(page, 'Guardar');
+  await page.getByText('Configuracion guardada').waitFor();
+  await press(page, 'Ajustes avanzados');
+  await openTab(page, /Pruebas/);
+  await press(page, 'Editar payload');
+  const payload = page.getByRole('dialog').getByRole('textbox');
+  await payload.fill((await payload.inputValue()).replace('"email": ""', '"email": "ana@shop.co"'));
+  await press(page, 'Crear prueba');
+  await press(page, 'Cerrar');
+  await openTab(page, /Enviadas/);
+  await page.getByRole('button', { name: 'Enviar a DIAN' }).first().click();
+  await page.getByText('Correo enviado.').filter({ visible: true }).waitFor();
+}
+
+async function correctInvoice(page: Page) {
+  await openTab(page, /Pruebas/);
+  await page.getByLabel('Tipo').selectOption('CREDIT_NOTE');
+  await page.getByLabel('Factura que corrige').selectOption('SETP990000001');
+  await press(page, 'Crear prueba');
+  await openTab(page, /Enviadas/);
+  await page.getByText('SETP990000002').waitFor();
+  await page.getByRole('button', { name: 'Enviar a DIAN' }).first().click();
+  await expect.poll(() => billing.askedFor('/credit-notes')).toHaveLength(1);
+}
+
 async function connectScale(page: Page) {
   await openTab(page, 'Gestionar Conexiones');
   await openTab(page, 'Balanzas y peso');
@@ -86,7 +120,7 @@ async function connectScale(page: Page) {
   await press(page, 'Guardar');
   await page.getByRole('dialog').waitFor({ state: 'hidden' });
   await press(page, 'Probar lectura');
-  await page.getByText('2,345 kg').waitFor();
+  await page.getByText('2,345 kg').first().waitFor();
 }
 
 test('the owner connects her company with all that lies around it, and the server works with each', {
@@ -107,7 +141,13 @@ test('the owner connects her company with all that lies around it, and the serve
   await openTab(page, 'Facturación');
   await describeIssuer(page);
   await sendFirstInvoice(page);
-  expect(billing.askedFor('/invoices')).toHaveLength(1);
+  await mailInvoices(page);
+  expect(billing.askedFor('/invoices')).toMatchObject([{}, { body: { send_email: false } }]);
+  expect(mail.mails).toMatchObject([{ to: '<ana@shop.co>' }]);
+  await correctInvoice(page);
+  expect(billing.askedFor('/credit-notes')[0]?.body.billing_reference).toMatchObject({
+    number: 'SETP990000001',
+  });
   await connectScale(page);
 
   model.says = { company: { name: 'Panadería Sol S.A.S.' } };
@@ -135,5 +175,5 @@ test('the owner connects her company with all that lies around it, and the serve
   const client = await send('GET', '/api/app-version?platform=android&clientVersion=1.0.0');
   expect(client.body.data).toMatchObject({ updateRequired: true });
   await send('POST', '/api/download-links/email', { body: { email: 'luz@shop.co', platform: 'android' } });
-  expect(mail.mails).toMatchObject([{ to: '<luz@shop.co>' }]);
+  expect(mail.mails).toMatchObject([{ to: '<ana@shop.co>' }, { to: '<luz@shop.co>' }]);
 });

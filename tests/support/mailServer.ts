@@ -51,3 +51,9 @@ async function talk(socket: Socket, { mails, password }: { mails: Mail[]; passwo
     } else say('250 fine');
   }
 }
+
+/** The mail as its reader sees it, without the folding of long lines. */
+export const readable = (content = '') =>
+  content
+    .replace(/=\n/g, '')
+    .replace(/=([0-9A-F]{2})/g, (_, code) => String.fromCharCode(Number.parseInt(code, 16)));

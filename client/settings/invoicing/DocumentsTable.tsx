@@ -5,6 +5,7 @@ import { type Column, DataTable } from '../../shell/ui/DataTable.tsx';
 import { Badge, Empty } from '../../shell/ui/Signs.tsx';
 import { DocumentActions } from './DocumentActions.tsx';
 import { type DianDocument, hasFailed, isAccepted, visibleDocumentErrors } from './documents.ts';
+import { MailState } from './MailState.tsx';
 import { useInvoicing } from './useInvoicingSetup.ts';
 
 interface DocumentsTableProps {
@@ -33,6 +34,7 @@ export function DocumentsTable({ kind, rows }: DocumentsTableProps) {
           <div className="note phone-only">
             {document.document_type} · {timeOf(document)}
             {visibleDocumentErrors(document).length > 0 && errors(document)}
+            <MailState document={document} />
           </div>
         </>
       ),
@@ -41,7 +43,14 @@ export function DocumentsTable({ kind, rows }: DocumentsTableProps) {
     {
       title: t('invoicing.documents.status'),
       place: 'detail',
-      cell: document => <Badge {...toneOf(document)}>{document.status}</Badge>,
+      cell: document => (
+        <>
+          <Badge {...toneOf(document)}>{document.status}</Badge>
+          <div className="not-phone">
+            <MailState document={document} />
+          </div>
+        </>
+      ),
     },
     {
       title: t('invoicing.documents.date'),

@@ -1,11 +1,10 @@
-import { useTexts } from '../../shell/texts/useTexts.ts';
 import {
   DEFAULT_SUBJECT,
   defaultInvoiceEmailTemplate,
   EMAIL_VARIABLES,
-  renderInvoiceEmailSubject,
-  renderInvoiceEmailTemplate,
-} from './emailTemplate.ts';
+} from '../../../server/utils/invoiceEmail.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { renderInvoiceEmailSubject, renderInvoiceEmailTemplate } from './emailTemplate.ts';
 import { Part } from './Part.tsx';
 import {
   SettingNumber,
@@ -21,7 +20,7 @@ export function InvoiceEmailSettingsCard() {
   const { t } = useTexts();
   return (
     <>
-      <Part isWhole title={t('invoicing.email.title')} note={t('invoicing.email.notYet')}>
+      <Part isWhole title={t('invoicing.email.title')}>
         <div className="form">
           <div className="whole">
             <SettingSwitch name="smtp_enabled" />

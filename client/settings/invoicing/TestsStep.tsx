@@ -4,11 +4,32 @@ import { Button } from '../../shell/ui/Button.tsx';
 import { Check } from '../../shell/ui/Choices.tsx';
 import { SelectField, TextField } from '../../shell/ui/Field.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
-import { DOCUMENT_TYPES, type DocumentType } from './documents.ts';
+import { DOCUMENT_TYPES, type DocumentType, isAcceptedInvoice, isNote } from './documents.ts';
 import { Part } from './Part.tsx';
 import { PayloadDialog } from './PayloadDialog.tsx';
 import { useInvoicing } from './useInvoicingSetup.ts';
 import { ZipKeyCheck } from './ZipKeyCheck.tsx';
+
+/** What a note corrects has to be accepted already. */
+function CorrectedInvoice() {
+  const { t } = useTexts();
+  const { documents, test, changeTest } = useInvoicing();
+  const invoices = documents.data?.filter(isAcceptedInvoice) ?? [];
+  return (
+    <SelectField
+      label={t('invoicing.tests.corrected')}
+      value={test.correctedId}
+      onChange={event => changeTest({ correctedId: event.target.value })}
+    >
+      <option value="">{t(`invoicing.tests.${invoices.length > 0 ? 'chooseInvoice' : 'noInvoice'}`)}</option>
+      {invoices.map(({ dian_document_id: id, full_number }) => (
+        <option key={id} value={id}>
+          {full_number}
+        </option>
+      ))}
+    </SelectField>
+  );
+}
 
 /** Where the company tries out its first documents. */
 export function TestsStep() {
@@ -35,6 +56,7 @@ export function TestsStep() {
             </option>
           ))}
         </SelectField>
+        {isNote(test.type) && <CorrectedInvoice />}
         <TextField
           label={t('invoicing.tests.sale')}
           placeholder="sale_id"

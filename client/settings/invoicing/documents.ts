@@ -26,6 +26,12 @@ export interface ZipKeyStatusResult {
 export const isAccepted = ({ status }: DianDocument) => status === 'ACCEPTED';
 export const hasFailed = ({ status }: DianDocument) => status === 'REJECTED' || status === 'ERROR';
 
+export const isAcceptedInvoice = (document: DianDocument) =>
+  document.document_type === 'INVOICE' && isAccepted(document);
+
+/** Credit and debit notes name the accepted invoice that they correct. */
+export const isNote = (type: DocumentType) => type === 'CREDIT_NOTE' || type === 'DEBIT_NOTE';
+
 /** Tests carry the prefix of the tax authority, in production too. */
 export const isRealInvoice = ({ document_type, environment, full_number }: DianDocument) =>
   document_type === 'INVOICE' &&

@@ -7,6 +7,7 @@ interface NewDocument {
   document_type: DocumentType;
   payload: object;
   auto_sign: boolean;
+  corrected_document_id?: number;
 }
 
 const CONFIGURATION = '/dian/configuration';

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { type DianSetupConfiguration, hasStoredCertificate } from './configuration.ts';
-import { type DocumentType, sampleTestInvoicePayload } from './documents.ts';
+import { type DianDocument, type DocumentType, isNote, sampleTestInvoicePayload } from './documents.ts';
 import { electronicInvoicingApi } from './electronicInvoicingApi.ts';
 import { useDeed } from './useDeed.ts';
 
@@ -12,6 +12,8 @@ interface TestDocument {
   /** Empty for a document that comes from the payload alone. */
   saleId: string;
   isSigned: boolean;
+  /** The invoice that a note corrects. */
+  correctedId: string;
   /** JSON, as somebody types it. */
   payload: string;
 }
@@ -20,8 +22,13 @@ const FIRST_TEST: TestDocument = {
   type: 'INVOICE',
   saleId: '',
   isSigned: true,
+  correctedId: '',
   payload: JSON.stringify(sampleTestInvoicePayload, null, 2),
 };
+
+/** How long the list waits for a mail that is on its way, in milliseconds. */
+const MAIL_PAUSE = 2000;
+const isBeingMailed = ({ email_status }: DianDocument) => email_status === 'SENDING';
 
 const ACTIONS = {
   sign: electronicInvoicingApi.signDocument,
@@ -40,6 +47,8 @@ export function useInvoicingDocuments(
     queryKey: ['/dian/documents'],
     queryFn: async () => (await electronicInvoicingApi.listDocuments()).data ?? [],
     gcTime: 0,
+    // Whoever has sent an invoice wants to see whether its mail went out.
+    refetchInterval: ({ state }) => (state.data?.some(isBeingMailed) ? MAIL_PAUSE : false),
   });
 
   /** The list shows what has become of a document, also where the answer was lost. */
@@ -61,7 +70,12 @@ export function useInvoicingDocuments(
 
   const createTestDocument = useDeed(showError, async () => {
     if (!hasStoredCertificate(await readStored())) throw new Error(t('invoicing.tests.noCertificate'));
-    const body = { document_type: test.type, payload: readPayload(), auto_sign: test.isSigned };
+    const body = {
+      document_type: test.type,
+      payload: readPayload(),
+      auto_sign: test.isSigned,
+      ...(isNote(test.type) && { corrected_document_id: Number(test.correctedId) }),
+    };
     const sale = Number(test.saleId);
     await whileListed(
       sale ? electronicInvoicingApi.createFromSale(sale, body) : electronicInvoicingApi.createDocument(body),

@@ -18,6 +18,8 @@ export const DianDocument = defineModel('DianDocument', {
     company_id: integer().references('companies'),
     sale_id: integer().nullable().references('pos_sales'),
     document_type: oneOf(...DOCUMENT_TYPES).default('INVOICE'),
+    /** The accepted invoice that a credit or debit note corrects. */
+    corrected_document_id: integer().nullable().references('dian_documents'),
     environment: oneOf('HABILITATION', 'PRODUCTION'),
     /** Made with the stand-in of the billing service: it has its own numbers and reaches nobody. */
     is_practice: boolean().default(false).hidden(),
@@ -38,6 +40,11 @@ export const DianDocument = defineModel('DianDocument', {
     validation_errors: json<unknown>().nullable(),
     dian_response: json<unknown>().nullable(),
     sent_at: dateTime().nullable(),
+    /** What has become of the e-mail to the customer; none where the billing service or nobody sends it. */
+    email_status: oneOf('WAITING', 'SENDING', 'SENT').nullable(),
+    /** For people: why the e-mail did not go out, or what it lacks. */
+    email_note: text(255).nullable(),
+    email_started_at: dateTime().nullable().hidden(),
     created_by: integer().nullable().hidden(),
   },
   unique: [['company_id', 'is_practice', 'prefix', 'held_number']],

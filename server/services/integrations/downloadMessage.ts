@@ -1,3 +1,5 @@
+import { escapeHtml } from '../../utils/html.ts';
+
 export type Platform = 'android' | 'desktop';
 
 /** The settings that hold the links. */
@@ -39,5 +41,3 @@ export function downloadMessage(platform: Platform, name: string, url: string) {
 
 const BUTTON =
   'display: inline-block; padding: 12px 18px; border-radius: 8px; background: #1d4fd7; color: #ffffff; text-decoration: none';
-
-const escapeHtml = (text: string) => text.replace(/[&<>"']/g, mark => `&#${mark.charCodeAt(0)};`);

@@ -1,6 +1,7 @@
+import { DianDocument } from '../../model/invoicing/dianDocument.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { askBilling, DianBillingError, requireBillingUrl } from './billingClient.ts';
-import { mapInvoice } from './invoiceMapping.ts';
+import { issuedAt, mapInvoice } from './invoiceMapping.ts';
 import type { DocumentRecord, InvoicingChannel } from './invoicingChannel.ts';
 import { requireReady, storeReadiness } from './readiness.ts';
 import { type CompanyRecord, ensureRemoteCompany, updateRemoteConfiguration } from './remoteCompany.ts';
@@ -17,6 +18,15 @@ const PATHS: Record<DocumentRecord['document_type'], string> = {
 function ask(company: CompanyRecord, path: string, call: Partial<Parameters<typeof askBilling>[1]> = {}) {
   const { dian_company_id, dian_api_key: apiKey } = company;
   return askBilling(`/api/dian/companies/${dian_company_id}/${path}`, { apiKey, ...call });
+}
+
+/** This server mails the customer. */
+const WITHOUT_MAIL = { send_email: false, email: undefined };
+
+/** How a note names the invoice that it corrects. */
+async function referenceOf({ corrected_document_id }: DocumentRecord) {
+  const invoice = await DianDocument.findByKey(corrected_document_id);
+  return invoice && { number: invoice.full_number, uuid: invoice.uuid, issue_date: issuedAt(invoice) };
 }
 
 /** The billing service itself. It signs a document in the same step in which it sends it. */
@@ -47,11 +57,15 @@ export const billingChannel: InvoicingChannel = {
     return linked;
   },
 
-  send(company, { document_type, submission_key, prefix, held_number, payload }) {
-    const number = held_number ?? undefined;
-    const body = { ...mapInvoice({ numbering_prefix: prefix }, payload), number };
-    const headers = { 'Idempotency-Key': submission_key };
-    return ask(company, PATHS[document_type], { method: 'POST', body, headers });
+  async send(company, document) {
+    const body = {
+      ...mapInvoice({ numbering_prefix: document.prefix }, document.payload),
+      number: document.held_number ?? undefined,
+      ...(document.email_status && WITHOUT_MAIL),
+      billing_reference: await referenceOf(document),
+    };
+    const headers = { 'Idempotency-Key': document.submission_key };
+    return ask(company, PATHS[document.document_type], { method: 'POST', body, headers });
   },
 
   findState: (company, { submission_key }) =>

@@ -74,6 +74,12 @@ function refusalOf(status: number, reply: unknown, isConfidential = false) {
   );
 }
 
+/** What an answer says of a document; nothing when it says nothing. */
+export function answerOf(reply: unknown): Record<string, unknown> {
+  const { data, document } = membersOf(reply);
+  return membersOf(membersOf(data).document ?? data ?? document ?? reply);
+}
+
 /** What an answer holds; nothing when it is no record. */
 export function membersOf(reply: unknown): Record<string, unknown> {
   return typeof reply === 'object' && reply !== null ? (reply as Record<string, unknown>) : {};

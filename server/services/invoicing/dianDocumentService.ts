@@ -8,7 +8,16 @@ import { getSaleById } from '../sales/saleReading.ts';
 import { membersOf } from './billingClient.ts';
 import { invoiceOf, invoiceOfSale } from './documentForm.ts';
 import { findNumber, seriesOf } from './documentNumbers.ts';
-import { lockCompany, newDocument, requireDocument, requireOnlyInvoice } from './documents.ts';
+import {
+  lockCompany,
+  mayHaveArrived,
+  newDocument,
+  requireAcceptedInvoice,
+  requireDocument,
+  requireOnlyInvoice,
+} from './documents.ts';
+import { withoutFiles } from './invoiceFiles.ts';
+import { emailStatusOf } from './invoiceMailService.ts';
 import type { InvoiceInput } from './invoiceMapping.ts';
 import { type DocumentRecord, invoicingChannel } from './invoicingChannel.ts';
 import { record, refresh, sendOnce } from './submission.ts';
@@ -29,12 +38,15 @@ const served = (document: DocumentRecord) => ({
   ...document.toJSON(),
   created_at: businessInstant(document.created_at),
   sent_at: document.sent_at && businessInstant(document.sent_at),
+  email_status: emailStatusOf(document),
+  dian_response: withoutFiles(document.dian_response),
 });
 
 interface Form {
   document_type?: unknown;
   payload?: unknown;
   auto_sign?: unknown;
+  corrected_document_id?: unknown;
 }
 
 export const createDocument = (companyId: number, form: Form, userId: number) =>
@@ -60,11 +72,13 @@ interface Draft {
 
 async function storeDocument(
   companyId: number,
-  { document_type = 'INVOICE', auto_sign }: Form,
+  { document_type = 'INVOICE', auto_sign, corrected_document_id }: Form,
   draft: Draft,
 ) {
   const type = DOCUMENT_TYPES.find(known => known === document_type);
   if (!type) throw new HttpError(400, 'Este tipo de documento no existe.');
+  const isNote = type === 'CREDIT_NOTE' || type === 'DEBIT_NOTE';
+  const corrected = isNote ? await requireAcceptedInvoice(companyId, corrected_document_id) : undefined;
   if (auto_sign) await invoicingChannel().requireReady(await getCompany(companyId));
   const document = await db.transaction(async () => {
     const company = await lockCompany(companyId);
@@ -75,6 +89,7 @@ async function storeDocument(
       ...newDocument(company, held_number),
       ...draft,
       document_type: type,
+      corrected_document_id: corrected?.dian_document_id,
       status,
     });
   });
@@ -101,8 +116,7 @@ export async function sendDocument(companyId: number, id: unknown) {
 /** Until its invoice goes out, a sale can be opened again or cancelled. */
 async function findCurrent(companyId: number, id: unknown) {
   const document = await requireDocument(companyId, id);
-  const mayHaveArrived = document.sent_at && document.status !== 'REJECTED';
-  if (document.sale_id && !mayHaveArrived) {
+  if (document.sale_id && !mayHaveArrived(document)) {
     const { invoice_lines } = invoiceOfSale(await requireSale(document.sale_id, companyId), {});
     await document.save({ payload: { ...document.payload, invoice_lines } });
   }

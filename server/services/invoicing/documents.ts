@@ -20,6 +20,10 @@ export const newDocument = (company: CompanyRecord, held_number: number | null) 
   submission_key: randomUUID(),
 });
 
+/** Until it is known whether it did, or was refused. */
+export const mayHaveArrived = ({ sent_at, status }: DocumentRecord) =>
+  Boolean(sent_at) && status !== 'REJECTED';
+
 /** A sale has one invoice, unless that was refused. */
 export async function requireOnlyInvoice(sale_id: number | null | undefined) {
   const invoice =
@@ -33,6 +37,13 @@ export async function requireOnlyInvoice(sale_id: number | null | undefined) {
       },
     }));
   if (invoice) throw new HttpError(409, `Esta venta ya tiene la factura ${invoice.full_number}.`);
+}
+
+/** The invoice that a credit or debit note corrects. */
+export async function requireAcceptedInvoice(companyId: number, id: unknown): Promise<DocumentRecord> {
+  const invoice = id ? await requireDocument(companyId, id) : undefined;
+  if (invoice?.document_type === 'INVOICE' && invoice.status === 'ACCEPTED') return invoice;
+  throw new HttpError(400, 'Elige la factura aceptada que corrige esta nota.');
 }
 
 export async function requireDocument(companyId: number, id: unknown): Promise<DocumentRecord> {

@@ -2,6 +2,7 @@ import { HttpError } from '../../lib/errors.ts';
 import { businessInstant } from '../../utils/businessTime.ts';
 import { readNumber } from '../../utils/input.ts';
 import { membersOf } from './billingClient.ts';
+import type { DocumentRecord } from './invoicingChannel.ts';
 import type { CompanyRecord } from './remoteCompany.ts';
 import { departmentOf, extractMunicipalityCode, textOf } from './taxValues.ts';
 
@@ -30,9 +31,13 @@ export function mapInvoice(company: Pick<CompanyRecord, 'numbering_prefix'>, inp
   };
 }
 
+/** When an invoice that went out was issued. */
+export const issuedAt = ({ payload, sent_at, created_at }: DocumentRecord) =>
+  issueDateOf(payload, businessInstant(sent_at ?? created_at));
+
 /** The clock of the shop tells the day of an invoice, wherever the server stands. */
-function issueDateOf({ date, time }: InvoiceInput): string {
-  if (!date) return new Date().toISOString();
+function issueDateOf({ date, time }: InvoiceInput, sentAt = new Date().toISOString()): string {
+  if (!date) return sentAt;
   const moment = `${date} ${time || '00:00:00'}`;
   if (!Number.isNaN(Date.parse(moment))) return businessInstant(moment);
   throw new HttpError(400, 'La fecha de la factura no es válida.');

@@ -4,9 +4,10 @@ import { HttpError } from '../../lib/errors.ts';
 import { inTurn } from '../../lib/inTurn.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { getCompany } from '../access/companyService.ts';
-import { DianBillingError, membersOf } from './billingClient.ts';
+import { answerOf, DianBillingError } from './billingClient.ts';
 import { findNumber } from './documentNumbers.ts';
-import { lockCompany, requireOnlyInvoice } from './documents.ts';
+import { lockCompany, mayHaveArrived, requireOnlyInvoice } from './documents.ts';
+import { mailAccepted, planMail } from './invoiceMailService.ts';
 import { type DocumentRecord, invoicingChannel } from './invoicingChannel.ts';
 import type { CompanyRecord } from './remoteCompany.ts';
 import { textOf } from './taxValues.ts';
@@ -45,8 +46,11 @@ function claim(document: DocumentRecord, { company_id, dian_environment }: Compa
   return db.transaction(async () => {
     const company = await lockCompany(company_id);
     const again = document.status === REFUSED.status ? await numberAgain(document, company) : {};
+    // The billing service may know the document already, with what it was told of the mail.
+    const plan = mayHaveArrived(document) ? {} : { email_status: await planMail(document) };
     await document.save({
       ...again,
+      ...plan,
       environment: dian_environment,
       is_submitted: true,
       status: 'SENDING',
@@ -68,7 +72,10 @@ async function numberAgain(document: DocumentRecord, company: CompanyRecord) {
 
 /** What is known stands, also when the billing service does not answer now. */
 async function stateOfFirst(document: DocumentRecord) {
-  if (document.status === 'ACCEPTED') return document;
+  if (document.status === 'ACCEPTED') {
+    await mailAccepted(document);
+    return document;
+  }
   const known = document.dian_response;
   const current = await refresh(document).catch(error => {
     if (known) return document;
@@ -98,8 +105,7 @@ export async function refresh(document: DocumentRecord): Promise<DocumentRecord>
 
 /** Keeps what the billing service said of a document. */
 export async function record(document: DocumentRecord, reply: unknown): Promise<DocumentRecord> {
-  const { data, document: inside } = membersOf(reply);
-  const answer = membersOf(membersOf(data).document ?? data ?? inside ?? reply);
+  const answer = answerOf(reply);
   if (Object.keys(answer).length === 0) {
     const message = 'El servicio de facturación dio una respuesta que no se entiende. Consulta el estado.';
     throw new DianBillingError(message, 502, { isRefusal: false });
@@ -110,10 +116,12 @@ export async function record(document: DocumentRecord, reply: unknown): Promise<
     uuid: readLine(answer.uuid ?? answer.cufe) ?? document.uuid,
     dian_track_id: readLine(answer.dian_track_id ?? answer.zip_key) ?? document.dian_track_id,
     zip_file_name: readLine(answer.zip_file_name) ?? document.zip_file_name,
-    validation_errors: answer.validation_errors ?? answer.errors ?? null,
+    // An empty list: what else is said of an accepted document is no error.
+    validation_errors: answer.validation_errors ?? answer.errors ?? (status === 'ACCEPTED' ? [] : null),
     dian_response: reply,
     ...(status === REFUSED.status && released()),
   });
+  await mailAccepted(document);
   return document;
 }
 

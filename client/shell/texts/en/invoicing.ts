@@ -136,6 +136,9 @@ export const invoicing: typeof es.invoicing = {
       PAYROLL: 'Payroll',
       PAYROLL_ADJUSTMENT: 'Payroll adjustment',
     },
+    corrected: 'Invoice that it corrects',
+    chooseInvoice: 'Choose the invoice',
+    noInvoice: 'There are no accepted invoices yet',
     sale: 'POS sale (optional)',
     sign: 'Sign when created',
     payload: 'JSON payload',
@@ -191,9 +194,15 @@ export const invoicing: typeof es.invoicing = {
     none: 'No real invoices in production yet. Habilitation tests are not shown here.',
   },
 
+  mail: {
+    WAITING: 'E-mail not sent.',
+    SENDING: 'Sending the e-mail.',
+    SENT: 'E-mail sent.',
+    again: 'Ask for the status to send it.',
+  },
+
   email: {
     title: 'Sending by SMTP',
-    notYet: 'For now the billing service mails the invoices to the customers. These settings are kept.',
     message: 'Message',
     passwordStored: 'Password stored',
     attachments: 'Attachments',

@@ -105,6 +105,20 @@ export const refusals: typeof es.refusals = {
   'Los impuestos o descuentos de los productos suman más que los del documento.':
     'The taxes or discounts of the products are more than those of the document.',
   'Un producto sin valor no puede tener impuesto.': 'A product without a price cannot have a tax.',
+  'Elige la factura aceptada que corrige esta nota.': 'Choose the accepted invoice that this note corrects.',
+  'El correo del cliente no es una dirección válida.': 'The e-mail address of the client is not valid.',
+  'Falta el correo del remitente.': 'The address of the sender is missing.',
+  'Falta el host SMTP.': 'The SMTP host is missing.',
+  'El servidor de correo no respondió. Revisa el host, el puerto y SSL / TLS.':
+    'The mail server did not answer. Check host, port and SSL / TLS.',
+  'El servidor de correo no aceptó el usuario o la clave.':
+    'The mail server refused the user or the password.',
+  'El servidor de correo no aceptó la dirección del cliente o la del remitente.':
+    'The mail server refused the address of the client or the sender.',
+  'El servidor de correo no aceptó el mensaje.': 'The mail server refused the message.',
+  'No se pudo preparar el correo.': 'The e-mail could not be written.',
+  'El servicio de facturación no entregó estos archivos: {{kinds}}.':
+    'The billing service did not give these files: {{kinds}}.',
 
   // Cash
   'El valor del movimiento debe ser mayor a cero': 'The amount must be greater than zero',

@@ -134,6 +134,9 @@ export const invoicing = {
       PAYROLL: 'Nomina',
       PAYROLL_ADJUSTMENT: 'Ajuste nomina',
     },
+    corrected: 'Factura que corrige',
+    chooseInvoice: 'Selecciona la factura',
+    noInvoice: 'Todavía no hay facturas aceptadas',
     sale: 'Venta POS opcional',
     sign: 'Firmar al crear',
     payload: 'Payload JSON',
@@ -190,10 +193,15 @@ export const invoicing = {
     none: 'No hay facturas reales en produccion todavia. Las pruebas de habilitacion no se muestran aqui.',
   },
 
+  mail: {
+    WAITING: 'Correo sin enviar.',
+    SENDING: 'Enviando el correo.',
+    SENT: 'Correo enviado.',
+    again: 'Consulta el estado para enviarlo.',
+  },
+
   email: {
     title: 'Envio por correo SMTP',
-    notYet:
-      'Por ahora el servicio de facturación envía las facturas a los clientes. Estos datos quedan guardados.',
     message: 'Mensaje',
     passwordStored: 'Clave guardada',
     attachments: 'Adjuntos',

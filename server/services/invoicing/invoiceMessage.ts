@@ -1,0 +1,74 @@
+import { HttpError } from '../../lib/errors.ts';
+import type { RecordOf } from '../../lib/model/types.ts';
+import type { DianSettings } from '../../model/invoicing/dianSettings.ts';
+import { totalsOf } from '../../utils/amounts.ts';
+import { formatBusinessDateTime } from '../../utils/businessTime.ts';
+import { isRecipient } from '../../utils/email.ts';
+import {
+  DEFAULT_SUBJECT,
+  defaultInvoiceEmailTemplate,
+  fillInvoiceEmail,
+  fillInvoiceEmailSubject,
+} from '../../utils/invoiceEmail.ts';
+import { membersOf } from './billingClient.ts';
+import { issuedAt, mapInvoice } from './invoiceMapping.ts';
+import type { DocumentRecord } from './invoicingChannel.ts';
+import type { CompanyRecord } from './remoteCompany.ts';
+import { textOf } from './taxValues.ts';
+
+export type MailSettings = RecordOf<typeof DianSettings>;
+
+export const customerAddress = ({ payload }: DocumentRecord) =>
+  textOf(membersOf(payload.customer).email)?.trim();
+
+/** The e-mail that brings an accepted invoice to its customer, but for the files. */
+export function invoiceMessage(document: DocumentRecord, own: MailSettings, company: CompanyRecord) {
+  const name = own.smtp_from_name || company.name;
+  const from = [own.smtp_from_email, own.smtp_user, company.email].find(isAddress);
+  const to = customerAddress(document);
+  if (!from) throw new HttpError(400, 'Falta el correo del remitente.');
+  if (!isAddress(to)) throw new HttpError(400, 'El correo del cliente no es una dirección válida.');
+  return {
+    from: { name, address: from },
+    to: { name: '', address: to },
+    // Should a mail server have taken an attempt that seemed to fail, mail programs know the next one again.
+    messageId: `<${document.submission_key}@${from.split('@')[1]}>`,
+    ...filledTemplates(own, valuesOf(document, name)),
+  };
+}
+
+const isAddress = (text: string | null | undefined): text is string => isRecipient(text ?? '');
+
+const filledTemplates = (own: MailSettings, values: ReturnType<typeof valuesOf>) => ({
+  subject: fillInvoiceEmailSubject(own.invoice_email_subject_template || DEFAULT_SUBJECT, values),
+  html: fillInvoiceEmail(
+    own.invoice_email_html_template || defaultInvoiceEmailTemplate,
+    values,
+    own.invoice_email_logo_url,
+  ),
+});
+
+function valuesOf(document: DocumentRecord, company_name: string) {
+  const { client, items } = mapInvoice({ numbering_prefix: document.prefix }, document.payload);
+  return {
+    company_name,
+    customer_name: textOf(client.name) ?? '',
+    invoice_number: document.full_number ?? '',
+    total_amount: `$ ${totalOf(items).toLocaleString('es-CO')}`,
+    uuid: document.uuid ?? '',
+    issue_date: dayOf(issuedAt(document)),
+  };
+}
+
+/** "10/03/2026", as customers write it. */
+const dayOf = (instant: string) =>
+  formatBusinessDateTime(new Date(instant)).slice(0, 10).split('-').reverse().join('/');
+
+/** As the billing service adds the invoice up. */
+function totalOf(items: ReturnType<typeof mapInvoice>['items']): number {
+  const taxed = items.map(item => ({
+    ...item,
+    tax: ((item.quantity * item.unit_price - item.discount) * item.tax_rate) / 100,
+  }));
+  return totalsOf(taxed, { discount: 0, tax: 0 }).total_amount;
+}

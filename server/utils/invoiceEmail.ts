@@ -1,0 +1,59 @@
+import { escapeHtml } from './html.ts';
+
+// The e-mail with which an invoice reaches its customer, as it is sent and as the settings show it.
+
+/** In the language of the customers, whatever the shop reads. */
+export const DEFAULT_SUBJECT = 'Factura electronica {{invoice_number}}';
+
+const CELL = 'padding: 8px; border: 1px solid #e5e7eb;';
+
+export const defaultInvoiceEmailTemplate = `<div style="font-family: Arial, sans-serif; color: #111827; max-width: 680px; margin: 0 auto;">
+  {{logo}}
+  <h2 style="margin: 0 0 12px;">Factura electronica {{invoice_number}}</h2>
+  <p>Hola {{customer_name}},</p>
+  <p>Adjuntamos la factura electronica autorizada por DIAN.</p>
+  <table style="width: 100%; border-collapse: collapse; margin: 20px 0;">
+    <tr><td style="${CELL}">Total</td><td style="${CELL} text-align: right;">{{total_amount}}</td></tr>
+    <tr><td style="${CELL}">CUFE / UUID</td><td style="${CELL}">{{uuid}}</td></tr>
+  </table>
+  <p>Gracias,<br>{{company_name}}</p>
+</div>`;
+
+/** They are filled in this order, so that a name may hold the place of the logo. */
+const NAMES = [
+  'company_name',
+  'customer_name',
+  'invoice_number',
+  'total_amount',
+  'uuid',
+  'issue_date',
+  'logo',
+] as const;
+
+/** What stands in the places of the templates. */
+export type InvoiceEmailValues = Record<Exclude<(typeof NAMES)[number], 'logo'>, string>;
+
+const placeOf = (name: string) => `{{${name}}}`;
+
+export const EMAIL_VARIABLES = NAMES.map(placeOf);
+
+const fill = (text: string, values: InvoiceEmailValues & { logo: string }) =>
+  NAMES.reduce((filled, name) => filled.replaceAll(placeOf(name), () => values[name]), text);
+
+/** A name with a tag in it stays a name. */
+export function fillInvoiceEmail(html: string, values: InvoiceEmailValues, logo: string | null | undefined) {
+  const texts = Object.entries(values).map(([name, text]) => [name, escapeHtml(text)]);
+  return fill(html, { ...(Object.fromEntries(texts) as InvoiceEmailValues), logo: logoBlock(logo) });
+}
+
+function logoBlock(address: string | null | undefined): string {
+  const source = escapeHtml(address?.trim() ?? '');
+  if (!source) return '';
+  return `<div style="margin-bottom: 20px;"><img src="${source}" alt="Logo" style="max-height: 72px; max-width: 220px;"></div>`;
+}
+
+/** A subject is one line of plain text. */
+export const fillInvoiceEmailSubject = (subject: string, values: InvoiceEmailValues) =>
+  fill(subject, { ...values, logo: '' })
+    .replace(/[\s\p{Cc}]+/gu, ' ')
+    .trim();

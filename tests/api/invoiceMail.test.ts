@@ -1,0 +1,182 @@
+import { afterAll, beforeEach, expect, test } from 'vitest';
+import { DianDocument } from '../../server/model/invoicing/dianDocument.ts';
+import { formatBusinessDateTime } from '../../server/utils/businessTime.ts';
+import { aBillingService } from '../support/billingService.ts';
+import { create, PAYLOAD, prepare } from '../support/invoicing.ts';
+import { aMailServer, readable } from '../support/mailServer.ts';
+import { anOwner, type Person } from '../support/server.ts';
+
+const billing = await aBillingService();
+const mailServer = await aMailServer();
+afterAll(() => {
+  billing.close();
+  mailServer.close();
+});
+
+/** What the billing service says of each invoice. */
+const said = {
+  status: 'ACCEPTED',
+  uuid: 'CUFE-<1>',
+  pdf_base64: 'JVBERi0xLjQ=',
+  xml_base64: 'PEludm9pY2UvPg==',
+};
+
+beforeEach(() => {
+  mailServer.mails.length = 0;
+  Object.assign(mailServer, { password: 'correo', isSilent: false });
+  said.status = 'ACCEPTED';
+  billing.asked = [];
+  billing.answers = ({ call }, response) =>
+    /invoices$|notes$|documents/.test(call) && response.end(JSON.stringify({ data: said }));
+  Object.assign(process.env, {
+    DIAN_BILLING_API_URL: billing.url,
+    DIAN_BILLING_ADMIN_KEY: 'admin-key',
+    DIAN_STAND_IN: '',
+    SMTP_TIMEOUT_MS: '300',
+  });
+});
+
+const ACCOUNT = {
+  smtp_enabled: true,
+  smtp_host: '127.0.0.1',
+  smtp_secure: false,
+  smtp_user: 'caja@pan.co',
+  smtp_password: 'correo',
+  smtp_from_email: 'facturas@pan.co',
+  smtp_from_name: 'Pan & Sol',
+};
+const CUSTOMER = { ...PAYLOAD.client, name: 'Ana <b>', email: 'ana@shop.co' };
+
+/** An owner whose company mails its invoices itself. */
+async function aMailingOwner(account: object = {}) {
+  const owner = await anOwner();
+  await prepare(owner);
+  await owner.put('/api/dian/configuration', { ...ACCOUNT, smtp_port: mailServer.port, ...account });
+  return owner;
+}
+
+/** Creates a document for the customer, sends it, and gives a way to ask for its state. */
+async function sendTo(owner: Person, client: object, more: object = {}) {
+  const { body } = await create(owner, { payload: { ...PAYLOAD, client }, ...more });
+  const path = `/api/dian/documents/${body.data.dian_document_id}`;
+  const sent = await owner.post(`${path}/send`);
+  expect(sent).toMatchObject({ status: 200, body: { data: { status: said.status } } });
+  return { id: body.data.dian_document_id as number, ask: () => owner.post(`${path}/status`) };
+}
+
+const newest = async (owner: Person) => (await owner.get('/api/dian/documents')).body.data[0];
+const mailed = async (owner: Person, state: object) =>
+  expect.poll(() => newest(owner), { timeout: 5000 }).toMatchObject(state);
+
+test('an accepted invoice goes to its customer once, with its files and nothing that a name could add', async () => {
+  const owner = await aMailingOwner({
+    invoice_email_subject_template: '{{invoice_number}} para {{customer_name}}\r\nBcc: otro@shop.co',
+    invoice_email_html_template: '{{logo}}{{customer_name}}, {{company_name}}, {{total_amount}}, {{uuid}}',
+    invoice_email_logo_url: 'https://pan.co/logo.png" onerror="alert(1)',
+  });
+  const { ask } = await sendTo(owner, CUSTOMER);
+  await Promise.all([ask(), ask()]);
+  await mailed(owner, { email_status: 'SENT', email_note: null });
+  await ask();
+  const [mail, ...others] = mailServer.mails;
+  expect([mail?.to, others]).toEqual(['<ana@shop.co>', []]);
+  const content = readable(mail?.content);
+  expect(content).toMatch(/^From: "?Pan & Sol"? <facturas@pan.co>$/m);
+  expect(content).toMatch(/^Subject: SETP990000000 para Ana <b> Bcc: otro@shop.co$/m);
+  expect(content).toContain('Ana &lt;b&gt;, Pan &amp; Sol, $ 11.900, CUFE-&lt;1&gt;');
+  expect(content).toContain('src="https://pan.co/logo.png&quot; onerror=&quot;alert(1)"');
+  expect(content).toMatch(/filename=SETP990000000.pdf\s+JVBERi0xLjQ.*filename=SETP990000000.xml/s);
+  // The customer does not hear from two sides, and nobody loads the files with the list.
+  expect(billing.askedFor('/invoices')[0]?.body).toMatchObject({ send_email: false });
+  expect(billing.askedFor('/invoices')[0]?.body).not.toHaveProperty('email');
+  expect(JSON.stringify(await newest(owner))).not.toContain('JVBERi0xLjQ=');
+});
+
+test.each([
+  { trouble: 'refuses the password', state: { password: 'other' }, note: /usuario o la clave/ },
+  { trouble: 'never answers', state: { isSilent: true }, note: /no respondió/ },
+  { trouble: 'is away', account: { smtp_port: 1 }, note: /no respondió/ },
+  { trouble: 'was not named', account: { smtp_host: '' }, note: /Falta el host/ },
+])('a mail server that $trouble keeps no invoice, and its mail goes with the next question', async given => {
+  Object.assign(mailServer, given.state);
+  const owner = await aMailingOwner(given.account);
+  const { ask } = await sendTo(owner, CUSTOMER);
+  await mailed(owner, { email_status: 'WAITING', email_note: expect.stringMatching(given.note) });
+  expect(mailServer.mails).toEqual([]);
+
+  Object.assign(mailServer, { password: 'correo', isSilent: false });
+  await owner.put('/api/dian/configuration', { smtp_host: '127.0.0.1', smtp_port: mailServer.port });
+  expect((await ask()).status).toBe(200);
+  await mailed(owner, { email_status: 'SENT', email_note: null });
+  expect(mailServer.mails).toHaveLength(1);
+});
+
+test('an invoice that is accepted later is mailed then, and says which files nobody gave', async () => {
+  const owner = await aMailingOwner({ invoice_email_attach_zip: true });
+  said.status = 'SENT';
+  const { ask } = await sendTo(owner, CUSTOMER);
+  // The billing service was told that it does not mail this invoice, whatever is chosen meanwhile.
+  await owner.put('/api/dian/configuration', { smtp_enabled: false });
+  expect((await ask()).body.data).toMatchObject({ status: 'SENT', email_status: 'WAITING' });
+  expect(mailServer.mails).toEqual([]);
+  said.status = 'ACCEPTED';
+  await ask();
+  await mailed(owner, { email_status: 'SENT', email_note: expect.stringContaining('archivos: ZIP.') });
+});
+
+test('a mail that ended with its server is sent again, and one that is on its way is not', async () => {
+  const owner = await aMailingOwner({ smtp_port: 1 });
+  const { id, ask } = await sendTo(owner, CUSTOMER);
+  await mailed(owner, { email_status: 'WAITING', email_note: expect.any(String) });
+  await owner.put('/api/dian/configuration', { smtp_port: mailServer.port });
+  const beginAt = (time: number) =>
+    DianDocument.update(
+      { email_status: 'SENDING', email_started_at: formatBusinessDateTime(new Date(time)) },
+      { dian_document_id: id },
+    );
+  await beginAt(Date.now() - 60_000);
+  await ask();
+  expect(await newest(owner)).toMatchObject({ email_status: 'SENDING' });
+  await beginAt(Date.now() - 3_600_000);
+  expect(await newest(owner)).toMatchObject({ email_status: 'WAITING' });
+  await Promise.all([ask(), ask()]);
+  await mailed(owner, { email_status: 'SENT' });
+  expect(mailServer.mails).toHaveLength(1);
+});
+
+test.each([
+  { who: 'a customer without an address', client: PAYLOAD.client, asked: { send_email: false } },
+  {
+    who: 'a shop that has not switched it on',
+    account: { smtp_enabled: false },
+    asked: { send_email: true },
+  },
+])('for $who this server sends no mail', async ({ client = CUSTOMER, account, asked }) => {
+  const owner = await aMailingOwner(account);
+  await sendTo(owner, client);
+  expect(await newest(owner)).toMatchObject({ status: 'ACCEPTED', email_status: null, email_note: null });
+  expect(billing.askedFor('/invoices')[0]?.body).toMatchObject(asked);
+});
+
+test('a note names the accepted invoice of its company that it corrects', async () => {
+  const owner = await aMailingOwner();
+  const { id } = await sendTo(owner, PAYLOAD.client);
+  const draft = (await create(owner)).body.data.dian_document_id;
+  const stranger = await aMailingOwner();
+  const foreign = (await sendTo(stranger, PAYLOAD.client)).id;
+  const note = { document_type: 'CREDIT_NOTE' };
+  for (const [corrected_document_id, status] of [
+    [undefined, 400],
+    [draft, 400],
+    [foreign, 404],
+  ]) {
+    expect((await create(owner, { ...note, corrected_document_id })).status).toBe(status);
+  }
+  await sendTo(owner, CUSTOMER, { ...note, corrected_document_id: id });
+  expect(billing.askedFor('/credit-notes')[0]?.body).toMatchObject({
+    // The templates of the shop speak of an invoice.
+    send_email: true,
+    billing_reference: { number: 'SETP990000000', uuid: 'CUFE-<1>', issue_date: expect.stringMatching(/Z$/) },
+  });
+  expect(await newest(owner)).toMatchObject({ corrected_document_id: id, email_status: null });
+});

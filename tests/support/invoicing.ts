@@ -1,0 +1,63 @@
+import { expect } from 'vitest';
+import { certificate, password } from './certificate.ts';
+import type { Person } from './server.ts';
+
+/** What a company fills in before its first electronic invoice. */
+export const SETUP = {
+  identification_number: '900123456',
+  dv: '7',
+  email: 'facturas@shop.co',
+  address: 'Calle 1',
+  municipality_code: '05001',
+  department_code: '05',
+  tax_regime: 'O-13',
+  postal_code: '050001',
+  environment: 'HABILITATION',
+  software_id: 'soft-1',
+  software_pin: '75315',
+  test_set_id: 'set-1',
+  technical_key: 'fc8eac422eba16e22ffd8c6f94b3f40a',
+  numbering_prefix: 'SETP',
+  last_number: 989999999,
+  numbering_from: 990000000,
+  numbering_to: 995000000,
+  resolution_number: '18760000001',
+  resolution_date: '2019-01-19',
+  resolution_from: '2019-01-19',
+  resolution_to: '2030-01-19',
+  smtp_host: 'mail.shop.co',
+  smtp_secure: false,
+};
+
+/** A document as the screen of the tests begins with it. */
+export const PAYLOAD = {
+  client: { name: 'Consumidor final', identification_number: '222222222222', email: '', address: '' },
+  items: [{ name: 'Producto POS', sku: 'SKU-001', quantity: 1, unit_price: 10000, tax: 1900, discount: 0 }],
+  tax: 1900,
+  discount: 0,
+  total_amount: 11900,
+};
+
+export const upload = (owner: Person, fields: { file?: Buffer; password?: string } = {}) => {
+  const form = new FormData();
+  form.set('certificate', new File([new Uint8Array(fields.file ?? certificate)], 'firma.p12'));
+  form.set('password', fields.password ?? password);
+  form.set('company_id', String(owner.user.company_id));
+  return owner.post('/api/dian/certificate', form);
+};
+
+/** Lets the owner's company invoice electronically. */
+export async function prepare(owner: Person) {
+  const saved = await owner.put('/api/dian/configuration', SETUP);
+  expect(saved.status).toBe(200);
+  expect(await upload(owner)).toMatchObject({ status: 200, body: { data: { has_certificate: true } } });
+}
+
+export const create = (owner: Person, more: object = {}) =>
+  owner.post('/api/dian/documents', {
+    document_type: 'INVOICE',
+    payload: PAYLOAD,
+    auto_sign: true,
+    company_id: owner.user.company_id,
+    ...more,
+  });
