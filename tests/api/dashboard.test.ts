@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
 import { db } from '../../server/lib/database.ts';
+import { Location } from '../../server/model/catalog/location.ts';
 import { Log } from '../../server/model/log.ts';
 import { parsePeriod } from '../../server/services/reports/reportPeriod.ts';
 import { parseIdList } from '../../server/services/reports/reportScope.ts';
 import { formatBusinessDateTime } from '../../server/utils/businessTime.ts';
-import { aColleague, anOwner } from '../support/server.ts';
+import { aColleague, anOwner, type Person } from '../support/server.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
 
 const STATS = '/api/dashboard/admin/stats';
@@ -70,6 +71,9 @@ test('the dashboard of a day tells what was sold, earned and received, by whom a
   ];
   expect(stats.salesByPaymentMethod).toMatchObject(methods);
   expect(stats.shiftSalesByPaymentMethod).toMatchObject(methods);
+  const { body } = await owner.get(`/api/dashboard/admin/shift-stats?sessionId=${session_id}`);
+  const { shiftSalesByPaymentMethod, shiftSalesByCashier } = stats;
+  expect(body.data).toEqual({ shiftSalesByPaymentMethod, shiftSalesByCashier });
   const shift = { session_id, status: 'OPEN', total_sales: 2, total_sold: 10_000, total_profit: 4000 };
   expect(stats.shiftTimelineToday).toMatchObject([shift]);
 
@@ -82,6 +86,13 @@ test('the dashboard of a day tells what was sold, earned and received, by whom a
     salesByPaymentMethod: [],
     shiftTimeline: [],
     totalOrders: 4,
+  });
+
+  // Earlier versions forgot the register of a payment when somebody changed its sale.
+  await db.run('UPDATE pos_sale_payments SET session_id = NULL');
+  const { shiftTimeline } = stats;
+  expect(await statsOf(shop, `sessionId=${session_id}`)).toMatchObject({
+    ...{ shiftSalesByPaymentMethod, shiftSalesByCashier, shiftTimeline },
   });
 });
 
@@ -115,6 +126,69 @@ test('money counts on the day and in the session that received it', async () => 
     salesByPaymentMethod: [{ total_received: 6000, total_profit: 0 }],
     shiftTimeline: [{ total_sold: 6000 }],
   });
+});
+
+/** A shop that lent 10,000 at its counter, and was given back 4,000 of it at another place. */
+async function aShopWithTwoCounters() {
+  const shop = await anOpenShop({ products: [{ price: 10_000, cost: 6000 }] });
+  const { owner, company_id, cash, client_id } = shop;
+  const { location_id } = await Location.create({ company_id, name: 'Bodega' });
+  const { body } = await owner.post('/api/pos-cash/terminals', {
+    ...{ location_id, terminal_name: 'Caja 2' },
+    registers: [{ name: 'Cajón', payment_method_ids: [cash] }],
+  });
+  const { terminal_id } = body.data;
+  const opening = await owner.post('/api/pos-cash/sessions/open', { terminal_id });
+  const lent = await shop.sell(shop.products[0] ?? 0, 1, { payment_status: 'PENDING', client_id });
+  await owner.post(`/api/pos-cash/sales/${lent.body.data.sale.sale_id}/settle`, {
+    ...{ terminal_id, payments: [{ payment_method_id: cash, amount: 4000 }] },
+  });
+  const { session_id } = opening.body.data.session;
+  const received = {
+    salesAmount: 0,
+    openShiftsCount: 1,
+    salesByPaymentMethod: [{ total_received: 4000 }],
+    shiftSalesByPaymentMethod: [{ total_received: 4000 }],
+    shiftTimeline: [{ session_id, total_sold: 4000 }],
+  };
+  return { shop, other: { location_id, terminal_id, session_id, received } };
+}
+
+test('money counts at the terminal whose register took it, and a sale where it was made', async () => {
+  const { shop, other } = await aShopWithTwoCounters();
+  const ofSession = `sessionId=${other.session_id}`;
+  expect(await statsOf(shop, `terminal_ids=${shop.terminal_id}&${ofSession}`)).toMatchObject({
+    ...{ salesAmount: 10_000, salesByPaymentMethod: [], shiftSalesByPaymentMethod: [] },
+  });
+  expect(await statsOf(shop, `terminal_ids=${other.terminal_id}&${ofSession}`)).toMatchObject(other.received);
+});
+
+test('whoever sees some terminals only is shown nothing of the others, whatever she asks for', async () => {
+  const { shop, other } = await aShopWithTwoCounters();
+  const { owner, company_id, terminal_id } = shop;
+  const { location_id, session_id, received } = other;
+  const linesSeenBy = async (person: Person, query = '') =>
+    (await person.get(`/api/reports/selling-report?company_id=${company_id}&${query}`)).body.data.length;
+  const toRead = ['dashboard.read', 'reports.read'];
+  await owner.post('/api/roles', { name: 'seller', permissions: [...toRead, 'posTerminals.read'] });
+  const seller = await aColleague(owner, 'seller', { location_id });
+  for (const query of [
+    '',
+    `terminal_ids=${terminal_id},${other.terminal_id}`,
+    `location_ids=${location_id}`,
+  ]) {
+    expect(await statsOf({ owner: seller }, `${query}&sessionId=${session_id}`)).toMatchObject(received);
+    expect(await linesSeenBy(seller, query)).toBe(0);
+  }
+  const nothing = { salesAmount: 0, openShiftsCount: 0, salesByPaymentMethod: [], shiftTimeline: [] };
+  expect(await statsOf({ owner: seller }, `terminal_ids=${terminal_id}`)).toMatchObject(nothing);
+  expect(await statsOf({ owner: await aColleague(owner, 'seller') })).toMatchObject(nothing);
+
+  // Whoever keeps the books has nothing to do with terminals, and sees the whole company.
+  await owner.post('/api/roles', { name: 'accountant', permissions: toRead });
+  const accountant = await aColleague(owner, 'accountant');
+  expect(await statsOf({ owner: accountant })).toMatchObject({ salesAmount: 10_000, openShiftsCount: 2 });
+  expect(await linesSeenBy(accountant)).toBe(1);
 });
 
 test('an open dashboard leaves one record, and shows nothing to those who may not see it', async () => {

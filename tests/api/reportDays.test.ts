@@ -30,20 +30,30 @@ interface Wanted {
   terminal_id?: number | undefined;
 }
 
-/** What a dashboard must show of the remembered sales. */
-function figuresOf({ sales, sessions }: RememberingShop, { from, to, terminal_id }: Wanted) {
-  const isDay = (day: string) => from <= day && day <= to;
+/** What a dashboard must show of the remembered sales, and of one of the sessions. */
+function figuresOf({ sales, sessions }: RememberingShop, { from, to, terminal_id }: Wanted, chosen: number) {
+  const isDay = ({ day }: { day: string }) => from <= day && day <= to;
   const isHere = (each: { terminal_id: number }) => !terminal_id || each.terminal_id === terminal_id;
-  const here = sales.filter(sale => !sale.isCancelled && isHere(sale));
-  const sold = here.filter(({ day }) => isDay(day));
-  const money = here.flatMap(sale =>
-    sale.payments.filter(({ day }) => isDay(day)).map(each => ({ ...each, sale_id: sale.sale_id })),
-  );
+  const standing = sales.filter(sale => !sale.isCancelled);
+  const sold = standing.filter(sale => isDay(sale) && isHere(sale));
+  const received = standing.flatMap(sale => sale.payments.map(payment => ({ ...payment, sale })));
+  const money = received.filter(payment => isDay(payment) && isHere(payment));
   const lines = sold.flatMap(sale => sale.lines);
-  const moneyOf = (session_id: number) =>
-    here.flatMap(sale =>
-      sale.payments.filter(each => each.session_id === session_id).map(each => ({ ...each, ...sale })),
-    );
+  const moneyOf = (session_id: number) => received.filter(each => each.session_id === session_id);
+  // The profit of a sale follows its money.
+  const earnedBy = ({ amount, sale }: (typeof money)[number]) =>
+    sold.includes(sale)
+      ? (profitOf(sale) * amount) / sum(sale.payments.filter(isDay), paid => paid.amount)
+      : 0;
+  const byMethod = (payments: typeof money) =>
+    [...Map.groupBy(payments, each => each.payment_method_id)]
+      .map(([payment_method_id, rows]) => ({
+        payment_method_id,
+        total_received: sum(rows, ({ amount }) => amount),
+        total_profit: sum(rows, earnedBy),
+        total_sales: new Set(rows.map(({ sale }) => sale)).size,
+      }))
+      .toSorted((a, b) => b.total_received - a.total_received);
   return {
     salesByCashier: [{ total_sales: sold.length, total_sold: sum(sold, totalOf) }],
     topProducts: [...Map.groupBy(lines, line => line.product_id)]
@@ -54,24 +64,20 @@ function figuresOf({ sales, sessions }: RememberingShop, { from, to, terminal_id
       }))
       .toSorted((a, b) => b.total_quantity - a.total_quantity || b.total_revenue - a.total_revenue),
     shiftTimeline: sessions
-      .filter(session => isDay(session.day) && isHere(session))
+      .filter(session => isDay(session) && isHere(session))
       .map(({ session_id }) => ({
         session_id,
         total_sold: sum(moneyOf(session_id), ({ amount }) => amount),
-        total_sales: new Set(moneyOf(session_id).map(({ sale_id }) => sale_id)).size,
+        total_profit: sum(moneyOf(session_id).filter(isDay), earnedBy),
+        total_sales: new Set(moneyOf(session_id).map(({ sale }) => sale)).size,
       })),
     salesAmount: sum(sold, totalOf),
     profitAmount: sum(sold, profitOf),
     salesByDay: [...Map.groupBy(sold, ({ day }) => day)]
       .map(([day, rows]) => ({ day, salesAmount: sum(rows, totalOf), totalOrders: rows.length }))
       .toSorted((a, b) => a.day.localeCompare(b.day)),
-    salesByPaymentMethod: [...Map.groupBy(money, each => each.payment_method_id)]
-      .map(([payment_method_id, rows]) => ({
-        payment_method_id,
-        total_received: sum(rows, ({ amount }) => amount),
-        total_sales: new Set(rows.map(({ sale_id }) => sale_id)).size,
-      }))
-      .toSorted((a, b) => b.total_received - a.total_received),
+    salesByPaymentMethod: byMethod(money),
+    shiftSalesByPaymentMethod: byMethod(money.filter(({ session_id }) => session_id === chosen)),
   };
 }
 
@@ -108,46 +114,52 @@ const asReported = (sale: Remembered) => ({
   amount: totalOf(sale),
 });
 
+/** Compares every report of a shop with what it remembers. */
+async function compareReports(shop: RememberingShop) {
+  const [first = '', second = '', , last = ''] = DAYS;
+  const { terminal_id } = shop.counters[0] ?? {};
+  const wanted: Wanted[] = [
+    { query: `date=${second}`, from: second, to: second },
+    { query: 'type=month&month=2026-03', from: '2026-03-01', to: '2026-03-31' },
+    { query: `type=range&startDate=${first}&endDate=${last}`, from: first, to: last },
+    {
+      query: `type=range&startDate=${first}&endDate=${last}&terminal_ids=${terminal_id}`,
+      ...{ from: first, to: last, terminal_id },
+    },
+  ];
+  const { session_id = 0 } = shop.sessions.find(session => session.day === second) ?? {};
+  for (const report of wanted) {
+    const { data } = await shop.get(`/api/dashboard/admin/stats?${report.query}&sessionId=${session_id}`);
+    expect(data).toMatchObject(figuresOf(shop, report, session_id));
+  }
+  for (const month of ['2026-03', '2026-04']) {
+    const sales = shop.sales.filter(({ day }) => day.startsWith(month));
+    expect(await reportedSales(shop, month)).toEqual(sales.map(asReported));
+  }
+  const { data: stock } = await shop.get(`/api/reports/stock-summary?company_id=${shop.company_id}`);
+  expect(stock).toMatchObject(
+    shop.counters.map(({ location_id }) => ({ location_id, total_quantity: shop.stockAt(location_id) })),
+  );
+}
+
 test.each([1, 2])(
-  'whatever happens on four days, the reports agree with it to the cent (%i)',
+  'whatever happens on four days in two shops, the reports agree with it to the cent (%i)',
   { timeout: 120_000 },
   async seed => {
     vi.useFakeTimers({ toFake: ['Date'] });
     onTestFinished(() => void vi.useRealTimers());
     const pick = dice(seed);
     vi.setSystemTime(`${DAYS[0]}T13:00:00Z`);
-    const shop = await aRememberingShop(pick);
+    const shops = [await aRememberingShop(pick), await aRememberingShop(pick)];
     for (const day of DAYS) {
       vi.setSystemTime(`${day}T13:00:00Z`);
-      await shop.beginDay();
+      for (const shop of shops) await shop.beginDay();
       for (let deed = 0; deed < 25; deed += 1) {
-        // The last deeds happen when Greenwich already has the next day.
-        vi.setSystemTime(Date.parse(`${day}T13:00:00Z`) + deed * 34 * 60_000);
-        await pick(...shop.deeds)();
+        // The last deeds happen after midnight, in registers that were opened the day before.
+        vi.setSystemTime(Date.parse(`${day}T13:00:00Z`) + deed * 42 * 60_000);
+        for (const shop of shops) await pick(...shop.deeds)();
       }
     }
-    const [first = '', second = '', , last = ''] = DAYS;
-    const [counter] = shop.counters;
-    const wanted: Wanted[] = [
-      { query: `date=${second}`, from: second, to: second },
-      { query: 'type=month&month=2026-03', from: '2026-03-01', to: '2026-03-31' },
-      { query: `type=range&startDate=${first}&endDate=${last}`, from: first, to: last },
-      {
-        query: `type=range&startDate=${first}&endDate=${last}&terminal_ids=${counter?.terminal_id}`,
-        ...{ from: first, to: last, terminal_id: counter?.terminal_id },
-      },
-    ];
-    for (const report of wanted) {
-      const { data } = await shop.get(`/api/dashboard/admin/stats?${report.query}`);
-      expect(data).toMatchObject(figuresOf(shop, report));
-    }
-    for (const month of ['2026-03', '2026-04']) {
-      const sales = shop.sales.filter(({ day }) => day.startsWith(month));
-      expect(await reportedSales(shop, month)).toEqual(sales.map(asReported));
-    }
-    const { data: stock } = await shop.get(`/api/reports/stock-summary?company_id=${shop.company_id}`);
-    expect(stock).toMatchObject(
-      shop.counters.map(({ location_id }) => ({ location_id, total_quantity: shop.stockAt(location_id) })),
-    );
+    for (const shop of shops) await compareReports(shop);
   },
 );

@@ -27,6 +27,7 @@ interface Money {
   payment_method_id: number;
   amount: number;
   session_id: number;
+  terminal_id: number;
   day: string;
 }
 
@@ -127,25 +128,28 @@ export async function aRememberingShop(pick: Pick) {
     tax: pick(0, 190),
   });
   const requested = ({ units: _, cost_price: __, ...line }: SoldLine) => line;
-  const divided = (amount: number, session_id: number): Money[] => {
+  const divided = (amount: number, { session_id, terminal_id }: Counter): Money[] => {
     const inCash = pick(amount, roundMoney(amount / 3));
     const parts = [
       { payment_method_id: cash, amount: inCash },
       { payment_method_id: card, amount: roundMoney(amount - inCash) },
     ];
-    return parts.filter(part => part.amount > 0).map(part => ({ ...part, session_id, day: today() }));
+    return parts
+      .filter(part => part.amount > 0)
+      .map(part => ({ ...part, session_id, terminal_id, day: today() }));
   };
   const asPayments = (money: readonly Money[]) =>
     money.map(({ payment_method_id, amount }) => ({ payment_method_id, amount }));
 
   async function sell(isLent = false) {
-    const { session_id, ...place } = pick(...counters);
+    const counter = pick(...counters);
+    const { session_id: _, ...place } = counter;
     const sale: Remembered = {
       ...place,
       ...{ sale_id: 0, day: today(), isCancelled: false, payments: [] },
       lines: pick([aLine()], [aLine(), aLine()]),
     };
-    if (!isLent) sale.payments = divided(totalOf(sale), session_id);
+    if (!isLent) sale.payments = divided(totalOf(sale), counter);
     const { body, status } = await owner.post('/api/pos-cash/sales', {
       ...place,
       client_id,
@@ -157,14 +161,15 @@ export async function aRememberingShop(pick: Pick) {
     sales.push({ ...sale, sale_id: body.data.sale.sale_id });
   }
 
-  /** Pays a part of what somebody owes, or all of it, at the counter of the sale. */
+  /** Pays a part of what somebody owes, or all of it, at any counter. */
   async function settle() {
     const sale = pick(...standing().filter(each => totalOf(each) - paidOf(each) > 1));
     if (!sale) return;
     const left = roundMoney(totalOf(sale) - paidOf(sale));
-    const counter = counters.find(each => each.terminal_id === sale.terminal_id);
-    const money = divided(pick(left, roundMoney(left / 2)), counter?.session_id ?? 0);
+    const counter = pick(...counters);
+    const money = divided(pick(left, roundMoney(left / 2)), counter);
     const { status, body } = await owner.post(`/api/pos-cash/sales/${sale.sale_id}/settle`, {
+      terminal_id: counter.terminal_id,
       payments: asPayments(money),
     });
     if (status !== 200) throw new Error(`The payment was refused: ${body.message}`);
@@ -185,16 +190,43 @@ export async function aRememberingShop(pick: Pick) {
     if (!sale) return;
     const path = `/api/pos-sales/${sale.sale_id}`;
     const line: SoldLine = { ...(offered[0] as Goods), quantity: 1, discount: 0, tax: 0 };
-    const { data } = (await owner.get(path)).body;
-    const kept = data.saleItems.map((item: { item_id: number }) => ({ ...item, sold_item_id: item.item_id }));
-    const counter = counters.find(each => each.terminal_id === sale.terminal_id);
-    const session_id = counter?.session_id ?? 0;
+    const kept = await readLines(path);
+    const { session_id = 0 } = counters.find(each => each.terminal_id === sale.terminal_id) ?? {};
     const payments = [...asPayments(sale.payments), { payment_method_id: cash, amount: 1000 }];
     const { status } = await owner.put(path, { saleItems: [...kept, requested(line)], payments });
     // A credit that was paid off stays as it is.
     if (status !== 200) return;
     sale.lines.push(line);
-    sale.payments.push({ payment_method_id: cash, amount: 1000, session_id, day: today() });
+    const { terminal_id } = sale;
+    sale.payments.push({ payment_method_id: cash, amount: 1000, session_id, terminal_id, day: today() });
+  }
+
+  const readLines = async (path: string): Promise<{ item_id: number; quantity: number }[]> =>
+    (await owner.get(path)).body.data.saleItems.map((item: { item_id: number }) => ({
+      ...item,
+      sold_item_id: item.item_id,
+    }));
+
+  /** Takes one piece back from somebody who paid for several, and gives the money back from the same register. */
+  async function takeBack() {
+    const isOpen = ({ session_id }: Money) => counters.some(counter => counter.session_id === session_id);
+    const sale = pick(
+      ...standing().filter(
+        ({ lines: [line], payments: [money, ...more] }) =>
+          line && line.quantity > 1 && money && isOpen(money) && more.length === 0,
+      ),
+    );
+    const [[line], [money]] = [sale?.lines ?? [], sale?.payments ?? []];
+    if (!sale || !line || !money || money.amount !== totalOf(sale)) return;
+    const path = `/api/pos-sales/${sale.sale_id}`;
+    const [first, ...others] = await readLines(path);
+    const saleItems = [{ ...first, quantity: line.quantity - 1 }, ...others];
+    const amount = roundMoney(money.amount - line.unit_price);
+    const payments = asPayments([{ ...money, amount }]);
+    const { status } = await owner.put(path, { saleItems, payments });
+    if (status !== 200) return;
+    line.quantity -= 1;
+    money.amount = amount;
   }
 
   /** What the shelves began with, without what has left them; a pack leaves as its pieces. */
@@ -216,7 +248,7 @@ export async function aRememberingShop(pick: Pick) {
     sales,
     sessions,
     beginDay,
-    deeds: [() => sell(), () => sell(), () => sell(), () => sell(true), settle, cancel, addLine],
+    deeds: [() => sell(), () => sell(), () => sell(), () => sell(true), settle, cancel, addLine, takeBack],
     get: async (path: string) => (await owner.get(path)).body,
   };
 }

@@ -4,7 +4,6 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { PeriodCard } from '../period/PeriodCard.tsx';
 import { type PeriodFilter, periodParameters } from '../period/period.ts';
-import { ScopeButton } from '../scope/ScopeButton.tsx';
 import { useScope } from '../scope/useScope.ts';
 import { ChosenShift } from './ChosenShift.tsx';
 import { DashboardKpiCards, Overview } from './Overview.tsx';
@@ -12,7 +11,7 @@ import { Rankings, TopProducts } from './Rankings.tsx';
 import { FirstReading, OldFigures } from './ReadingStates.tsx';
 import { ShiftTimeline } from './ShiftTimeline.tsx';
 import { StartGuide } from './StartGuide.tsx';
-import { type DashboardStats, type StatsPeriod, useStats } from './stats.ts';
+import { type DashboardStats, type StatsPeriod, useShiftStats, useStats } from './stats.ts';
 import { useChosenShift } from './useChosenShift.ts';
 import './dashboard.css';
 
@@ -25,12 +24,12 @@ export default function DashboardScreen() {
   const [stats, setStats] = useState<DashboardStats>();
   const today = stats?.now.slice(0, 10);
   const asked = { ...periodParameters(filter, today), ...scope.parameters };
-  const reading = useStats(asked, { enabled: scope.isReady, every: 10 });
+  const reading = useStats(asked, scope.isReady);
   if (reading.data && reading.data !== stats) setStats(reading.data);
   const { day, shift, chooseDay, chooseShift } = useChosenShift(stats);
   const sessionId = shift?.session_id;
   const isCurrent = reading.data === stats;
-  const shiftReading = useStats({ ...asked, sessionId }, { enabled: Boolean(shift) && isCurrent, every: 15 });
+  const shiftReading = useShiftStats({ ...asked, sessionId }, Boolean(shift) && isCurrent);
   const ofShift = shift && shiftReading.data;
 
   if (!stats) return <FirstReading reading={scope.isReady ? reading : scope.lists} />;
@@ -42,9 +41,7 @@ export default function DashboardScreen() {
   return (
     <div className="dashboard">
       {stats.totalOrders === 0 && <StartGuide />}
-      <Overview stats={stats} caption={caption} places={hasPlaces ? scope.text : undefined}>
-        {hasPlaces && <ScopeButton scope={scope} />}
-      </Overview>
+      <Overview stats={stats} caption={caption} scope={hasPlaces ? scope : undefined} />
       <PeriodCard filter={filter} today={today} onChange={setFilter} />
       {reading.error && <OldFigures reading={reading} since={stats.now} />}
       <DashboardKpiCards stats={stats} />

@@ -1,19 +1,19 @@
 import { type LucideIcon, PiggyBank, TrendingUp, Wallet } from 'lucide-react';
-import type { ReactNode } from 'react';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
+import { ScopeButton } from '../scope/ScopeButton.tsx';
+import type { Scope } from '../scope/useScope.ts';
 import type { DashboardStats } from './stats.ts';
 
 interface OverviewProps {
   stats: DashboardStats;
   caption: string;
-  /** Which places the figures cover, and how to choose others. */
-  places: string | undefined;
-  children: ReactNode;
+  /** Which places the figures cover, where there are several. */
+  scope: Scope | undefined;
 }
 
-export function Overview({ stats, caption, places, children }: OverviewProps) {
+export function Overview({ stats, caption, scope }: OverviewProps) {
   const { t } = useTexts();
   const money = useMoney();
   const figures = [
@@ -27,11 +27,16 @@ export function Overview({ stats, caption, places, children }: OverviewProps) {
         <div>
           <p className="note">{caption}</p>
           <h1 className="title">{t('dashboard.title')}</h1>
-          {places && <p className="note">{places}</p>}
+          {scope && <p className="note">{scope.text}</p>}
         </div>
         <div className="beside">
-          {children}
+          {scope && <ScopeButton scope={scope} />}
           <Badge>{t(`dashboard.analysis.${stats.period.type}`)}</Badge>
+          {scope && scope.count > 0 && (
+            <Badge>
+              {t(scope.count === 1 ? 'scope.oneFilter' : 'scope.filters', { count: scope.count })}
+            </Badge>
+          )}
         </div>
       </header>
       <dl className="card-body">

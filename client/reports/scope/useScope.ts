@@ -29,8 +29,6 @@ export function useScope(key: string) {
   const [stored, keep] = usePersistentState(key, EVERYTHING);
   const chosen = !mayChoose ? EVERYTHING : lists.data ? keepKnown(stored, places) : stored;
   const count = countChosen(chosen);
-  // Whoever sees some terminals only means those with "all".
-  const isBounded = mayChoose && !hasPermission('posTerminals', 'readAll');
   return {
     lists,
     places,
@@ -40,9 +38,9 @@ export function useScope(key: string) {
     /** How many places narrow the report. */
     count,
     text: describeScope(chosen, places, t),
-    parameters: scopeParameters(count === 0 && isBounded ? buildFullScope(places) : chosen),
+    parameters: scopeParameters(chosen),
     /** False while it is not known which places there are. */
-    isReady: (count === 0 && !isBounded) || !lists.isPending,
+    isReady: count === 0 || !lists.isPending,
   };
 }
 

@@ -24,10 +24,15 @@ export function useStockColumns(): Column<StockRow>[] {
     {
       title: t('reports.product'),
       place: 'item-cell',
-      cell: ({ product, location }) => (
+      cell: row => (
         <>
-          <strong>{product?.name}</strong>
-          <p className="note phone-only">{location?.name}</p>
+          <strong>{row.product?.name}</strong>
+          <p className="note phone-only">
+            {row.location?.name}
+            {/* Without it nobody understands why the last one counts as sold out. */}
+            {row.reserved_quantity > 0 &&
+              ` · ${t('reports.reserved')}: ${quantityOf(row.reserved_quantity, row)}`}
+          </p>
         </>
       ),
     },

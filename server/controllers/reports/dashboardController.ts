@@ -1,30 +1,46 @@
 import type { Request } from 'express';
-import { getAdminStats } from '../../services/reports/dashboardFigures.ts';
+import { getAdminStats, getShiftStats } from '../../services/reports/dashboardFigures.ts';
 import {
   getCategoryDistribution,
   getRecentStockMovements,
   getSupplierContribution,
 } from '../../services/reports/dashboardLists.ts';
 import { parsePeriod } from '../../services/reports/reportPeriod.ts';
-import { readScope } from '../../services/reports/reportScope.ts';
+import type { Report } from '../../services/reports/reportSales.ts';
+import { readVisibleScope } from '../../services/reports/reportScope.ts';
 import { leadingInteger } from '../../utils/pagination.ts';
 import { answer } from '../answer.ts';
 
 /** Somebody without a company sees one in which there is nothing. */
 const companyOf = ({ user }: Request) => user.company_id ?? 0;
 
+/** What somebody asks of the dashboard, as far as she may see it. */
+async function readReport(request: Request): Promise<Report> {
+  const { query, user } = request;
+  const companyId = companyOf(request);
+  return { companyId, period: parsePeriod(query), ...(await readVisibleScope(query, user, companyId)) };
+}
+
+const sessionOf = ({ query }: Request) => Math.max(leadingInteger(query.sessionId) ?? 0, 0);
+
 export const DashboardController = {
   getAdminStats: answer(
-    async request => {
-      const { query } = request;
-      const report = { companyId: companyOf(request), period: parsePeriod(query), ...readScope(query) };
-      const sessionId = Math.max(leadingInteger(query.sessionId) ?? 0, 0);
-      return {
-        message: 'Admin dashboard statistics retrieved successfully',
-        data: await getAdminStats(report, sessionId),
-      };
-    },
+    async request => ({
+      message: 'Admin dashboard statistics retrieved successfully',
+      data: await getAdminStats(await readReport(request), sessionOf(request)),
+    }),
     { log: 'Dashboard stats error:', message: 'Failed to retrieve admin dashboard statistics' },
+  ),
+
+  getShiftStats: answer(
+    async request => ({
+      message: 'Register session statistics retrieved successfully',
+      data: await getShiftStats(await readReport(request), sessionOf(request)),
+    }),
+    {
+      log: 'Dashboard session stats error:',
+      message: 'Failed to retrieve register session statistics',
+    },
   ),
 
   getRecentActivities: answer(

@@ -1,6 +1,6 @@
 import type { Request } from 'express';
 import { type Failing, HttpError } from '../../lib/errors.ts';
-import { readScope } from '../../services/reports/reportScope.ts';
+import { readScope, readVisibleScope } from '../../services/reports/reportScope.ts';
 import { getSellingReport } from '../../services/reports/sellingReport.ts';
 import {
   getCriticalStockLevels,
@@ -11,22 +11,22 @@ import { getSupplierSupplyAnalysis } from '../../services/reports/supplierReport
 import { leadingInteger } from '../../utils/pagination.ts';
 import { type Answer, answer } from '../answer.ts';
 
-type Work = (companyId: number, query: Request['query']) => Promise<Answer> | Answer;
+type Work = (companyId: number, query: Request['query'], user: Request['user']) => Promise<Answer> | Answer;
 
 /** A report on the company of the signed-in user. Whoever asks has to name one, but cannot choose another. */
 const report = (work: Work, failing: Failing) =>
   answer(async ({ user, query }) => {
     if (!query.company_id) throw new HttpError(400, 'Company ID is required');
-    return work(user.company_id ?? 0, query);
+    return work(user.company_id ?? 0, query, user);
   }, failing);
 
 const NO_PURCHASES = 'not available because purchase orders are no longer tracked in the POS-only workflow.';
 
 export const ReportController = {
   getSellingReport: report(
-    async (companyId, query) => ({
+    async (companyId, query, user) => ({
       message: 'Selling report retrieved successfully',
-      ...(await getSellingReport(companyId, query)),
+      ...(await getSellingReport(companyId, await readVisibleScope(query, user, companyId), query)),
     }),
     { log: 'Selling report error:', message: 'Failed to retrieve selling report' },
   ),

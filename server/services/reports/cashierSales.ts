@@ -26,9 +26,9 @@ export async function nameCashiers(rows: readonly CashierFigures[]) {
     .toSorted((a, b) => b.total_sold - a.total_sold || a.cashier_name.localeCompare(b.cashier_name));
 }
 
-/** What a session took in for the sales of each cashier. */
-export async function getSessionCashiers(report: Report, received: readonly Received[], sessionId: number) {
-  const rows = await addUpReceived(report, received, 'cashier_id', sessionId);
+/** What came in for the sales of each cashier. */
+export async function getReceivedByCashier(report: Report, received: readonly Received[]) {
+  const rows = await addUpReceived(report, received, 'cashier_id');
   return nameCashiers(
     rows.map(({ key, sales, amount, profit }) => ({
       cashier_id: key,

@@ -1,27 +1,36 @@
 import { db } from '../../lib/database.ts';
 import { roundMoney } from '../../utils/amounts.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
-import { getSessionCashiers, nameCashiers } from './cashierSales.ts';
+import { getReceivedByCashier, nameCashiers } from './cashierSales.ts';
 import { findReceived, getSalesByPaymentMethod } from './receivedMoney.ts';
 import type { Report } from './reportSales.ts';
 import { countOpenShifts, getShiftTimeline } from './shiftTimeline.ts';
 import { addUp, findSold, findTopProducts } from './soldGoods.ts';
 
+/** What a register session took in during a period, which is read without the rest of that period. */
+export async function getShiftStats(report: Report, sessionId: number) {
+  if (sessionId === 0) return { shiftSalesByPaymentMethod: [], shiftSalesByCashier: [] };
+  const ofShift = { ...report, sessionId };
+  const received = await findReceived(ofShift);
+  const [shiftSalesByPaymentMethod, shiftSalesByCashier] = await Promise.all([
+    getSalesByPaymentMethod(ofShift, received),
+    getReceivedByCashier(ofShift, received),
+  ]);
+  return { shiftSalesByPaymentMethod, shiftSalesByCashier };
+}
+
 /** The dashboard of a period; with a session, also what that one took in. Its parts are read at the same time. */
 export async function getAdminStats(report: Report, sessionId = 0) {
-  const [counts, openShiftsCount, sold, received, topProducts, shifts] = await Promise.all([
+  const [counts, openShiftsCount, sold, received, topProducts, shifts, shiftStats] = await Promise.all([
     countRecords(report.companyId),
     countOpenShifts(report),
     findSold(report),
     findReceived(report),
     findTopProducts(report),
     getShiftTimeline(report),
+    getShiftStats(report, sessionId),
   ]);
-  const [salesByPaymentMethod, shiftSalesByPaymentMethod, shiftSalesByCashier] = await Promise.all([
-    getSalesByPaymentMethod(report, received),
-    sessionId ? getSalesByPaymentMethod(report, received, sessionId) : [],
-    sessionId ? getSessionCashiers(report, received, sessionId) : [],
-  ]);
+  const salesByPaymentMethod = await getSalesByPaymentMethod(report, received);
   const profits = Map.groupBy(received, row => row.session_id);
   const shiftTimeline = shifts.map(shift => ({
     ...shift,
@@ -49,8 +58,7 @@ export async function getAdminStats(report: Report, sessionId = 0) {
     profitByDay: salesByDay.map(({ day, profit }) => ({ day, profit })),
     salesByPaymentMethod,
     salesByCashier,
-    shiftSalesByPaymentMethod,
-    shiftSalesByCashier,
+    ...shiftStats,
     topProducts,
     shiftTimeline,
     shiftTimelineToday: shiftTimeline.filter(shift => shift.opened_at.startsWith(selectedDate)),

@@ -28,28 +28,21 @@ export const findReceived = (report: Report): Promise<Received[]> =>
     parametersOf(report),
   );
 
-/** How many sales each method or cashier took money for, in the period or in one of its sessions. */
-async function countSales(report: Report, by: Taker, sessionId?: number) {
+/** How many sales each method or cashier took money for. */
+async function countSales(report: Report, by: Taker) {
   const rows = await db.select<{ taker: number | null; sales: number }>(
-    `SELECT ${by} AS taker, COUNT(DISTINCT sale_id) AS sales FROM (${receivedSql(report)}) AS received
-     ${sessionId ? 'WHERE session_id = :sessionId' : ''} GROUP BY ${by}`,
-    { ...parametersOf(report), sessionId },
+    `SELECT ${by} AS taker, COUNT(DISTINCT sale_id) AS sales FROM (${receivedSql(report)}) AS received GROUP BY ${by}`,
+    parametersOf(report),
   );
   return new Map(rows.map(({ taker, sales }) => [taker, sales]));
 }
 
 /** The money of each method or cashier, with the number of its sales. */
-export async function addUpReceived(
-  report: Report,
-  received: readonly Received[],
-  by: Taker,
-  sessionId?: number,
-) {
-  const counts = await countSales(report, by, sessionId);
-  const rows = received.filter(row => !sessionId || row.session_id === sessionId);
+export async function addUpReceived(report: Report, received: readonly Received[], by: Taker) {
+  const counts = await countSales(report, by);
   const sum = (group: readonly Received[], name: 'amount' | 'profit') =>
     roundMoney(group.reduce((total, row) => total + row[name], 0));
-  return [...Map.groupBy(rows, row => row[by])].map(([key, group]) => ({
+  return [...Map.groupBy(received, row => row[by])].map(([key, group]) => ({
     key,
     sales: counts.get(key) ?? 0,
     amount: sum(group, 'amount'),
@@ -58,12 +51,8 @@ export async function addUpReceived(
 }
 
 /** What each payment method took in, the most first. A method that was deleted keeps its money. */
-export async function getSalesByPaymentMethod(
-  report: Report,
-  received: readonly Received[],
-  sessionId?: number,
-) {
-  const rows = await addUpReceived(report, received, 'payment_method_id', sessionId);
+export async function getSalesByPaymentMethod(report: Report, received: readonly Received[]) {
+  const rows = await addUpReceived(report, received, 'payment_method_id');
   const methods = await PaymentMethod.findAll({
     where: { payment_method_id: rows.flatMap(({ key }) => key ?? []) },
     columns: ['payment_method_id', 'name', 'type'],

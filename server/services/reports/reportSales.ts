@@ -1,7 +1,7 @@
 import { db } from '../../lib/database.ts';
 import { businessDateTimeSql, businessPeriodSql } from '../../utils/businessTime.ts';
 import type { Period } from './reportPeriod.ts';
-import { inScope, type ReportScope } from './reportScope.ts';
+import { inScope, type ReportScope, shiftsAt } from './reportScope.ts';
 
 // The words in which every report asks for sales, their money and their profit.
 
@@ -9,6 +9,8 @@ import { inScope, type ReportScope } from './reportScope.ts';
 export interface Report extends ReportScope {
   companyId: number;
   period: Period;
+  /** The register session to which its money is limited, if any. */
+  sessionId?: number;
 }
 
 /** The first and the last moment of a period. */
@@ -18,12 +20,7 @@ export const boundsOf = ({ startDate, endDate }: Period) => ({
 });
 
 /** The parameters of every statement below. */
-export const parametersOf = ({ companyId, period, locationIds, terminalIds }: Report) => ({
-  companyId,
-  locationIds,
-  terminalIds,
-  ...boundsOf(period),
-});
+export const parametersOf = ({ period, ...report }: Report) => ({ ...report, ...boundsOf(period) });
 
 const OF_COMPANY = "sales.company_id = :companyId AND sales.status <> 'CANCELLED'";
 
@@ -47,20 +44,38 @@ export const LINE_PROFIT = `(COALESCE(items.unit_price, 0) * COALESCE(items.quan
 
 /**
  * The money that came in on the days of a report. It counts when and where it was received, also for a sale of another
- * day, which `is_sold` tells apart. An early sale without payments came with its money.
+ * day or place, which `is_sold` tells apart. An early sale without payments came with its money.
  */
 export function receivedSql(report: Report): string {
-  const isSold = businessPeriodSql('sales.sale_date', db.dialect);
+  const isSold = `${businessPeriodSql('sales.sale_date', db.dialect)}${inScope(report, 'sales')}`;
+  const ofSession = report.sessionId ? ' AND sales.register_session_id = :sessionId' : '';
   // The payments of the days lead to their sales, and not all sales to their payments.
   return `
-    SELECT payments.sale_id, payments.payment_method_id, payments.session_id, sales.cashier_id, payments.amount,
+    SELECT payments.sale_id, payments.payment_method_id,
+      COALESCE(payments.session_id, sales.register_session_id) AS session_id, sales.cashier_id, payments.amount,
       CASE WHEN ${isSold} THEN 1 ELSE 0 END AS is_sold
     FROM pos_sale_payments AS payments CROSS JOIN pos_sales AS sales
     WHERE payments.received_at BETWEEN :from AND :to AND sales.sale_id = payments.sale_id
-      AND ${OF_COMPANY}${inScope(report, 'sales')}
+      AND ${OF_COMPANY}${receivedBy(report)}
     UNION ALL
     SELECT sales.sale_id, sales.payment_method_id, sales.register_session_id, sales.cashier_id, sales.total_amount, 1
-    FROM pos_sales AS sales WHERE ${areSold(report)} AND ${CAME_PAID}`;
+    FROM pos_sales AS sales
+    WHERE ${areSold(report)} AND ${CAME_PAID}${ofSession}`;
+}
+
+/**
+ * The condition of payments that the registers of a report took. The register may be another one than that of the sale,
+ * and counts for the sale alone where the payment names none.
+ */
+function receivedBy(report: Report) {
+  const shifts = `SELECT sessions.session_id FROM ${shiftsAt(report)}`;
+  const ofSale = inScope(report, 'sales');
+  // The plus keeps the payments on the index of their days.
+  const here =
+    ofSale && ` AND (+payments.session_id IN (${shifts}) OR +payments.session_id IS NULL${ofSale})`;
+  if (!report.sessionId) return here;
+  return `${here} AND (payments.session_id = :sessionId
+    OR payments.session_id IS NULL AND sales.register_session_id = :sessionId)`;
 }
 
 /** Early sales have no payments of their own: they were paid whole when they were made. */

@@ -1,4 +1,7 @@
+import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { leadingInteger } from '../../utils/pagination.ts';
+import { readPermissions } from '../access/permissionService.ts';
+import { type TerminalUser, visibleTerminals } from '../sales/terminalVisibility.ts';
 
 /** The places that a report is limited to. An empty list limits nothing. */
 export interface ReportScope {
@@ -18,6 +21,29 @@ export const readScope = (query: Record<string, unknown>): ReportScope => ({
   terminalIds: parseIdList(query.terminal_ids, query.terminalIds, query.terminal_id),
 });
 
+/**
+ * The places that a query names. Whoever sees some terminals only is shown nothing of the others; whoever has nothing to
+ * do with terminals keeps the books, and sees them all.
+ */
+export async function readVisibleScope(
+  query: Record<string, unknown>,
+  user: TerminalUser,
+  companyId: number,
+): Promise<ReportScope> {
+  const scope = readScope(query);
+  const isAllowed = await readPermissions(user.roles);
+  if (isAllowed('posTerminals', 'readAll') || !isAllowed('posTerminals', 'read')) return scope;
+  const terminals = await PosTerminal.findAll({
+    where: await visibleTerminals(user, companyId),
+    columns: ['terminal_id'],
+  });
+  const visible = terminals.map(({ terminal_id }) => terminal_id);
+  const wanted = scope.terminalIds.length > 0 ? scope.terminalIds : visible;
+  const terminalIds = wanted.filter(id => visible.includes(id));
+  // An empty list would limit nothing, and no terminal has the key 0.
+  return { ...scope, terminalIds: terminalIds.length > 0 ? terminalIds : [0] };
+}
+
 /** The condition that keeps the rows of these places. Without a list the parameter is not there either. */
 export const inScope = ({ locationIds, terminalIds }: ReportScope, table: string) =>
   [
@@ -26,3 +52,13 @@ export const inScope = ({ locationIds, terminalIds }: ReportScope, table: string
   ]
     .filter(Boolean)
     .join('');
+
+/** The register sessions of these places. */
+export function shiftsAt({ locationIds, terminalIds }: ReportScope) {
+  const atLocations = `AND sessions.terminal_id IN (
+    SELECT terminal_id FROM pos_terminals WHERE location_id IN (:locationIds))`;
+  return `pos_register_sessions AS sessions
+    WHERE sessions.company_id = :companyId
+      ${locationIds.length > 0 ? atLocations : ''}
+      ${terminalIds.length > 0 ? 'AND sessions.terminal_id IN (:terminalIds)' : ''}`;
+}

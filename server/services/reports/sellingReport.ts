@@ -6,7 +6,7 @@ import { readText } from '../../utils/input.ts';
 import { type Page, pageInfo, readPage } from '../../utils/pagination.ts';
 import { parsePeriod } from './reportPeriod.ts';
 import { boundsOf } from './reportSales.ts';
-import { inScope, readScope } from './reportScope.ts';
+import { inScope, type ReportScope } from './reportScope.ts';
 import {
   applySellingAdvancedFilters,
   type Narrowing,
@@ -18,10 +18,10 @@ import {
 type Query = Record<string, unknown>;
 
 /** A page of what a company sold, line by line. Cancelled sales are listed and count for nothing. */
-export async function getSellingReport(companyId: number, query: Query) {
+export async function getSellingReport(companyId: number, scope: ReportScope, query: Query) {
   const order = readOrder(query);
   const page = readPage(query);
-  const wanted = readWanted(companyId, query);
+  const wanted = await readWanted(companyId, scope, query);
   const total = await countLines(wanted);
   const lines = await findLines(await findPage(wanted, order, page, total));
   const data = lines.flatMap(serveLine);
@@ -29,14 +29,13 @@ export async function getSellingReport(companyId: number, query: Query) {
 }
 
 /** What narrows the report that a request asks for. */
-function readWanted(companyId: number, query: Query): Narrowing {
-  const scope = readScope(query);
+async function readWanted(companyId: number, scope: ReportScope, query: Query): Promise<Narrowing> {
   const month = readText(query.month);
   const search = readText(query.search);
   const parts: Narrowing[] = [
     { sql: inScope(scope, 'sales'), values: { companyId, ...scope } },
     month ? duringMonth(month) : EVERYTHING,
-    search ? searchLines(search) : EVERYTHING,
+    search ? await searchLines(companyId, search) : EVERYTHING,
     applySellingAdvancedFilters(parseAdvancedFilters(query.advanced_filters)),
   ];
   return {

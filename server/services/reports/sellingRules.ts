@@ -1,5 +1,6 @@
 import { db } from '../../lib/database.ts';
 import { containing } from '../../lib/model/conditions.ts';
+import { Product } from '../../model/catalog/product.ts';
 import { ENUMS } from '../../utils/constants.ts';
 
 /** A rule by which somebody narrows the selling report. */
@@ -63,11 +64,16 @@ const invoiceIsLike = (pattern: string) =>
     : db.sql.isLike('sales.invoice_number', pattern);
 
 /** Lines that have a text anywhere in their words. */
-export function searchLines(text: string): Narrowing {
+export async function searchLines(company_id: number, text: string): Promise<Narrowing> {
   const has = (column: string) => db.sql.isLike(column, ':search');
+  // Where no product has it, the sales alone decide, and nobody looks into all their lines.
+  const isInProducts = await Product.count({
+    company_id,
+    or: [{ name: containing(text) }, { sku: containing(text) }],
+  });
   const wordsWith = (words: readonly string[]) => words.filter(word => word.includes(text.toUpperCase()));
   const places = [
-    ofProducts(`${has('name')} OR ${has('sku')}`),
+    ...(isInProducts ? [ofProducts(`${has('name')} OR ${has('sku')}`)] : []),
     ofClients(`${has('name')} OR ${has('email')}`),
     atLocations(has('name')),
     invoiceIsLike(':search'),

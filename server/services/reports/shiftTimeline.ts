@@ -2,6 +2,7 @@ import { db } from '../../lib/database.ts';
 import { roundMoney } from '../../utils/amounts.ts';
 import { findUserNames } from './cashierSales.ts';
 import { CAME_PAID, parametersOf, type Report } from './reportSales.ts';
+import { shiftsAt } from './reportScope.ts';
 
 interface Shift {
   session_id: number;
@@ -29,15 +30,6 @@ export async function getShiftTimeline(report: Report) {
   }));
 }
 
-function shiftsAt({ locationIds, terminalIds }: Report) {
-  const atLocations = `AND sessions.terminal_id IN (
-    SELECT terminal_id FROM pos_terminals WHERE location_id IN (:locationIds))`;
-  return `pos_register_sessions AS sessions
-    WHERE sessions.company_id = :companyId
-      ${locationIds.length > 0 ? atLocations : ''}
-      ${terminalIds.length > 0 ? 'AND sessions.terminal_id IN (:terminalIds)' : ''}`;
-}
-
 const shiftsOf = (report: Report) => `${shiftsAt(report)} AND sessions.opened_at BETWEEN :from AND :to`;
 
 /** The registers that are open now, whenever that was done. */
@@ -57,6 +49,7 @@ const findShifts = (report: Report) =>
     parametersOf(report),
   );
 
+/** A payment that names no session belongs to that of its sale. */
 function findMoneyOfShifts(report: Report) {
   const shifts = `SELECT session_id FROM ${shiftsOf(report)}`;
   return db.select<{ session_id: number; sales: number; amount: number }>(
@@ -64,6 +57,11 @@ function findMoneyOfShifts(report: Report) {
        SELECT payments.session_id, payments.sale_id, payments.amount
        FROM pos_sale_payments AS payments JOIN pos_sales AS sales ON sales.sale_id = payments.sale_id
        WHERE payments.session_id IN (${shifts}) AND sales.status <> 'CANCELLED'
+       UNION ALL
+       SELECT sales.register_session_id, payments.sale_id, payments.amount
+       FROM pos_sale_payments AS payments CROSS JOIN pos_sales AS sales
+       WHERE payments.session_id IS NULL AND sales.sale_id = payments.sale_id
+         AND sales.register_session_id IN (${shifts}) AND sales.status <> 'CANCELLED'
        UNION ALL
        SELECT sales.register_session_id, sales.sale_id, sales.total_amount FROM pos_sales AS sales
        WHERE sales.register_session_id IN (${shifts}) AND ${CAME_PAID}

@@ -259,6 +259,8 @@ export const scope: typeof es.scope = {
   everything: 'All points and terminals',
   isFull: 'Complete view',
   chosen: '{{count}} chosen',
+  oneFilter: '1 filter',
+  filters: '{{count}} filters',
   onePoint: '1 point',
   points: '{{count}} points',
   oneTerminal: '1 terminal',

@@ -258,6 +258,8 @@ export const scope = {
   everything: 'Todos los puntos y terminales',
   isFull: 'Vista completa',
   chosen: '{{count}} seleccionados',
+  oneFilter: '1 filtro',
+  filters: '{{count}} filtros',
   onePoint: '1 punto',
   points: '{{count}} puntos',
   oneTerminal: '1 terminal',
