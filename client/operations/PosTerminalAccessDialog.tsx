@@ -1,3 +1,4 @@
+import { ACCESS } from '../pos/register/register.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import type { Terminal } from './records.ts';
 import { TerminalAccessDialog } from './TerminalAccessDialog.tsx';
@@ -19,7 +20,7 @@ export function PosTerminalAccessDialog(props: { terminal: Terminal; onClose: ()
       title={t('terminalAccess.title')}
       savedNote={t('terminalAccess.savedNote')}
       actions={terminalAccessActions}
-      shownIn={['/pos-cash/terminals/access/current']}
+      shownIn={[ACCESS]}
     />
   );
 }

@@ -46,8 +46,8 @@ export default function PosSaleScreen() {
   const { active } = tabs;
   const { restoreMovement } = active;
   const reopened = useReopenedSale(tabs);
-  const { open, show, close } = useOpenDialog(active, session !== undefined);
-  const openRegister = useRegisterDoor(counter, dialog => show({ dialog }));
+  const { open, show, close } = useOpenDialog(active);
+  const openRegister = useRegisterDoor(counter, show);
   const cart = useCart({
     tabs,
     locationId,

@@ -42,9 +42,7 @@ export function SaleDialogs(props: SaleDialogsProps) {
     case 'opening':
       return <OpenRegisterDialog terminalId={terminalId} opened={session} onClose={onClose} />;
     case 'closing':
-      return (
-        session?.session && <CloseRegisterDialog sessionId={session.session.session_id} onClose={onClose} />
-      );
+      return <CloseRegisterDialog sessionId={open.sessionId} onClose={onClose} />;
     case 'products':
       return <ProductSheet {...shelf} onPick={onPick} onClose={onClose} />;
     case 'presentations':

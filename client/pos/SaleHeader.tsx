@@ -1,4 +1,5 @@
 import { ArrowLeft, LayoutGrid, Plus, Wallet, X } from 'lucide-react';
+import { ReloadButton } from '../shell/start/ReloadButton.tsx';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../shell/ui/Button.tsx';
 import { useWayBack } from './useWayBack.ts';
@@ -24,6 +25,7 @@ export function SaleHeader(props: SaleHeaderProps) {
     <header className="sale-bar">
       <IconButton icon={ArrowLeft} label={t('sale.back')} onClick={goBack} />
       <h1 className="title">{t('sale.title')}</h1>
+      <ReloadButton disabled={isBusy} />
       <Button kind="quiet" icon={LayoutGrid} aria-pressed={showsTabs} onClick={onToggleTabs}>
         <span className="word">{t(showsTabs ? 'sale.hideTabs' : 'sale.tabs')}</span>
         <span className="count">{accounts}</span>

@@ -5,7 +5,8 @@ import type { CartLine } from './cart/cart.ts';
 
 /** What can open over the counter. */
 export type OpenDialog =
-  | { dialog: 'opening' | 'closing' | 'checkout' | 'products' }
+  | { dialog: 'opening' | 'checkout' | 'products' }
+  | { dialog: 'closing'; sessionId: number }
   | { dialog: 'presentations'; product: ProductChoice; presentations: Presentation[] }
   | { dialog: 'volume' | 'split'; line: CartLine }
   | { dialog: 'receipt'; saleId: number; changeDue: number };
@@ -14,12 +15,11 @@ export type OpenDialog =
  * The dialog over the counter, one at a time. It goes when another window has ended what it is about: it would
  * otherwise charge the account that comes in front next.
  */
-export function useOpenDialog(account: PosTab, isRegisterOpen: boolean) {
+export function useOpenDialog(account: PosTab) {
   const [opened, setOpened] = useState<{ open: OpenDialog; accountId: string }>();
   const isOver = ({ open, accountId }: NonNullable<typeof opened>) => {
-    // Whoever counts the first money is told that somebody was quicker.
-    if (open.dialog === 'receipt' || open.dialog === 'opening') return false;
-    if (open.dialog === 'closing') return !isRegisterOpen;
+    // Whoever counts a register is told that somebody was quicker.
+    if (['receipt', 'opening', 'closing'].includes(open.dialog)) return false;
     return accountId !== account.id || account.attempt !== undefined;
   };
   if (opened && isOver(opened)) setOpened(undefined);

@@ -53,7 +53,7 @@ export const RegisterSession = defineModel('RegisterSession', {
     // To find the one that was open at a time.
     ['terminal_id', 'opened_at'],
   ],
-  relations: { terminal: belongsTo('PosTerminal', 'terminal_id') },
+  relations: { terminal: belongsTo('PosTerminal', 'terminal_id'), closer: belongsTo('User', 'closed_by') },
 });
 
 /** The amounts of one register in one session. */

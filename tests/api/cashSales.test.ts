@@ -226,7 +226,7 @@ test('change given to the customer stays in the register as it was sent', async 
   expect(await traces(shop)).toMatchObject({ held: 55_000 });
 });
 
-test('the session that a sale names counts while it is open and of the company', async () => {
+test('the session that a sale names counts while it is open, of the company and within reach', async () => {
   const shop = await anOpenShop();
   const sell = async (register_session_id: unknown) => {
     const more = { terminal_id: undefined, register_session_id };
@@ -234,6 +234,16 @@ test('the session that a sale names counts while it is open and of the company',
   };
   expect(await sell(shop.session_id)).toBe(shop.session_id);
   expect([await sell(stranger.session_id), await sell('abc')]).toEqual([null, null]);
+  const before = await traces(shop);
+  const cashier = await aColleague(shop.owner, 'cashier');
+  const sale = {
+    location_id: shop.location_id,
+    register_session_id: shop.session_id,
+    payment_method_id: shop.cash,
+    saleItems: [{ product_id: shop.products[0], quantity: 1, unit_price: 1000 }],
+  };
+  expect((await cashier.post('/api/pos-cash/sales', sale)).status).toBe(403);
+  expect(await traces(shop)).toEqual(before);
   await shop.owner.post(`/api/pos-cash/sessions/${shop.session_id}/close`);
   expect(await sell(shop.session_id)).toBeNull();
 });

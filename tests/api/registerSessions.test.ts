@@ -105,7 +105,15 @@ test('a closed register keeps what was counted, whatever happens to its terminal
     closing_note: 'Faltan 30 centavos',
   });
   expect(summary.Tarjeta).toMatchObject({ real_amount: 0, difference_amount: 0 });
-  expect(methodsOf(await close({ methods: [{ ...counted, real_amount: 7 }] }))).toEqual(summary);
+  // Whoever closes it a second time learns who was quicker, and counts nothing any more.
+  const late = await close({ methods: [{ ...counted, real_amount: 7 }] });
+  const { full_name: closed_by_name } = shop.owner.user;
+  expect([closed.body.data.already_closed, late.body.data.already_closed]).toEqual([false, true]);
+  expect(late.body.data.session).toMatchObject({
+    closed_by_name,
+    closed_at: closed.body.data.session.closed_at,
+  });
+  expect(methodsOf(late)).toEqual(summary);
 
   // New registers, and a payment method less.
   const registers = [{ name: 'Nueva', payment_method_ids: [shop.cash] }];
@@ -144,19 +152,18 @@ test('a register closes only on the sums that were shown to the person who count
   });
 });
 
-test('the registers of a terminal keep the order in which they were made', async () => {
+test('registers stand by their codes, and what a session holds by the payment methods', async () => {
   const { owner, terminal_id } = await aClosedShop(({ cash, card }) => [
-    { name: 'Mostrador', code: 'Z', payment_method_ids: [card] },
     { name: 'Bodega', code: 'A', payment_method_ids: [cash] },
+    { name: 'Mostrador', payment_method_ids: [card] },
   ]);
-  const order = ['Mostrador', 'Bodega'];
+  const namesOf = (rows: Record<string, string>[], name: string) => rows.map(row => row[name]);
   const terminal = await owner.get(`/api/pos-terminals/${terminal_id}`);
-  expect(terminal.body.data.registers.map(({ name }: { name: string }) => name)).toEqual(order);
   const registers = await owner.get(`/api/pos-cash/registers?terminal_id=${terminal_id}`);
   const opened = await owner.post(`${SESSIONS}/open`, { terminal_id });
-  for (const rows of [registers.body.data, opened.body.data.methods]) {
-    expect(rows.map((row: { register_name: string }) => row.register_name)).toEqual(order);
-  }
+  expect(namesOf(terminal.body.data.registers, 'name')).toEqual(['Mostrador', 'Bodega']);
+  expect(namesOf(registers.body.data, 'register_name')).toEqual(['Mostrador', 'Bodega']);
+  expect(namesOf(opened.body.data.methods, 'payment_method_name')).toEqual(['Efectivo', 'Tarjeta']);
 });
 
 test('a sale made without the register counts in the session that was open at its time', async () => {

@@ -49,6 +49,11 @@ function deedsAt(shop: OpenShop, pick: Choose): (() => Promise<unknown>)[] {
     const more = isLent ? [] : paid(due).payments;
     await owner.put(path, { ...how, saleItems: lines, payments: [...payments, ...more] });
   };
+  const remove = async () => {
+    const sale = aSale();
+    const { status } = await owner.delete(`/api/pos-sales/${sale}`);
+    if (status === 200) sales.splice(sales.indexOf(sale), 1);
+  };
   /** Ends what is open at the terminal, if anything is, and begins anew. */
   const renew = async (what: 'sessions' | 'operational-cycles', key: string) => {
     const { body } = await owner.get(`${CASH}/${what}/open?terminal_id=${terminal_id}`);
@@ -68,6 +73,7 @@ function deedsAt(shop: OpenShop, pick: Choose): (() => Promise<unknown>)[] {
     () => change({ payment_method_id: card }),
     () => change({ status: 'COMPLETED' }),
     () => change({ status: 'CANCELLED' }),
+    remove,
     () => renew('sessions', 'session_id'),
     () => renew('operational-cycles', 'cycle_id'),
   ];

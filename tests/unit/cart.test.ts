@@ -1,7 +1,12 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { MeasurementUnit, Presentation, ProductChoice } from '../../client/catalog/records.ts';
 import { createPosTab, type PosTab } from '../../client/pos/account/posTab.ts';
-import { applyPosSaleRestore, readPosTabs } from '../../client/pos/account/posTabsStorage.ts';
+import {
+  applyPosSaleRestore,
+  loadPosTabs,
+  readPosTabs,
+  savePosTabs,
+} from '../../client/pos/account/posTabsStorage.ts';
 import { saleToPosTab } from '../../client/pos/account/restoredSale.ts';
 import { requestsFor } from '../../client/pos/account/saleRequests.ts';
 import {
@@ -16,6 +21,9 @@ import {
   readLineQuantity,
 } from '../../client/pos/cart/cart.ts';
 import type { PosSale } from '../../client/pos/records.ts';
+import { hasJoinedAnotherServer } from '../../client/shell/start/device.ts';
+
+vi.mock('../../client/shell/start/device.ts', () => ({ hasJoinedAnotherServer: vi.fn(() => false) }));
 
 const litre = { family: 'volume', name: 'Litro', symbol: 'L', precision: 2 } as MeasurementUnit;
 const rice = { product_id: 1, name: 'Arroz', item_type: 'product', selling_price: 1000 } as ProductChoice;
@@ -179,4 +187,28 @@ test('accounts that an earlier version left on the device still open', () => {
   expect(tabs).toMatchObject([
     { id: 'old', cartItems: [{ key: '1:base' }, { key: '1:base:1', unit_price: 900 }], splitPayments: [] },
   ]);
+});
+
+test('accounts wait for the server on whose terminals they were opened', () => {
+  const storage = new Map<string, string>();
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => storage.get(key) ?? null,
+    setItem: (key: string, value: string) => storage.set(key, value),
+    removeItem: (key: string) => storage.delete(key),
+  });
+  const namesAt = (isGuest: boolean) => {
+    vi.mocked(hasJoinedAnotherServer).mockReturnValue(isGuest);
+    return loadPosTabs('1').tabs.map(({ name }) => name);
+  };
+  const open = (name: string) => {
+    const tab = createPosTab(name);
+    savePosTabs('1', { tabs: [tab], activeTabId: tab.id });
+  };
+  // An earlier version did not say to which server they belong.
+  storage.set('pos-tabs:1', JSON.stringify({ tabs: [createPosTab('Terraza')] }));
+  expect(namesAt(true)).toEqual(['Terraza']);
+  open('Terraza');
+  expect(namesAt(false)).toEqual(['Mesa 1']);
+  open('Barra');
+  expect([namesAt(true), namesAt(true), namesAt(false)]).toEqual([['Terraza'], ['Terraza'], ['Barra']]);
 });

@@ -33,8 +33,9 @@ const typed = (payment_method_id: number | undefined, amount = '') => ({
   amount,
 });
 
+const moneyIn = (currency: string) => (amount: number) => formatMoney(amount, currency);
 const settle = (tab: PosTab, offered = methods, currency = 'USD') =>
-  settleIn(tab, offered, amount => formatMoney(amount, currency));
+  settleIn(tab, offered, moneyIn(currency));
 
 const pizza = newLine({ product_id: 1, name: 'Pizza', selling_price: 9200 } as ProductChoice);
 const aBill = (more: Partial<PosTab> = {}): PosTab => ({
@@ -166,13 +167,15 @@ test('the notes that a customer may hand over are offered once each', () => {
 
 const amountsOf = (guests: readonly SplitGuest[] | undefined) => guests?.map(({ amount }) => amount);
 
-test('a line is shared in whole cents, and the last person gets what is left over', () => {
-  const line = { ...pizza, unit_price: 50, quantity: 2 };
-  expect(amountsOf(splitLineAmongGuests(line, ['A', 'B', 'C']).splitGuests)).toEqual([
-    '33,33',
-    '33,33',
-    '33,34',
-  ]);
+test.each([
+  { currency: 'USD', total: 100, shares: ['33,33', '33,33', '33,34'] },
+  { currency: 'COP', total: 10_000, shares: ['3.333', '3.333', '3.334'] },
+  { currency: 'COP', total: 100.5, shares: ['33', '33', '34,50'] },
+])('$total $currency are shared as the company writes money, and the last person gets the rest', bill => {
+  const { currency, total, shares } = bill;
+  const line = { ...pizza, unit_price: total };
+  const { splitGuests } = splitLineAmongGuests(line, ['A', 'B', 'C'], moneyIn(currency));
+  expect(amountsOf(splitGuests)).toEqual(shares);
 });
 
 test('nobody pays more than the share, and a payment that is undone is owed again', () => {
@@ -200,10 +203,10 @@ test.each([
   { others: [], amounts: [] },
   { others: [paid], amounts: undefined },
 ])('who leaves with 10 to pay leaves the others $amounts', ({ others, amounts }) => {
-  expect(amountsOf(removeSplitGuest([ten, ...others], ten))).toEqual(amounts);
+  expect(amountsOf(removeSplitGuest([ten, ...others], ten, moneyIn('USD')))).toEqual(amounts);
 });
 
 test('who has nothing to pay can leave although all others have paid', () => {
   const late = newGuest('Sol');
-  expect(removeSplitGuest([paid, late], late)).toEqual([paid]);
+  expect(removeSplitGuest([paid, late], late, moneyIn('COP'))).toEqual([paid]);
 });

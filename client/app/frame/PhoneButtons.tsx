@@ -1,18 +1,16 @@
 import { useQuery } from '@tanstack/react-query';
-import { RefreshCw, Server } from 'lucide-react';
-import { useState } from 'react';
-import { desktop } from '../../shell/start/desktop.ts';
+import { Server } from 'lucide-react';
 import { isLocalServerMode } from '../../shell/start/device.ts';
 import { keepServerAwake } from '../../shell/start/phone.ts';
+import { isAndroidPage, ReloadButton } from '../../shell/start/ReloadButton.tsx';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 
 /** What an Android phone has no other place for: its own server, and a way to load the page anew. */
 export function PhoneButtons() {
-  if (!/android/i.test(navigator.userAgent) || desktop()) return null;
   return (
     <>
-      {isLocalServerMode() && <ServerButton />}
+      {isAndroidPage() && isLocalServerMode() && <ServerButton />}
       <ReloadButton />
     </>
   );
@@ -41,27 +39,6 @@ function ServerButton() {
       onClick={() => refetch()}
     >
       <span className="wide-only">{label}</span>
-    </Button>
-  );
-}
-
-function ReloadButton() {
-  const { t } = useTexts();
-  const [isReloading, setReloading] = useState(false);
-  const reload = () => {
-    setReloading(true);
-    location.reload();
-  };
-  return (
-    <Button
-      kind="quiet"
-      icon={RefreshCw}
-      isBusy={isReloading}
-      aria-label={t('layout.reload')}
-      title={t('layout.reloadNote')}
-      onClick={reload}
-    >
-      <span className="wide-only">{t('layout.reload')}</span>
     </Button>
   );
 }

@@ -41,6 +41,7 @@ export default function QuotationsScreen() {
       <QuotationFigures quotations={list.rows} />
       <ListCard
         title={t('quotations.title')}
+        note={t('quotations.note')}
         noun={t('navigation.quotations')}
         list={list}
         action={addButton}

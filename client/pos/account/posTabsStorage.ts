@@ -1,3 +1,4 @@
+import { hasJoinedAnotherServer } from '../../shell/start/device.ts';
 import { readStored, store } from '../../shell/storage.ts';
 import type { CartLine } from '../cart/cart.ts';
 import type { PosSale } from '../records.ts';
@@ -50,11 +51,31 @@ export function readPosTabs(text: string | null): PosTabsState {
   }
 }
 
-export const loadPosTabs = (terminalId: string) => readPosTabs(readStored(posTabsKey(terminalId)));
+/**
+ * The accounts of a terminal. A device can join another server and leave it again, and there the same keys mean other
+ * terminals and other goods: what was opened on one of the two waits until the device comes back.
+ */
+export function loadPosTabs(terminalId: string): PosTabsState {
+  const key = posTabsKey(terminalId);
+  const text = readStored(key);
+  if (isOfThisServer(text)) return readPosTabs(text);
+  const waiting = readStored(`${key}:waiting`);
+  if (store(`${key}:waiting`, text)) store(key, waiting);
+  return readPosTabs(waiting);
+}
+
+function isOfThisServer(text: string | null): boolean {
+  try {
+    const { isGuest = hasJoinedAnotherServer() } = JSON.parse(text ?? '{}');
+    return isGuest === hasJoinedAnotherServer();
+  } catch {
+    return true;
+  }
+}
 
 /** False when the device has no room: a sale must not be sent whose account could not be kept. */
 export const savePosTabs = (terminalId: string, state: PosTabsState) =>
-  store(posTabsKey(terminalId), JSON.stringify(state));
+  store(posTabsKey(terminalId), JSON.stringify({ ...state, isGuest: hasJoinedAnotherServer() }));
 
 /**
  * Asks the sale screen of a terminal to open a saved sale. A newer wish takes the place of one still waiting. False

@@ -4,6 +4,7 @@ import { outdate, refresh } from '../../shell/records/changes.ts';
 import { RequestError, request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { PosSale } from '../records.ts';
+import { ACCESS } from '../register/register.ts';
 import type { Attempt, PosTab } from './posTab.ts';
 import type { SaleTabs } from './useSaleTabs.ts';
 
@@ -56,6 +57,8 @@ export function useCharge(
     } catch (error) {
       const isRefused = isRefusal(error, attempt !== undefined);
       if (isRefused) tabs.update(id, { attempt: undefined });
+      // The right to sell so may have been taken away.
+      refresh(ACCESS);
       toastService.error(t(isRefused ? 'common.error' : 'sale.unknown'), (error as Error).message);
     } finally {
       setSending(false);

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { AmountField, NumberField } from '../../shell/ui/Field.tsx';
+import { Badge } from '../../shell/ui/Signs.tsx';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
 import { amountsOf, type CartLine } from './cart.ts';
 
@@ -45,7 +46,13 @@ export function PricePanel({ line, isDisabled, mayChangePrice, onChange }: Price
           {...fieldOf('unit_price', line.product.selling_price ?? 0)}
         />
       ) : (
-        <p className="whole note">{t('sale.priceLocked')}</p>
+        <div className="field whole">
+          <span className="label">{t('sale.unitPrice')}</span>
+          <p className="marks">
+            <strong>{money(line.unit_price)}</strong> <Badge>{t('sale.adminOnly')}</Badge>
+          </p>
+          <p className="note">{t('sale.priceLocked')}</p>
+        </div>
       )}
       <NumberField
         label={t('sale.discountRate')}

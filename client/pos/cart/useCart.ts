@@ -37,12 +37,14 @@ export function useCart({ tabs, locationId, mayDecrease, onMeasure }: CartOption
     () => new Map(shelf.data?.map(each => [each.product_id, each.available_quantity])),
     [shelf.data],
   );
-  /** The lines of a saved sale learn here what lies on the shelf. */
+  /**
+   * What lies on the shelf now: an account may stay open over night, and other tills sell. The shelf tells only of what
+   * is there, so a product that was picked from it and has gone is sold out.
+   */
+  const stockOf = ({ product_id, available_quantity: before }: CartLine) =>
+    onShelf.get(product_id) ?? (shelf.data && before !== undefined ? 0 : before);
   const linesOf = ({ cartItems }: PosTab): CartLine[] =>
-    cartItems.map(line => ({
-      ...line,
-      available_quantity: line.available_quantity ?? onShelf.get(line.product_id),
-    }));
+    cartItems.map(line => ({ ...line, available_quantity: stockOf(line) }));
   const lines = linesOf(tabs.active);
   const readLines = () => linesOf(tabs.readActive());
   /** A press may come late, when its product had to be asked for. */

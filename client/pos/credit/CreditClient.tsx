@@ -39,7 +39,8 @@ export function CreditClient({ account, onView, onSettle }: CreditClientProps) {
       list={list}
       tools={
         <p className="note">
-          {t('creditAccounts.chosen')} · {account.phone || account.email || t('creditAccounts.noContact')}
+          {t('creditAccounts.chosen')} ·{' '}
+          {account.phone || account.email || t('creditAccounts.noContactStored')}
         </p>
       }
       action={

@@ -33,6 +33,8 @@ export function PresentationChoiceDialog(props: PresentationChoiceDialogProps) {
           <span className="strong">{money(presentation.sale_price)}</span>
           <span className="marks note">
             {t('sale.equivalence', { count: presentation.equivalence_units, unit })}
+            {presentation.presentationUnit &&
+              ` · ${t('sale.soldIn', { unit: presentation.presentationUnit.symbol })}`}
           </span>
           <Plus aria-hidden />
         </button>

@@ -1,21 +1,26 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { useForm } from 'react-hook-form';
-import { useChange } from '../../shell/records/changes.ts';
+import { refresh, useChange } from '../../shell/records/changes.ts';
 import { request } from '../../shell/session/api.ts';
+import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { TextField } from '../../shell/ui/Field.tsx';
 import { FieldTable } from '../../shell/ui/FieldTable.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { FormHead } from '../../shell/ui/FormHead.tsx';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
+import { useSaleTime } from '../useSaleTime.ts';
 import { CloseColumnSettings } from './CloseColumnSettings.tsx';
 import { type CloseColumn, readVisibleColumns, storeVisibleColumns } from './cashSession.ts';
 import type { SessionMethod, SessionSummary } from './register.ts';
 import { type ClosingValues, useCloseColumns } from './useCloseColumns.tsx';
+import { useOvertaken } from './useOvertaken.ts';
 import './register.css';
 
 const SESSIONS = '/pos-cash/sessions';
+
+type Closing = SessionSummary & { already_closed: boolean };
 
 /** Until somebody counts, each method holds what it sold. */
 const valuesOf = (methods: readonly SessionMethod[]): ClosingValues => ({
@@ -26,16 +31,19 @@ const valuesOf = (methods: readonly SessionMethod[]): ClosingValues => ({
 /** Ends a turn at the counter: what was counted stands beside what was sold. */
 export function CloseRegisterDialog({ sessionId, onClose }: { sessionId: number; onClose: () => void }) {
   const { t } = useTexts();
-  // Other windows may have sold since this one read the session.
+  const money = useMoney();
+  const timeOf = useSaleTime();
+  // Other windows may have sold since this one read the session, or closed it.
   const session = useQuery({
     queryKey: [SESSIONS, 'closing', sessionId],
-    queryFn: async () => (await request<SessionSummary>(`${SESSIONS}/${sessionId}`)).data.methods,
+    queryFn: async () => (await request<SessionSummary>(`${SESSIONS}/${sessionId}`)).data,
+    refetchOnWindowFocus: true,
     gcTime: 0,
   });
-  const { data: methods = [] } = session;
+  const { methods = [] } = session.data ?? {};
   // What was counted stays when the register has sold more meanwhile.
   const [counted, setCounted] = useState<ClosingValues>();
-  if (session.data && !counted) setCounted(valuesOf(session.data));
+  if (session.data && !counted) setCounted(valuesOf(methods));
   const form = useForm<ClosingValues>({ defaultValues: valuesOf([]), ...(counted && { values: counted }) });
   const typed = form.watch('methods');
   const rows = methods.map((method, index) => ({
@@ -49,6 +57,14 @@ export function CloseRegisterDialog({ sessionId, onClose }: { sessionId: number;
     storeVisibleColumns(columns);
   };
 
+  /** Whoever it was, also the user whose answer was lost: this is what the session keeps. */
+  const wasClosed = ({ session, totals }: SessionSummary) =>
+    t('register.wasClosed', {
+      name: session?.closed_by_name ?? t('register.somebody'),
+      time: timeOf(session?.closed_at ?? ''),
+      amount: money(totals.real_amount),
+    });
+
   const closing = useChange({
     change: ({ description, methods: typed }: ClosingValues) => {
       const counted = rows.map(({ session_method_id, net_sales_amount, counted }, index) => ({
@@ -59,13 +75,18 @@ export function CloseRegisterDialog({ sessionId, onClose }: { sessionId: number;
         closing_note: typed[index]?.note,
       }));
       const body = { closing_description: description, methods: counted };
-      return request(`${SESSIONS}/${sessionId}/close`, { method: 'POST', body });
+      return request<Closing>(`${SESSIONS}/${sessionId}/close`, { method: 'POST', body });
     },
     refreshes: [SESSIONS],
     done: t('register.closed'),
-    doneNote: t('register.closedNote'),
+    doneNote: saved => (saved.already_closed ? wasClosed(saved) : t('register.closedNote')),
     failed: t('register.notClosed'),
     onDone: onClose,
+  });
+  const closed = session.data?.session?.closed_at && !closing.isPending ? session.data : undefined;
+  useOvertaken(t('register.closed'), closed && wasClosed(closed), () => {
+    onClose();
+    refresh(SESSIONS);
   });
 
   return (

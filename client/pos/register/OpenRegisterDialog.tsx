@@ -1,7 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { useEffect } from 'react';
 import { useForm } from 'react-hook-form';
-import { toastService } from '../../shell/notifications.ts';
 import { useChange } from '../../shell/records/changes.ts';
 import { request } from '../../shell/session/api.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
@@ -15,6 +13,7 @@ import { groupRegistersForOpening, openingOf, type RegisterMethod } from './cash
 import { NoRegisters } from './NoRegisters.tsx';
 import type { SessionSummary } from './register.ts';
 import { type OpeningValues, useOpenColumns } from './useOpenColumns.tsx';
+import { useOvertaken } from './useOvertaken.ts';
 import './register.css';
 
 type Opening = SessionSummary & { already_open: boolean };
@@ -67,12 +66,7 @@ export function OpenRegisterDialog({ terminalId, opened, onClose }: OpenRegister
   });
   // Another window may open it while somebody still counts here.
   const isLate = opened !== undefined && !opening.isPending;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it is told once
-  useEffect(() => {
-    if (!isLate) return;
-    toastService.success(t('register.opened'), wasOpen(opened));
-    onClose();
-  }, [isLate]);
+  useOvertaken(t('register.opened'), isLate ? wasOpen(opened) : undefined, onClose);
 
   return (
     <FormDialog

@@ -15,12 +15,18 @@ export interface SessionMethod {
 }
 
 export interface SessionSummary {
-  session: { session_id: number } | null;
+  session: {
+    session_id: number;
+    closed_at: string | null;
+    closed_by_name: string | null;
+  } | null;
   methods: SessionMethod[];
-  totals: { opening_amount: number; net_sales_amount: number };
+  totals: { opening_amount: number; net_sales_amount: number; real_amount: number };
 }
 
 const SESSIONS = '/pos-cash/sessions';
+/** What the user may do at a terminal. */
+export const ACCESS = '/pos-cash/terminals/access/current';
 
 /**
  * What the open register of a terminal holds; null while none is open. One that is known already is not added up again
@@ -41,11 +47,12 @@ export function useCounter(terminalId: string) {
     queryFn: async () => (await request<Terminal>(`/pos-terminals/${terminalId}`)).data,
   });
   const access = useQuery({
-    queryKey: ['/pos-cash/terminals/access/current', terminalId],
+    queryKey: [ACCESS, terminalId],
     queryFn: async () => {
-      const path = `/pos-cash/terminals/access/current?terminal_id=${terminalId}`;
+      const path = `${ACCESS}?terminal_id=${terminalId}`;
       return (await request<{ actions: string[] }>(path)).data.actions;
     },
+    refetchOnWindowFocus: true,
   });
   const register = useQuery({
     queryKey: [SESSIONS, 'of', terminalId],

@@ -1,12 +1,13 @@
 import { useEffect, useRef } from 'react';
 import { toastService } from '../../shell/notifications.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
+import type { OpenDialog } from '../useOpenDialog.ts';
 import type { Counter } from './register.ts';
 
 /** Leads to the opening or the closing of the register, as far as the user may. */
 export function useRegisterDoor(
   { session, may, isReady, reading }: Counter,
-  onOpen: (door: 'opening' | 'closing') => void,
+  onOpen: (door: OpenDialog) => void,
 ) {
   const { t } = useTexts();
   // Nobody sells before the drawer was counted. Who closes it during the visit is not asked again.
@@ -14,12 +15,14 @@ export function useRegisterDoor(
   useEffect(() => {
     if (!isReady || isAsked.current) return;
     isAsked.current = true;
-    if (!session && may('session.open')) onOpen('opening');
+    if (!session && may('session.open')) onOpen({ dialog: 'opening' });
   });
   return () => {
     // It may be open already.
     if (!isReady) return reading.refetch();
-    if (may(session ? 'session.close' : 'session.open')) return onOpen(session ? 'closing' : 'opening');
+    const { session_id: sessionId } = session?.session ?? {};
+    if (may(sessionId ? 'session.close' : 'session.open'))
+      return onOpen(sessionId ? { dialog: 'closing', sessionId } : { dialog: 'opening' });
     toastService.error(
       t(session ? 'sale.mayNotClose' : 'sale.mayNotOpen'),
       t(session ? 'sale.mayNotCloseNote' : 'sale.mayNotOpenNote'),

@@ -40,7 +40,7 @@ export function SplitGuestsDialog({ tab, methods, onChange, onClose }: SplitGues
     onChange({ splitGuests: [...splitGuests, newGuest(name)] });
   };
   const remove = (guest: SplitGuest) => {
-    const others = removeSplitGuest(splitGuests, guest);
+    const others = removeSplitGuest(splitGuests, guest, money);
     if (!others) return toastService.error(t('common.warning'), t('splitBill.noHeirs'));
     onChange({ splitGuests: others });
     toastService.success(t('splitBill.removed'), t('splitBill.removedNote'));

@@ -25,7 +25,7 @@ export function SplitProductDialog({ line, tab, onChange, onDone, onClose }: Spl
   const product = line.product.name;
   const count = Number(typed);
   const names = Array.from({ length: count }, (_, index) => t('splitBill.person', { number: index + 1 }));
-  const split = splitLineAmongGuests(line, names);
+  const split = splitLineAmongGuests(line, names, money);
   // New persons take the place of those who share another line.
   const hasPayments = hasGuestPayments(tab);
 

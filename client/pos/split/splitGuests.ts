@@ -4,6 +4,7 @@ import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
 import type { PosTab } from '../account/posTab.ts';
 import { amountsOf, type CartLine } from '../cart/cart.ts';
 import { isOpen, type Payment, sumOf } from '../checkout/payments.ts';
+import { type Money, readsAsNothing } from '../checkout/received.ts';
 
 /** Money that one person has paid for a share. */
 export interface GuestPayment extends Payment {
@@ -29,11 +30,15 @@ export const newGuest = (name: string, share = 0): SplitGuest => ({
   payments: [],
 });
 
-const equalShares = (amount: number, count: number) => splitAmount(amount, Array(count).fill(1));
+/** What the company does not write, nobody is asked for: where it shows no cents, the shares have none. */
+function equalShares(amount: number, count: number, money: Money): number[] {
+  const smallest = readsAsNothing(0.01, money) ? 100 : 1;
+  return splitAmount(amount, Array(count).fill(1), cents => Math.floor(cents / smallest) * smallest);
+}
 
 /** One person for each name, with equal shares of the line. The rest of the bill stays common. */
-export const splitLineAmongGuests = (line: CartLine, names: readonly string[]) => {
-  const shares = equalShares(amountsOf(line).total, names.length);
+export const splitLineAmongGuests = (line: CartLine, names: readonly string[], money: Money) => {
+  const shares = equalShares(amountsOf(line).total, names.length, money);
   return {
     splitGuests: names.map((name, index) => newGuest(name, shares[index])),
     splitSourceKey: line.key,
@@ -82,13 +87,17 @@ export const markPendingGuestsPaid = (guests: readonly SplitGuest[], payment_met
   guests.map(guest => (isPending(guest) ? addGuestPayment(guest, payment_method_id) : guest));
 
 /** The others who have not paid yet take over the share. Undefined when there is nobody who could. */
-export function removeSplitGuest(guests: readonly SplitGuest[], gone: SplitGuest): SplitGuest[] | undefined {
+export function removeSplitGuest(
+  guests: readonly SplitGuest[],
+  gone: SplitGuest,
+  money: Money,
+): SplitGuest[] | undefined {
   const others = guests.filter(guest => guest !== gone);
   const left = readAmount(gone.amount);
   if (!left || others.length === 0) return others;
   const heirs = others.filter(guest => isPending(guest) && guestBalance(guest) !== undefined);
   if (heirs.length === 0) return undefined;
-  const parts = equalShares(left, heirs.length);
+  const parts = equalShares(left, heirs.length, money);
   return others.map(guest => {
     const share = readAmount(guest.amount);
     const part = parts[heirs.indexOf(guest)];

@@ -20,6 +20,7 @@ import { getOpenSessionForTerminal } from './registerSessionService.ts';
 import { changeAccount, findSaleAccount } from './saleAccountService.ts';
 import { recordOperationalSaleDistribution } from './saleDistributionService.ts';
 import { receiveInSession } from './sessionPaymentService.ts';
+import { ensureTerminalAccess } from './terminalAccessService.ts';
 
 export type CashSaleForm = SaleForm & Record<string, unknown>;
 
@@ -29,7 +30,7 @@ export function createCashSale(form: CashSaleForm, seller: Seller) {
   const store = async () => {
     const statuses = readStatuses(form);
     const isPaid = statuses.payment_status !== 'PENDING';
-    const session = isPaid ? await requireSession(form, companyId) : await findSession(form, companyId);
+    const session = isPaid ? await requireSession(form, seller) : await findSession(form, seller);
     const account = await findSaleAccount(form, userId, companyId);
     const links = {
       account_id: account?.account_id ?? null,
@@ -59,17 +60,25 @@ async function distributeAfterCommit(sale: RecordOf<typeof PosSale>, userId: num
 }
 
 /** No terminal takes money while its register is closed. */
-async function requireSession(form: CashSaleForm, companyId: number) {
-  const session = await findSession(form, companyId);
+async function requireSession(form: CashSaleForm, seller: Seller) {
+  const session = await findSession(form, seller);
   if (session || !form.terminal_id) return session;
   throw new HttpError(400, 'Debe abrir caja para la terminal antes de cobrar una venta');
 }
 
-/** The open session of the terminal, else an open one of the company that the request names for it. */
-async function findSession({ terminal_id, register_session_id }: CashSaleForm, companyId: number) {
+/**
+ * The open session of the terminal. A sale without a terminal may name an open one, where the seller could take money
+ * over the counter as well.
+ */
+async function findSession(
+  { terminal_id, register_session_id }: CashSaleForm,
+  { companyId, userId, roles }: Seller,
+) {
   if (terminal_id) return getOpenSessionForTerminal(terminal_id, companyId, { lock: true });
   const session = await findOwn(RegisterSession, register_session_id, companyId, { lock: true });
-  return session?.status === 'OPEN' ? session : undefined;
+  if (session?.status !== 'OPEN') return undefined;
+  await ensureTerminalAccess({ user: { user_id: userId, roles } }, session.terminal_id, companyId);
+  return session;
 }
 
 /** More than the database keeps of a payment. */

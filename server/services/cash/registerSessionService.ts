@@ -7,7 +7,7 @@ import { readKey, readNumber, readText } from '../../utils/input.ts';
 import { refuse } from '../crudService.ts';
 import { findOwn } from '../ownRecords.ts';
 import { lockTerminal } from '../sales/posTerminalService.ts';
-import { addTerminalRegisters } from '../sales/terminalRegisters.ts';
+import { addTerminalRegisters, BY_REGISTER } from '../sales/terminalRegisters.ts';
 import { getSessionMethods, getSessionSummary } from './sessionSummary.ts';
 
 /** The open session of a terminal. With `lock`, nobody closes it before the transaction ends. */
@@ -19,7 +19,7 @@ export function getOpenSessionForTerminal(terminalId: unknown, companyId: number
   });
 }
 
-/** The registers of a terminal whose payment methods are in use, one row for each method, as they were made. */
+/** The registers of a terminal whose payment methods are in use, one row for each method. */
 export async function getRegistersByTerminal(terminalId: unknown, companyId: number) {
   const rows = await CashRegister.findAll({
     where: {
@@ -28,7 +28,7 @@ export async function getRegistersByTerminal(terminalId: unknown, companyId: num
       'paymentMethod.is_active': true,
     },
     include: { paymentMethod: { columns: ['name', 'type'] } },
-    order: { register_id: 'asc' },
+    order: BY_REGISTER,
   });
   return rows.map(({ paymentMethod, ...register }) => ({
     ...register,
@@ -110,14 +110,13 @@ export async function requireSession(sessionId: unknown, companyId: number, { lo
 }
 
 /**
- * Closes a register with what was counted in it. One that is closed already stays as it is, and so does one that has
- * sold since somebody read the sums that the count was compared with.
+ * Closes a register with what was counted in it. One that is closed already stays as it is, and the answer says so. One
+ * that has sold since somebody read the sums that the count was compared with stays open.
  */
 export async function closeSession(sessionId: unknown, form: Form, userId: number, companyId: number) {
-  const key = await db.transaction(async () => {
+  const already_closed = await db.transaction(async () => {
     const session = await requireSession(sessionId, companyId, { lock: true });
-    const { session_id } = session;
-    if (session.status === 'CLOSED') return session_id;
+    if (session.status === 'CLOSED') return true;
     const methods = await getSessionMethods(session);
     if (methods.some(method => hasSoldSince(method, listOf(form.methods)))) {
       throw new HttpError(409, 'La caja registró otras ventas mientras la contabas. Revisa los valores.');
@@ -138,9 +137,9 @@ export async function closeSession(sessionId: unknown, form: Form, userId: numbe
       closed_at: updated_at,
       updated_at,
     });
-    return session_id;
+    return false;
   });
-  return getSessionSummary(key, companyId);
+  return { ...(await getSessionSummary(sessionId, companyId)), already_closed };
 }
 
 const KEYS = ['session_method_id', 'payment_method_id', 'register_id'] as const;

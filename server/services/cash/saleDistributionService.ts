@@ -75,10 +75,7 @@ interface Distribution {
 }
 
 /** Books anew the sales whose movements in a locked cycle are not what their money asks for. */
-export async function distributeSales(
-  cycle: OperationalCycle,
-  { saleIds, userId = null }: Distribution = {},
-) {
+async function distributeSales(cycle: OperationalCycle, { saleIds, userId = null }: Distribution = {}) {
   const wrong = await findWrongSplits(cycle, saleIds);
   if (wrong.length === 0) return;
   const { company_id, terminal_id, cycle_id: operational_cycle_id } = cycle;

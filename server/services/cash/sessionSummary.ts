@@ -25,14 +25,21 @@ interface MethodRow {
 export async function getSessionSummary(sessionId: unknown, companyId: number) {
   const session = await RegisterSession.findOne({
     where: { session_id: readKey(sessionId) ?? 0, company_id: companyId },
-    include: { terminal: { columns: ['terminal_name'] } },
+    include: {
+      terminal: { columns: ['terminal_name'] },
+      closer: { columns: ['username', 'full_name'] },
+    },
   });
   if (!session) return { session: null, methods: [], totals: null };
-  const { terminal, ...row } = session;
+  const { terminal, closer, ...row } = session;
   const methods = await getSessionMethods(session);
   const ofSession = { session_id: session.session_id };
   return {
-    session: { ...row, terminal_name: terminal?.terminal_name ?? null },
+    session: {
+      ...row,
+      terminal_name: terminal?.terminal_name ?? null,
+      closed_by_name: closer?.full_name || closer?.username || null,
+    },
     methods,
     totals: totalsOf(methods),
     funds: await getFundBalances(companyId, ofSession),
@@ -56,7 +63,7 @@ export async function getSessionMethods(session: Period) {
   });
 }
 
-/** In the order of the registers. Money stays visible when its payment method or register is gone. */
+/** By the names of the payment methods. Money stays visible when its method or register is gone. */
 function findMethods(sessionId: number): Promise<MethodRow[]> {
   return db.select(
     `SELECT held.session_method_id, held.session_id, held.register_id, held.payment_method_id, held.opening_amount,
@@ -66,7 +73,8 @@ function findMethods(sessionId: number): Promise<MethodRow[]> {
      FROM pos_register_session_methods AS held
      LEFT JOIN pos_registers AS registers ON registers.register_id = held.register_id
      LEFT JOIN payment_methods AS methods ON methods.payment_method_id = held.payment_method_id
-     WHERE held.session_id = ? ORDER BY held.session_method_id`,
+     WHERE held.session_id = ?
+     ORDER BY ${db.sql.sortText('payment_method_name')}, held.session_method_id`,
     [sessionId],
   );
 }

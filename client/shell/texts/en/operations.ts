@@ -26,6 +26,7 @@ export const paymentMethods: typeof es.paymentMethods = {
 
 export const quotations: typeof es.quotations = {
   title: 'Quotations',
+  note: 'Products and services before they become a sale.',
   new: 'New quotation',
   edit: 'Edit quotation',
   search: 'Search by number or notes',

@@ -184,6 +184,7 @@ export const creditAccounts: typeof es.creditAccounts = {
   empty: 'There are no credit accounts.',
   emptyNote: 'To sell on credit, choose the client when you charge the order.',
   noContact: 'No contact',
+  noContactStored: 'No contact stored',
   history: 'Hist.',
   noBalance: 'Nothing owed',
   chosen: 'Selected client',

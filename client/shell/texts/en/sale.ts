@@ -67,11 +67,13 @@ export const sale: typeof es.sale = {
   unitPrice: 'Unit price',
   unitPriceNote: 'Changes the price of this line only. The product keeps its own.',
   priceLocked: 'Only administrators change prices.',
+  adminOnly: 'Admin only',
   discountRate: 'Discount (%)',
   taxRate: 'Tax (%)',
   presentations: 'Choose presentation',
   presentationsNote: 'The product {{name}} has presentations.',
   equivalence: 'Equals {{count}} {{unit}}',
+  soldIn: 'sold in {{unit}}',
   units: 'unit(s)',
 };
 
@@ -187,6 +189,8 @@ export const register: typeof es.register = {
   notOpened: 'The register could not be opened',
   closed: 'Register closed',
   closedNote: 'Accounts and tables stay as they are at the counter.',
+  wasClosed: '{{name}} closed it on {{time}}, with {{amount}} counted.',
+  somebody: 'Somebody else',
   notClosed: 'The register could not be closed',
   isClosed: 'The register is closed. Open it to charge.',
   openNote: 'Before you sell, enter what lies in each register.',

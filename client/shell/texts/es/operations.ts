@@ -25,6 +25,7 @@ export const paymentMethods = {
 /** Offers to clients, before anything is sold. */
 export const quotations = {
   title: 'Cotizaciones',
+  note: 'Productos y servicios antes de convertirlos en venta.',
   new: 'Nueva cotización',
   edit: 'Editar cotización',
   search: 'Buscar por número o notas',

@@ -183,6 +183,7 @@ export const creditAccounts = {
   empty: 'No hay cuentas fiadas registradas.',
   emptyNote: 'Para fiar una venta, elige al cliente cuando cobras el pedido.',
   noContact: 'Sin contacto',
+  noContactStored: 'Sin contacto registrado',
   history: 'Hist',
   noBalance: 'Sin saldo vivo',
   chosen: 'Cliente seleccionado',

@@ -65,11 +65,13 @@ export const sale = {
   unitPrice: 'Precio unitario',
   unitPriceNote: 'Ajusta el precio manualmente para esta línea sin cambiar el producto base.',
   priceLocked: 'El precio manual está bloqueado para cajeros.',
+  adminOnly: 'Solo admin',
   discountRate: 'Descuento (%)',
   taxRate: 'Impuesto (%)',
   presentations: 'Escoger presentación',
   presentationsNote: 'El producto {{name}} tiene presentaciones configuradas.',
   equivalence: 'Equivale a {{count}} {{unit}}',
+  soldIn: 'venta en {{unit}}',
   units: 'unidad(es)',
 };
 
@@ -187,6 +189,8 @@ export const register = {
   notOpened: 'No se pudo abrir la caja',
   closed: 'Caja cerrada',
   closedNote: 'Las cuentas o mesas se mantienen tal como están en el POS.',
+  wasClosed: 'La cerró {{name}} el {{time}}, con {{amount}} contados.',
+  somebody: 'otra persona',
   notClosed: 'No se pudo cerrar la caja',
   isClosed: 'La caja está cerrada. Ábrela para cobrar.',
   openNote: 'Antes de vender, registra el monto de apertura por caja.',
