@@ -1,5 +1,6 @@
 import compression from 'compression';
 import express from 'express';
+import { settings } from './config/settings.ts';
 import { NetworkController } from './controllers/networkController.ts';
 import { db } from './lib/database.ts';
 import { accessLog } from './middleware/accessLog.ts';
@@ -20,7 +21,8 @@ bootstrapObservers();
 export const app = express();
 
 // From anybody else a forwarded address or scheme is only a claim.
-app.set('trust proxy', ['loopback', 'linklocal', 'uniquelocal']);
+const { trustedProxies } = settings;
+app.set('trust proxy', trustedProxies.length > 0 ? trustedProxies : ['loopback', 'linklocal', 'uniquelocal']);
 app.set('query parser', 'extended');
 
 app.use(protectiveHeaders);

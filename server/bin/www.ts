@@ -1,17 +1,18 @@
 import { createServer } from 'node:http';
 import { loadEnvironmentFile } from '../config/environmentFile.ts';
 import { requireSettings, settings } from '../config/settings.ts';
+import { DatabaseError, getDatabaseUnavailableMessage, isDatabaseConnectionError } from '../lib/errors.ts';
 
 /** The way to start on a web host and on a desktop. */
-loadEnvironmentFile();
 try {
+  loadEnvironmentFile();
   requireSettings();
 } catch (error) {
   stop((error as Error).message);
 }
 
 // Only now: the modules behind the application take their settings when they are loaded.
-const { app, endOnSignal } = await import('../app.ts');
+const { app, endOnSignal } = await import('../app.ts').catch(stopWithoutFiles);
 const { db } = await import('../lib/database.ts');
 const { bootstrapAtStart } = await import('../services/databaseBootstrap.ts');
 
@@ -27,7 +28,8 @@ async function bootstrap() {
   try {
     await db.start(bootstrapAtStart);
   } catch (error) {
-    console.error('Local database bootstrap failed:', error);
+    const reason = isDatabaseConnectionError(error) ? getDatabaseUnavailableMessage() : error;
+    console.error('Local database bootstrap failed:', reason);
     // A MySQL server may come later; the next request tries again.
     if (db.dialect === 'sqlite') process.exit(1);
   }
@@ -37,7 +39,7 @@ async function bootstrap() {
 function normalizePort(value: string): number | string {
   const number = Number.parseInt(value, 10);
   if (Number.isNaN(number)) return value;
-  return number >= 0 ? number : stop(`PORT must not be negative, as ${value} is`);
+  return number >= 0 && number < 65_536 ? number : stop(`PORT must lie between 0 and 65535, not be ${value}`);
 }
 
 function onError(error: NodeJS.ErrnoException) {
@@ -49,6 +51,12 @@ function onError(error: NodeJS.ErrnoException) {
 
 function onListening() {
   console.log('Server is running at:', typeof port === 'string' ? port : `http://localhost:${port}`);
+}
+
+/** Whoever has to mend a file or a folder needs its name, and no stack. */
+function stopWithoutFiles(error: NodeJS.ErrnoException): never {
+  if (error instanceof DatabaseError || error.syscall) stop(error.message);
+  throw error;
 }
 
 function stop(message: string): never {

@@ -1,3 +1,4 @@
+import { isIP } from 'node:net';
 import { resolve } from 'node:path';
 
 const DATABASE_NAMES = {
@@ -22,11 +23,16 @@ export const settings = {
 
   /** Browser origins beyond the shop's own network whose pages may call this server. */
   get clientOrigins() {
-    return [text('CLIENT_URL'), text('CORS_ORIGINS')]
-      .join(',')
-      .split(',')
-      .map(origin => origin.trim().replace(/\/$/, ''))
-      .filter(Boolean);
+    const origins = [...list('CLIENT_URL'), ...list('CORS_ORIGINS')];
+    return origins.map(origin => origin.replace(/\/$/, ''));
+  },
+
+  /** The reverse proxies and balancers before this server, which say truly whom they speak for. */
+  get trustedProxies() {
+    const proxies = list('TRUSTED_PROXIES');
+    const wrong = proxies.find(proxy => !isIP(proxy.replace(/\/\d+$/, '')));
+    if (wrong) throw new Error(`TRUSTED_PROXIES must hold addresses like 10.0.0.5, not "${wrong}"`);
+    return proxies;
   },
 
   /** Signs the access tokens. */
@@ -122,7 +128,7 @@ export const settings = {
     };
   },
 
-  /** The outside service that is told of every sale; empty where there is none. */
+  /** The outside service that takes the event of a stored sale; empty where there is none. */
   get billingConnectorUrl() {
     return text('BILLING_CONNECTOR_URL') ?? '';
   },
@@ -192,13 +198,20 @@ export const settings = {
   },
 };
 
-/** The server does not start without these; the error names the setting. */
+/** The server does not start with one of these missing or wrong; the error names the setting or its value. */
 export function requireSettings() {
-  for (const name of ['runMode', 'jwtSecret'] as const) settings[name];
+  for (const name of ['runMode', 'jwtSecret', 'trustedProxies'] as const) settings[name];
+  // Some phones know no time zones.
+  if (typeof Intl !== 'undefined') Intl.DateTimeFormat('en', { timeZone: settings.businessTimeZone });
 }
 
 function text(name: string) {
   return process.env[name] || undefined;
+}
+
+function list(name: string) {
+  const entries = text(name)?.split(',') ?? [];
+  return entries.map(entry => entry.trim()).filter(Boolean);
 }
 
 function required(name: string) {

@@ -1,5 +1,6 @@
 import { settings } from '../config/settings.ts';
 import { DbConnection } from './dbConnection.ts';
+import { DatabaseError } from './errors.ts';
 import { FileSqliteDatabase } from './fileSqlite.ts';
 import { MemorySqliteDatabase } from './memorySqlite.ts';
 
@@ -12,6 +13,18 @@ async function connect() {
     const { MysqlDatabase } = await import('./mysqlDatabase.ts');
     return new DbConnection('mysql', new MysqlDatabase(server));
   }
-  const Database = settings.phoneDataDir ? MemorySqliteDatabase : FileSqliteDatabase;
-  return new DbConnection('sqlite', new Database(storage));
+  return new DbConnection('sqlite', openFile(storage));
+}
+
+function openFile(storage: string) {
+  try {
+    return settings.phoneDataDir ? new MemorySqliteDatabase(storage) : new FileSqliteDatabase(storage);
+  } catch (error) {
+    const { message } = error as Error;
+    throw new DatabaseError(
+      `The database ${storage} cannot be opened and written: ${message}`,
+      undefined,
+      error,
+    );
+  }
 }

@@ -82,7 +82,10 @@ export const mysql: Dialect = {
   ],
   cascadeTrigger: () => [],
   isLike: (text, pattern) => `${text} COLLATE utf8mb4_general_ci LIKE ${pattern}`,
-  sortText: text => `${text} COLLATE utf8mb4_spanish_ci`,
+  // The first number gets zeros before it, so that 2 comes before 10. Without one, the text stays as it is.
+  sortText: text =>
+    `INSERT(${text}, REGEXP_INSTR(${text}, '[0-9]'), 0,
+       REPEAT('0', 12 - CHAR_LENGTH(REGEXP_SUBSTR(${text}, '[0-9]+')))) COLLATE utf8mb4_spanish_ci`,
   thenJoin: 'STRAIGHT_JOIN',
   rowLock: ' FOR UPDATE',
   onClash(uniqueColumns, changed) {

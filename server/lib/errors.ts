@@ -94,13 +94,21 @@ const UNREACHABLE_CODES = [
   'EHOSTUNREACH',
   'ETIMEDOUT',
   'PROTOCOL_CONNECTION_LOST',
+  // So says a node that has lost the rest of its cluster.
+  'ER_UNKNOWN_COM_ERROR',
 ];
 
-/** Whether the error, or the driver's error behind it, means that the database cannot be reached. */
-export function isDatabaseConnectionError(error: unknown): boolean {
+/** Whether the error means that the database cannot be reached. */
+export const isDatabaseConnectionError = (error: unknown) => hasCode(error, UNREACHABLE_CODES);
+
+/** Whether nothing can be stored until somebody makes room. */
+export const isDiskFull = (error: unknown) => hasCode(error, ['SQLITE_FULL', 'ENOSPC']);
+
+/** Whether the error, or the driver's error behind it, has one of the codes. */
+function hasCode(error: unknown, codes: string[]): boolean {
   if (!(error instanceof Error)) return false;
-  const codes = [error, error.cause].map(failure => (failure as { code?: string } | undefined)?.code);
-  return codes.some(code => code !== undefined && UNREACHABLE_CODES.includes(code));
+  const own = [error, error.cause].map(failure => (failure as { code?: string } | undefined)?.code);
+  return own.some(code => code !== undefined && codes.includes(code));
 }
 
 export function getDatabaseUnavailableMessage(): string {

@@ -75,6 +75,7 @@ const CODES: [pattern: RegExp, code: string][] = [
   [/FOREIGN KEY constraint failed/i, 'SQLITE_CONSTRAINT_FOREIGNKEY'],
   [/constraint failed/i, 'SQLITE_CONSTRAINT'],
   [/database is locked|busy/i, 'SQLITE_BUSY'],
+  [/disk is full/i, 'SQLITE_FULL'],
 ];
 
 export function mapError(error: unknown): Error {

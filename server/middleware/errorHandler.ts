@@ -6,6 +6,7 @@ import {
   HttpError,
   IntegrationError,
   isDatabaseConnectionError,
+  isDiskFull,
   ModelValidationError,
   UniqueViolationError,
 } from '../lib/errors.ts';
@@ -43,6 +44,7 @@ const isAbout =
 
 function replyTo(error: unknown): Reply {
   if (isDatabaseConnectionError(error)) return { status: 503, message: getDatabaseUnavailableMessage() };
+  if (isDiskFull(error)) return { status: 507, message: 'The disk of the server is full' };
   if (error instanceof IntegrationError) {
     return { status: error.status, message: error.message, details: error.details };
   }

@@ -60,7 +60,11 @@ export function imageUpload(images: Images): RequestHandler {
   const readForm = field ? form.single(field) : form.any();
 
   return (request, response, next) =>
-    readForm(request, response, error => next(error && new HttpError(400, refusalText(error))));
+    readForm(request, response, error => {
+      // A full disk, for instance, is not the sender's fault.
+      const isOurs = !error || 'syscall' in error;
+      next(isOurs ? error : new HttpError(400, refusalText(error)));
+    });
 }
 
 /** Stands behind the handlers that follow an upload: a request that failed leaves no image. */

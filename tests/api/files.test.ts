@@ -1,5 +1,6 @@
-import { readdirSync, rmSync } from 'node:fs';
+import fs, { readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { Writable } from 'node:stream';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { getUploadsDir } from '../../server/utils/pathUtils.ts';
 import { aColleague, anOwner, type Person, send } from '../support/server.ts';
@@ -67,6 +68,14 @@ test('an image of exactly 5 MB is accepted', async () => {
   );
   expect(status).toBe(201);
   expect(body.data.alt_text).toBe('Company Logo');
+});
+
+test('an image that a full disk does not take is no mistake of the sender', async () => {
+  const full = Object.assign(new Error('no space left on device'), { code: 'ENOSPC', syscall: 'write' });
+  const disk = new Writable({ write: (_part, _encoding, done) => done(full) });
+  vi.spyOn(fs, 'createWriteStream').mockReturnValueOnce(disk as fs.WriteStream);
+  const { status, body } = await owner.post('/api/files', form([['logo', image(`${mark}.png`)]]));
+  expect([status, body.message]).toEqual([507, 'The disk of the server is full']);
 });
 
 const logo = image(`${mark}.png`);

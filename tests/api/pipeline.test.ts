@@ -6,7 +6,7 @@ import { networkInterfaces, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import express from 'express';
 import { afterAll, afterEach, expect, test, vi } from 'vitest';
-import { ModelValidationError, UniqueViolationError } from '../../server/lib/errors.ts';
+import { DatabaseError, ModelValidationError, UniqueViolationError } from '../../server/lib/errors.ts';
 import { errorHandler } from '../../server/middleware/errorHandler.ts';
 import { logger } from '../../server/utils/logger.ts';
 
@@ -20,6 +20,7 @@ process.env.CORS_ORIGINS = ' https://other.example/ ,,';
 
 const { address, anOwner, send } = await import('../support/server.ts');
 const { app } = await import('../../server/app.ts');
+const { db } = await import('../../server/lib/database.ts');
 
 afterAll(() => {
   process.chdir(tmpdir());
@@ -124,6 +125,7 @@ test.each([
     answer: { errors: [{ field: 'name', message: 'Too long' }] },
   },
   { error: Object.assign(new Error(), { code: 'ECONNREFUSED' }), status: 503, answer: {} },
+  { error: new DatabaseError('Not prepared', 'ER_UNKNOWN_COM_ERROR'), status: 503, answer: {} },
   { error: new Error('A detail'), status: 500, answer: { message: 'Internal server error' } },
 ])('an error that nobody handled answers $status', async ({ error, status, answer }) => {
   listenTo('error');
@@ -134,6 +136,25 @@ test.each([
   expect(response.status).toBe(status);
   expect(await response.json()).toEqual({ success: false, message: expect.any(String), ...answer });
 });
+
+test.skipIf(db.dialect === 'mysql')(
+  'on a full disk nothing is stored, and whoever tries reads why',
+  async () => {
+    const owner = await anOwner();
+    const limit = (pages: number) => db.run(`PRAGMA max_page_count = ${pages}`);
+    const describe = () => owner.post('/api/categories', { name: 'Granos', description: 'x'.repeat(60_000) });
+    listenTo('error');
+
+    await limit(1);
+    const { status, body } = await describe();
+    expect({ status, message: body.message }).toEqual({
+      status: 507,
+      message: 'The disk of the server is full',
+    });
+    await limit(1_000_000);
+    expect((await describe()).status).toBe(201);
+  },
+);
 
 test('a body that cannot be read answers 500, and the log keeps its password to itself', async () => {
   const log = listenTo('error');

@@ -154,7 +154,18 @@ test('a sale is offered what the location has, and every service', async () => {
 
 test('products are found and stand where people look for them, whatever their accents and capitals', async () => {
   const shop = await anOwner();
-  const sorted = ['Árnica', 'Arroz', 'banano', 'CAFÉ', 'Café de Ángela', 'nuez', 'Ñame', 'Zanahoria'];
+  const sorted = [
+    'Árnica',
+    'Arroz',
+    'banano',
+    'CAFÉ',
+    'Café de Ángela',
+    'Caja 2',
+    'caja 10',
+    'nuez',
+    'Ñame',
+    'Zanahoria',
+  ];
   for (const name of sorted.toReversed()) await add({ name }, shop);
   const namesAt = async (path: string) => {
     const { body } = await shop.get(PATH + path);

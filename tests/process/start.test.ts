@@ -14,6 +14,14 @@ const sqlite = { DB_DIALECT: 'sqlite', DB_STORAGE: join(directory, 'shop.sqlite'
 test.for([
   { problem: 'no token secret', setting: 'JWT_SECRET', environment: { JWT_SECRET: '' } },
   { problem: 'an unknown run mode', setting: 'RUN_MODE', environment: { RUN_MODE: 'staging' } },
+  { problem: 'an impossible port', setting: 'PORT', environment: { PORT: '70000' } },
+  {
+    problem: 'a nameless proxy',
+    setting: 'TRUSTED_PROXIES',
+    environment: { TRUSTED_PROXIES: '10.0.0.5, ?' },
+  },
+  { problem: 'an unknown zone', setting: 'Bogota', environment: { LUMIDORA_BUSINESS_TIME_ZONE: 'Bogota' } },
+  { problem: 'no place for its file', setting: directory, environment: { DB_STORAGE: directory } },
 ])('with $problem the web entry ends with status 1 and names $setting', async ({ setting, environment }) => {
   const { status, output } = await runEntry('server/bin/www.ts', { ...sqlite, ...environment });
   expect(status).toBe(1);

@@ -28,8 +28,8 @@ test('the first start writes two secrets of its own and the settings, for the ow
 });
 
 test('what the owner wrote stays, and later starts change nothing', () => {
-  const written = '# my shop\nDB_HOST=database\nCREDENTIALS_KEY=\nJWT_SECRET=mine';
-  writeFileSync('.env', written);
+  const written = 'JWT_SECRET=mine\n# my shop\nDB_HOST=database\nCREDENTIALS_KEY=';
+  writeFileSync('.env', `\uFEFF${written}`);
 
   completeEnvironmentFile({ DB_DIALECT: 'sqlite' });
   const completed = read();

@@ -5,7 +5,7 @@ test('the page about the settings names every one that the server reads', () => 
   const code = readFileSync('server/config/settings.ts', 'utf8');
   const page = readFileSync('docs/settings.md', 'utf8');
   const names = [
-    ...[...code.matchAll(/(?:text|required)\('(\w+)'\)|process\.env\.(\w+)/g)].map(
+    ...[...code.matchAll(/(?:text|list|required)\('(\w+)'\)|process\.env\.(\w+)/g)].map(
       ([, name, direct]) => name ?? direct,
     ),
     ...[...code.matchAll(/own\('(\w+)'\)/g)].map(([, name]) => `LUMIDORA_${name}`),

@@ -1,4 +1,5 @@
 import type { Request } from 'express';
+import { settings } from '../../config/settings.ts';
 import {
   changeUserPassword,
   getUserProfile,
@@ -17,9 +18,10 @@ import { refreshUserToken } from '../../services/access/tokenService.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import { answer } from '../answer.ts';
 
-const callerOf = ({ ip, socket }: Request): Caller => ({
-  address: ip ?? '',
-  connection: socket.remoteAddress ?? '',
+/** Where the proxies are named, nobody can choose the address of a device; elsewhere only that of the connection. */
+const callerOf = ({ ip = '', socket }: Request): Caller => ({
+  address: ip,
+  connection: settings.trustedProxies.length > 0 ? ip : (socket.remoteAddress ?? ''),
 });
 
 export const AuthController = {

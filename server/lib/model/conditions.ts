@@ -91,7 +91,8 @@ function compare(column: string, value: unknown, toSql: ToSql): Fragment {
 
 function compareList(column: string, operator: 'IN' | 'NOT IN', list: unknown[], toSql: ToSql): Fragment {
   if (list.length === 0) return { sql: operator === 'IN' ? '1 = 0' : '1 = 1', values: [] };
-  return { sql: `${column} ${operator} (${list.map(() => '?').join(', ')})`, values: list.map(toSql) };
+  const values = [...new Set(list.map(toSql))];
+  return { sql: `${column} ${operator} (${values.map(() => '?').join(', ')})`, values };
 }
 
 /**

@@ -24,8 +24,10 @@ type Reader = (value: never) => unknown;
 /** Learns which rows are about to change or go, or have just been created, in the transaction that does it. */
 type Witness = (rows: Fragment) => Promise<unknown>;
 
-/** The most values that one IN ( ) gets; SQLite takes some thirty thousand parameters in all. */
+/** The most values that one IN ( ) gets. */
 const MOST_KEYS = 10_000;
+/** The most values in the rows of one statement; SQLite takes 32,766 parameters in all. */
+const MOST_VALUES = 30_000;
 
 /** All models by name, for relations to find each other. */
 const models = new Map<string, AnyModel>();
@@ -142,10 +144,16 @@ export class Model<Row extends object, New extends object, Links extends Relatio
     return this.#load(this.#names, [lastID, ...values]) as Found<Row, New, Links, object>;
   }
 
-  /** Stores all rows in one statement. Those whose unique key exists already can be left out. */
+  /** Stores all rows or none, in few statements. Those whose unique key exists already can be left out. */
   async createMany(given: readonly New[], { skipExisting = false } = {}): Promise<void> {
     const rows = await Promise.all(given.map(values => this.#newRow(values)));
-    if (rows.length > 0) await this.#insert(rows, skipExisting ? db.sql.onClash([this.key], []) : '');
+    const end = skipExisting ? db.sql.onClash([this.key], []) : '';
+    const size = Math.floor(MOST_VALUES / this.#names.length);
+    const store = async () => {
+      for (let from = 0; from < rows.length; from += size)
+        await this.#insert(rows.slice(from, from + size), end);
+    };
+    await (rows.length > size ? db.transaction(store) : store());
   }
 
   /** Stores a new row, or changes the one that holds its unique key. */

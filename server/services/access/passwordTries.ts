@@ -5,7 +5,7 @@ import { HttpError } from '../../lib/errors.ts';
 export interface Caller {
   /** The address of the device. Within the shop's network the sender can choose it. */
   address: string;
-  /** The address at the other end of the connection, which nobody can choose. */
+  /** The farthest address that nobody can choose: that of the device, or of a proxy that speaks for it. */
   connection: string;
 }
 

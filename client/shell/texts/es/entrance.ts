@@ -303,6 +303,8 @@ export const serverMessages: Record<string, string> = {
   '{{name}} is not configured': 'Al servidor le falta la configuración {{name}}',
   'A valid email is required': 'Correo electrónico inválido',
   'Too many download-link requests. Please try again later.': 'Ya pediste varios enlaces. Intenta más tarde.',
+  'The disk of the server is full':
+    'El disco del servidor está lleno. Nada se guarda hasta que alguien libere espacio.',
   'Route not found': 'Este servidor todavía no ofrece esta función',
 };
 
