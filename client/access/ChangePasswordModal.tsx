@@ -2,6 +2,7 @@ import { useForm } from 'react-hook-form';
 import { useChange } from '../shell/records/changes.ts';
 import { rulesOf } from '../shell/records/rules.ts';
 import { request } from '../shell/session/api.ts';
+import { currentSession, renewToken } from '../shell/session/session.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
 import { PasswordField } from './PasswordField.tsx';
@@ -14,8 +15,13 @@ export function ChangePasswordModal({ onClose }: { onClose: () => void }) {
   const form = useForm({ defaultValues: EMPTY });
   const { errors } = form.formState;
   const change = useChange({
-    change: ({ current_password, new_password }: typeof EMPTY) =>
-      request('/auth/change-password', { method: 'PUT', body: { current_password, new_password } }),
+    change: async ({ current_password, new_password }: typeof EMPTY) => {
+      const old = currentSession()?.token ?? '';
+      const body = { current_password, new_password };
+      const answer = await request<{ token: string }>('/auth/change-password', { method: 'PUT', body });
+      renewToken(old, answer.data.token);
+      return answer;
+    },
     refreshes: [],
     done: t('modals.changePassword.updateSuccess'),
     doneNote: t('modals.changePassword.updateSuccessDesc'),

@@ -22,18 +22,32 @@ export async function createFile(file: NewFile) {
 
 /** The company's file of exactly this name, with who uploaded it. */
 export async function requireFile(companyId: number, name: string) {
-  const file = await File.findOne({
-    where: { company_id: companyId, file_url: name },
-    include: { uploader: { columns: ['user_id', 'username', 'full_name', 'email'] } },
-  });
+  const file = await findFile(companyId, name);
   if (!file) throw new HttpError(404, 'File not found');
   return file;
 }
 
-/** The image goes before its record, which alone leads to it when that fails. */
+const findFile = (companyId: number, name: string) =>
+  File.findOne({
+    where: { company_id: companyId, file_url: name },
+    include: { uploader: { columns: ['user_id', 'username', 'full_name', 'email'] } },
+  });
+
 export async function deleteFile(companyId: number, name: string) {
   const file = await requireFile(companyId, name);
+  await remove(file);
+  return file;
+}
+
+/** Call this when the company shows the image at the address no longer. Many images are not ours. */
+export async function discardImage(companyId: number, address: string | null) {
+  const [, name] = /^\/uploads\/([^/]+)$/.exec(address ?? '') ?? [];
+  const file = name && (await findFile(companyId, name));
+  if (file) await remove(file);
+}
+
+/** The image goes before its record, which alone leads to it when that fails. */
+async function remove(file: Awaited<ReturnType<typeof requireFile>>) {
   await rm(join(getUploadsDir(), file.file_url), { force: true });
   await file.destroy();
-  return file;
 }

@@ -185,7 +185,7 @@ test('people change their name and e-mail, but nothing else and to no e-mail tha
   expect(taken).toMatchObject({ status: 400, body: { message: 'Email already exists' } });
 });
 
-test('a new password needs the current one, and replaces it', async () => {
+test('a new password needs the current one, replaces it, and ends the sessions of other devices', async () => {
   const { email, password, put, post } = await anOwner();
   const change = async (current_password: unknown, new_password: unknown) => {
     const { status, body } = await put('/api/auth/change-password', { current_password, new_password });
@@ -201,5 +201,11 @@ test('a new password needs the current one, and replaces it', async () => {
     body: { message: 'The password was changed. Please sign in again' },
   });
   const session = await signIn(email, 'longer');
-  expect((await session.post('/api/auth/refresh')).status).toBe(200);
+  const { body } = await session.put('/api/auth/change-password', {
+    current_password: 'longer',
+    new_password: 'the longest',
+  });
+  expect((await session.post('/api/auth/refresh')).status).toBe(401);
+  const { token } = body.data;
+  expect((await send('POST', '/api/auth/refresh', { token })).status).toBe(200);
 });

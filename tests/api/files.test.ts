@@ -156,6 +156,25 @@ test('a record whose image is already gone can be deleted', async () => {
   expect((await owner.delete(`/api/files/${file_url}`)).status).toBe(200);
 });
 
+test('a logo that gives way to another one leaves no file, and stays while the company shows it', async () => {
+  const company = `/api/companies/${owner.user.company_id}`;
+  const [first, second] = [await upload(`first ${mark}.png`), await upload(`second ${mark}.png`)];
+  await owner.put(company, { logo_url: `/uploads/${first.file_url}` });
+  await owner.put(company, { phone: '300', logo_url: `/uploads/${first.file_url}` });
+  expect(storedImages()).toHaveLength(2);
+  await owner.put(company, { logo_url: `/uploads/${second.file_url}` });
+  expect(storedImages()).toEqual([second.file_url]);
+
+  // An address leads to no file of another company.
+  const stranger = await anOwner();
+  const strange = `/api/companies/${stranger.user.company_id}`;
+  await stranger.put(strange, { logo_url: `/uploads/${second.file_url}` });
+  await stranger.put(strange, { logo_url: '' });
+  expect(storedImages()).toEqual([second.file_url]);
+  await owner.put(company, { logo_url: '' });
+  expect(storedImages()).toEqual([]);
+});
+
 test('the activity log tells who uploaded, saw and deleted a file', async () => {
   const shop = await anOwner();
   const { id, file_url, fileInfo } = await upload(`${mark}.png`, shop);

@@ -160,6 +160,31 @@ test('without full access nobody touches a user who has it, or the own role', as
   expect((await deputy.put(`/api/users/${self}`, unchanged)).status).toBe(200);
 });
 
+test('whoever manages people hands out daily work, but no power that they lack themselves', async () => {
+  await owner.post('/api/roles', { name: 'recruiter', permissions: ['users.create', 'users.update'] });
+  await owner.post('/api/roles', { name: 'seller', permissions: ['posOrders.create', 'reports.read'] });
+  await owner.post('/api/roles', { name: 'chief', permissions: ['roles.update'] });
+  const recruiter = await aColleague(owner, 'recruiter');
+  const chief = await aColleague(owner, 'chief');
+
+  const hired = await recruiter.post('/api/users', aForm({ role: 'seller' }));
+  expect(hired.status).toBe(201);
+  const seller = `/api/users/${hired.body.data.user_id}`;
+  expect((await recruiter.put(seller, { email: 'seller@shop.co' })).status).toBe(200);
+
+  const lacking = 'You can only give permissions that you have yourself';
+  const stronger = 'Only somebody with the same rights can change this user';
+  const takeOver = { email: 'mine@shop.co' };
+  const cases = [
+    { reply: await recruiter.post('/api/users', aForm({ role: 'chief' })), message: lacking },
+    { reply: await recruiter.put(seller, { role: 'chief' }), message: lacking },
+    { reply: await recruiter.put(`/api/users/${chief.user.user_id}`, takeOver), message: stronger },
+  ];
+  for (const { reply, message } of cases) {
+    expect([reply.status, reply.body.message]).toEqual([403, message]);
+  }
+});
+
 test('an administrator of a shop cannot take over somebody who runs the server', async () => {
   const { user } = await aColleague(stranger, 'cashier');
   const { role_id } = await Role.create({ name: 'superadmin' });

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test, vi } from 'vitest';
 import { Role } from '../../server/model/access/role.ts';
 import { barriersOf } from '../support/browser.ts';
-import type { Person } from '../support/server.ts';
+import { aColleague, type Person } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 import { visit } from '../support/visit.ts';
 
@@ -132,4 +132,18 @@ test('a new name greets at once, and a list that cannot be read is not called em
   await press(page, 'Intentar de nuevo');
   await page.getByLabel('Buscar usuarios...').fill('ana ru');
   await page.getByText('1 usuarios').waitFor();
+});
+
+test('whoever changes the own password is not signed out by it later in the day', async () => {
+  const page = await visit('/profile', { person: await aColleague(owner, 'cashier') });
+  await page.clock.install();
+  await page.reload();
+  await press(page, 'Cambiar Contraseña');
+  await fill(page, 'Contraseña Actual', 'secret-1');
+  await fill(page, 'Nueva Contraseña', 'secreto-2');
+  await fill(page, 'Confirmar Nueva Contraseña', 'secreto-2');
+  await save(page, 'Actualizar Contraseña');
+  const refreshed = page.waitForResponse('**/api/auth/refresh');
+  await page.clock.fastForward('13:00:00');
+  expect((await refreshed).status()).toBe(200);
 });

@@ -54,6 +54,20 @@ test('the new name, logo and currency of the company show at once on every scree
   await page.getByText('$1,000.00').first().waitFor();
 });
 
+test('an outdated window changes the phone of the company, and leaves the new logo', async () => {
+  const page = await visit(SETTINGS, { person: owner });
+  await page.getByLabel('Teléfono').waitFor();
+  const company = `/api/companies/${owner.user.company_id}`;
+  await owner.put(company, { logo_url: '/uploads/new.png' });
+  await fill(page, 'Teléfono', '300 555 1212');
+  await press(page, 'Guardar Cambios');
+  await page.getByText('Empresa actualizada').waitFor();
+  expect((await owner.get(company)).body.data).toMatchObject({
+    phone: '300 555 1212',
+    logo_url: '/uploads/new.png',
+  });
+});
+
 test('a company that could not be read cannot be stored over', async () => {
   const page = await visit('/profile', { person: owner });
   await page.route('**/api/companies/current', route => route.abort());

@@ -281,6 +281,18 @@ test('whoever works stays signed in, and other windows go on where they were', a
   expect(await other.getByRole('textbox').inputValue()).toBe('Rosa Díaz');
 });
 
+test('at a counter that nobody leaves, the session goes on, also without a right to the own profile', async () => {
+  const owner = await anOwner();
+  await owner.post('/api/roles', { name: 'counter', permissions: ['products.read'] });
+  const page = await visit('/products', { person: await aColleague(owner, 'counter') });
+  await page.clock.install();
+  await page.reload();
+  await page.getByRole('heading', { name: 'Gestión de Productos' }).waitFor();
+  const refreshed = page.waitForResponse('**/api/auth/refresh');
+  await page.clock.fastForward('13:00:00');
+  expect((await refreshed).status()).toBe(200);
+});
+
 test('a filter in the words of one language hides nothing in another', async () => {
   const owner = await anOwner();
   await owner.post('/api/products', { name: 'Arroz' });

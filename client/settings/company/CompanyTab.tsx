@@ -2,12 +2,12 @@ import { useQuery } from '@tanstack/react-query';
 import { request } from '../../shell/session/api.ts';
 import { Failure, SkeletonLines } from '../../shell/ui/Signs.tsx';
 import { CompanyForm } from './CompanyForm.tsx';
-import type { Company } from './companyForm.ts';
+import { type Company, OWN_COMPANY } from './companyForm.ts';
 
 /** The company as the server has it now. What could not be read cannot be stored over. */
 export function CompanyTab() {
   const company = useQuery({
-    queryKey: ['/companies', 'own'],
+    queryKey: OWN_COMPANY,
     queryFn: async () => (await request<Company>('/companies/current')).data,
     gcTime: 0,
   });

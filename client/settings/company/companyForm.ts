@@ -4,6 +4,9 @@ import { request } from '../../shell/session/api.ts';
 
 export type Company = Row<typeof CompanyModel>;
 
+/** Under which the company of this screen was read. */
+export const OWN_COMPANY = ['/companies', 'own'];
+
 export const valuesOf = (company: Company) => ({
   name: company.name,
   email: company.email ?? '',
@@ -46,21 +49,11 @@ export const TIME_ZONES = [
 export const changeCompany = (id: number, body: object) =>
   request<Company>(`/companies/${id}`, { method: 'PUT', body });
 
-const UPLOADS = '/uploads/';
-
 /** Stores a picture on the server and tells its address. */
 export async function uploadLogo(picture: File): Promise<string> {
   const body = new FormData();
   body.append('alt_text', 'Company Logo');
   body.append('logo', picture);
   const { data } = await request<{ file_url: string }>('/files', { method: 'POST', body });
-  return UPLOADS + data.file_url;
-}
-
-/** Takes the logo from the company first: a file that is gone, or cannot be deleted, stands in nobody's way. */
-export async function removeLogo({ company_id, logo_url }: Company) {
-  const answer = await changeCompany(company_id, { logo_url: '' });
-  const name = logo_url?.split(UPLOADS)[1];
-  if (name) await request(`/files/${encodeURIComponent(name)}`, { method: 'DELETE' }).catch(console.warn);
-  return answer;
+  return `/uploads/${data.file_url}`;
 }

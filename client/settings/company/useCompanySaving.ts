@@ -2,10 +2,11 @@ import { useMutation } from '@tanstack/react-query';
 import { useState } from 'react';
 import { useForm } from 'react-hook-form';
 import { toastService } from '../../shell/notifications.ts';
+import { queryClient } from '../../shell/queryClient.ts';
 import { useChange } from '../../shell/records/changes.ts';
 import { refreshProfile } from '../../shell/session/profileRefresh.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { type Company, changeCompany, removeLogo, uploadLogo, valuesOf } from './companyForm.ts';
+import { type Company, changeCompany, OWN_COMPANY, uploadLogo, valuesOf } from './companyForm.ts';
 
 /** Every screen writes money and dates as the company says, and the menu shows its logo. */
 const SHOWN_IN = ['/companies', 'companies'];
@@ -15,17 +16,24 @@ export function useCompanySaving(company: Company) {
   const { t } = useTexts();
   const form = useForm({ defaultValues: valuesOf(company) });
   const [picked, pick] = useState<File>();
-  const [stored, setStored] = useState(company.logo_url);
+  /** Lies on the server, but the company does not show it yet. */
+  const [uploaded, setUploaded] = useState<string>();
+  const stored = uploaded ?? company.logo_url;
 
   const upload = useMutation({
     mutationFn: uploadLogo,
     onError: ({ message }) => toastService.error(t('organizationSettings.logoNotUploaded'), message),
     // Should the company be refused now, the picture is not sent again.
     onSuccess: address => {
-      setStored(address);
+      setUploaded(address);
       pick(undefined);
     },
   });
+  const show = (saved: Company) => {
+    queryClient.setQueryData(OWN_COMPANY, saved);
+    setUploaded(undefined);
+    refreshProfile();
+  };
   const saving = useChange({
     change: (body: object) => changeCompany(company.company_id, body),
     refreshes: SHOWN_IN,
@@ -34,25 +42,25 @@ export function useCompanySaving(company: Company) {
     failed: t('organizationSettings.notSaved'),
     onDone: saved => {
       form.reset(valuesOf(saved));
-      refreshProfile();
+      show(saved);
     },
   });
   const removal = useChange({
-    change: () => removeLogo({ ...company, logo_url: stored }),
+    change: () => changeCompany(company.company_id, { logo_url: '' }),
     refreshes: SHOWN_IN,
     done: t('organizationSettings.logoRemoved'),
     failed: t('organizationSettings.logoNotRemoved'),
-    onDone: () => {
-      setStored(null);
+    onDone: saved => {
       pick(undefined);
-      refreshProfile();
+      show(saved);
     },
   });
 
   const save = form.handleSubmit(
     async values => {
-      const logo_url = picked ? await upload.mutateAsync(picked).catch(() => undefined) : stored;
-      if (logo_url !== undefined) saving.mutate({ ...values, logo_url });
+      const logo_url = picked ? await upload.mutateAsync(picked).catch(() => null) : uploaded;
+      // Without a new one the logo stays, also one that somebody else has chosen meanwhile.
+      if (logo_url !== null) saving.mutate({ ...values, logo_url });
     },
     () => toastService.error(t('organizationSettings.notSaved'), t('organizationSettings.checkFields')),
   );

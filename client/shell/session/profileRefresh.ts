@@ -14,7 +14,6 @@ export async function refreshProfile() {
     if (currentSession()?.token !== before.token) return;
     if (!user.permissions || !landingPathOf(user)) return forgetSession();
     if (JSON.stringify(user) !== JSON.stringify(before.user)) updateUser(user);
-    await refreshToken();
   } catch (error) {
     // Another role took the place of the one of this session, and counts from the next sign-in.
     const isShutOut = error instanceof RequestError && error.status === 403;
@@ -25,12 +24,22 @@ export async function refreshProfile() {
 
 const isBusy = () => document.querySelector('[role="dialog"], [role="alertdialog"]') !== null;
 
-/** At the start, and whenever somebody comes back to the window; but not in the middle of a dialog. */
+const OFTEN = 10 * 60_000;
+
+/** At the start, whenever somebody comes back to the window, and all day long: at a counter nobody ever leaves it. */
 export function useProfileRefresh() {
   useEffect(() => {
-    refreshProfile();
-    const onFocus = () => isBusy() || refreshProfile();
-    window.addEventListener('focus', onFocus);
-    return () => window.removeEventListener('focus', onFocus);
+    const refresh = async () => {
+      // What changes of the user could take an open dialog along.
+      if (!isBusy()) await refreshProfile();
+      await refreshToken().catch(console.warn);
+    };
+    refresh();
+    const timer = setInterval(refresh, OFTEN);
+    window.addEventListener('focus', refresh);
+    return () => {
+      clearInterval(timer);
+      window.removeEventListener('focus', refresh);
+    };
   }, []);
 }

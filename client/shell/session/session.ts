@@ -42,6 +42,12 @@ export function signIn(user: SignedInUser, token: string) {
   updateUser(user, token);
 }
 
+/** The user goes on with a newer token, unless somebody signed out or in since the old one was sent. */
+export function renewToken(old: string, token: string) {
+  const now = currentSession();
+  if (now?.token === old) signIn(now.user, token);
+}
+
 export function updateUser(user: SignedInUser, token = currentSession()?.token) {
   if (!token) return;
   store('user', JSON.stringify(user));

@@ -1,5 +1,5 @@
 import { request } from './api.ts';
-import { currentSession, signIn } from './session.ts';
+import { currentSession, renewToken } from './session.ts';
 import { readToken } from './token.ts';
 
 /** Takes a new token when the old one has lived half its life: nobody is signed out in the middle of a sale. */
@@ -8,6 +8,5 @@ export async function refreshToken() {
   const { iat = 0, exp = 0 } = readToken(before?.token);
   if (!before || Date.now() < ((iat + exp) / 2) * 1000) return;
   const { data } = await request<{ token: string }>('/auth/refresh', { method: 'POST' });
-  // Whoever signed out or in meanwhile is not signed back.
-  if (currentSession()?.token === before.token) signIn(before.user, data.token);
+  renewToken(before.token, data.token);
 }

@@ -80,8 +80,10 @@ export const AuthController = {
     async request => {
       const { current_password, new_password } = request.body;
       const [current, wanted] = [readText(current_password), readText(new_password)];
-      await changeUserPassword(callerOf(request), request.user.user_id, current, wanted);
-      return { message: 'Password changed successfully' };
+      return {
+        message: 'Password changed successfully',
+        data: await changeUserPassword(callerOf(request), request.user, current, wanted),
+      };
     },
     {
       log: 'Change password error:',

@@ -91,9 +91,10 @@ export async function updateUserProfile(user: RequestUser, { full_name, email }:
   });
 }
 
+/** Gives a new token, because none from before the change is renewed any more. */
 export async function changeUserPassword(
   caller: Caller,
-  userId: number,
+  session: RequestUser,
   currentPassword?: string,
   newPassword?: string,
 ) {
@@ -101,12 +102,13 @@ export async function changeUserPassword(
     throw new HttpError(400, 'Current password and new password are required');
   }
   requirePasswordLength(newPassword, 'New password');
-  const user = await requireUser(userId);
+  const user = await requireUser(session.user_id);
   const account = user.email ?? user.username;
   if (!(await tryPassword(caller, account, () => verifyPassword(user, currentPassword)))) {
     throw new HttpError(400, 'Current password is incorrect');
   }
   await user.save({ password_hash: newPassword });
+  return issueToken({ ...session, password_mark: markPassword(user) });
 }
 
 async function requireUser(userId: number) {

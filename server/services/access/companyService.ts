@@ -7,6 +7,7 @@ import { DianSettings } from '../../model/invoicing/dianSettings.ts';
 import { Setting } from '../../model/setting.ts';
 import { DEFAULTS } from '../../utils/constants.ts';
 import { readKey } from '../../utils/input.ts';
+import { discardImage } from '../fileService.ts';
 import { findOwnerCompany, isServerOwner } from '../ownershipService.ts';
 import { bulkUpdateSettings } from '../settingsService.ts';
 import { requireEmailFormat } from './accountRules.ts';
@@ -43,9 +44,11 @@ export function readProfile(form: { [Field in keyof Profile]?: unknown }): Profi
 export function updateCompany(companyId: number, profile: Profile) {
   if (profile.email) requireEmailFormat(profile.email);
   return db.transaction(async () => {
+    const { logo_url } = await getCompany(companyId);
     await Company.update(profile, { company_id: companyId });
     const company = await getCompany(companyId);
     await bulkUpdateSettings(companyId, settingsOf(company, Object.keys(profile)));
+    if (company.logo_url !== logo_url) await db.afterCommit(() => discardImage(companyId, logo_url));
     return company;
   });
 }

@@ -5,10 +5,12 @@ import { Company } from '../../model/access/company.ts';
 import { Role } from '../../model/access/role.ts';
 import { User } from '../../model/access/user.ts';
 import { UserRole } from '../../model/access/userRole.ts';
-import { normalizeName, splitPermissionName } from '../../utils/permissionCatalog.ts';
+import { normalizeName, type Resource, splitPermissionName } from '../../utils/permissionCatalog.ts';
 import { isServerOwner } from '../ownershipService.ts';
-import { isFullAccessRole, readPermissions } from './permissionService.ts';
+import { getPermissionsForRoles, isFullAccessRole, readPermissions } from './permissionService.ts';
 import { ADMIN_ROLE_NAMES } from './tokenService.ts';
+
+const ONLY_OWN_PERMISSIONS = 'You can only give permissions that you have yourself';
 
 const hasFullAccess = ({ roles }: RequestUser) => roles.some(isFullAccessRole);
 
@@ -20,14 +22,37 @@ export async function requireMayGiveRole(giver: RequestUser, roleName: string): 
   if (!isAllowed) throw new HttpError(403, 'Forbidden');
 }
 
+/** What gives power over other people and over the company. */
+const ADMINISTRATION: readonly Resource[] = [
+  'users',
+  'roles',
+  'settings.organizationSettings',
+  'settings.additionalSettings',
+];
+
+/** Whether the roles administer what the user does not. Everything else is daily work, which anybody may hand out. */
+async function outrank(roleNames: readonly string[], user: RequestUser) {
+  if (hasFullAccess(user)) return false;
+  if (roleNames.some(isFullAccessRole)) return true;
+  const permissions = await getPermissionsForRoles(roleNames);
+  const mayDo = await readPermissions(user.roles);
+  return ADMINISTRATION.some(resource => permissions[resource]?.some(action => !mayDo(resource, action)));
+}
+
+/** Whoever adds a colleague chooses the password too, and could work with the role. */
+export async function requireMayAppoint(giver: RequestUser, roleName: string) {
+  await requireMayGiveRole(giver, roleName);
+  if (await outrank([roleName], giver)) throw new HttpError(403, ONLY_OWN_PERMISSIONS);
+}
+
 /** Whoever changes the e-mail of a user can take over the account, and with it everything that it may do. */
 export async function requireMayChangeUser(editor: RequestUser, userId: number) {
   const roles = await Role.findAll({ where: { 'users.user_id': userId }, columns: ['name'] });
-  const names = roles.map(({ name }) => normalizeName(name)).filter(isFullAccessRole);
-  const isAllowed = names.includes('superadmin') ? await isServerOwner(editor) : hasFullAccess(editor);
-  if (names.length > 0 && !isAllowed) {
-    throw new HttpError(403, 'Only somebody with the same rights can change this user');
-  }
+  const names = roles.map(({ name }) => normalizeName(name));
+  const isRefused = names.includes('superadmin')
+    ? !(await isServerOwner(editor))
+    : await outrank(names, editor);
+  if (isRefused) throw new HttpError(403, 'Only somebody with the same rights can change this user');
 }
 
 /** Nobody works the way up to more rights alone. */
@@ -67,9 +92,7 @@ export async function requireMayGivePermissions(
     const { resource, action } = splitPermissionName(name);
     return !mayGive(resource, action);
   };
-  if (permissions.some(isMissing)) {
-    throw new HttpError(403, 'You can only give permissions that you have yourself');
-  }
+  if (permissions.some(isMissing)) throw new HttpError(403, ONLY_OWN_PERMISSIONS);
 }
 
 /** Does work that may cost the company an administrator, and takes it back if that was the last one. */

@@ -19,6 +19,7 @@ import { getPermissionRows, isFullAccessRole, writePermissions } from './permiss
 import {
   isMaker,
   keepAdministrator,
+  requireMayAppoint,
   requireMayChangeRole,
   requireMayChangeUser,
   requireMayGivePermissions,
@@ -136,7 +137,7 @@ export async function assignRoleToUser(
   await db.transaction(async () => {
     const { user_id } = await requireColleague(userId, companyId);
     const { role_id, name } = await requireRole(roleId, { lock: true });
-    await requireMayGiveRole(editor, name);
+    await requireMayAppoint(editor, name);
     await requireMayChangeUser(editor, user_id);
     requireNotOwnRole(editor, user_id);
     if (await UserRole.count({ user_id, role_id })) throw new HttpError(400, 'User already has this role');

@@ -20,8 +20,8 @@ import {
 } from './accountRules.ts';
 import {
   keepAdministrator,
+  requireMayAppoint,
   requireMayChangeUser,
-  requireMayGiveRole,
   requireNotOwnRole,
 } from './roleRules.ts';
 
@@ -82,7 +82,7 @@ export async function createUser(companyId: number, form: UserForm, creator: Req
     await requireFreeEmail(account.email);
     await requireFreeUsername(account.username);
     const role = await findRole(form.role);
-    if (role) await requireMayGiveRole(creator, role.name);
+    if (role) await requireMayAppoint(creator, role.name);
     else if (form.role) console.log(`Role '${form.role}' not found, user created without role`);
     const { user_id } = await User.create({ ...account, company_id: companyId, password_hash });
     if (role) await UserRole.create({ user_id, role_id: role.role_id, location_id });
@@ -176,6 +176,6 @@ async function readRoleChange(companyId: number, form: UserForm, user: UserWithR
   const role = await findRole(form.role);
   if (!role) throw new HttpError(400, `Role '${form.role}' not found`);
   const { role_id, name } = role;
-  if (!user.userRoles.some(held => held.role_id === role_id)) await requireMayGiveRole(editor, name);
+  if (!user.userRoles.some(held => held.role_id === role_id)) await requireMayAppoint(editor, name);
   return [{ role_id, location_id }];
 }

@@ -289,8 +289,8 @@ export const modals: typeof es.modals = {
     createSuccessDesc: 'User has been successfully created.',
     updateSuccess: 'User Updated',
     updateSuccessDesc: 'User has been successfully updated.',
-    createError: 'Failed to create user.',
-    updateError: 'Failed to update user.',
+    createError: 'Creation Failed',
+    updateError: 'Update Failed',
   },
   role: {
     titleAdd: 'Add New Role',

@@ -288,8 +288,8 @@ export const modals = {
     createSuccessDesc: 'El usuario ha sido creado con éxito.',
     updateSuccess: 'Usuario Actualizado',
     updateSuccessDesc: 'El usuario ha sido actualizado con éxito.',
-    createError: 'Fallo al crear el usuario.',
-    updateError: 'Fallo al actualizar el usuario.',
+    createError: 'Fallo en la Creación',
+    updateError: 'Fallo en la Actualización',
   },
   role: {
     titleAdd: 'Añadir Nuevo Rol',
