@@ -96,7 +96,8 @@ test('the breakdown counts what each payment method received', async () => {
   const credit = await shop.sell(product, 2, { payment_status: 'PENDING', sale_date: '2020-01-01 10:00:00' });
   const path = `/api/pos-cash/sales/${credit.body.data.sale.sale_id}/settle`;
   await shop.owner.post(path, { payments: [paid(shop.cash, 250)] });
-  const cancelled = await shop.sell(product, 1);
+  const twice = { payments: [paid(shop.cash, 400), paid(shop.cash, 600)] };
+  const cancelled = await shop.sell(product, 1, twice);
   await shop.owner.post(`/api/pos-sales/${cancelled.body.data.sale.sale_id}/cancel`);
 
   const breakdown = async (query = '') => {
@@ -123,5 +124,7 @@ test('the breakdown counts what each payment method received', async () => {
   await shop.owner.post(path, { payments: [paid(shop.cash, 100)] });
   expect(await breakdown(`?session_id=${next.body.data.session.session_id}`)).toEqual([['Efectivo', 1, 100]]);
   expect(await breakdown(`?session_id=${shop.session_id}`)).toEqual(all);
+  // A sale that was paid in two parts is still one.
+  expect(await breakdown()).toEqual([['Efectivo', 3, 1750.1], all[1]]);
   expect(await breakdown('?terminal_id=987654')).toEqual([]);
 });
