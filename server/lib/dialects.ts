@@ -26,6 +26,8 @@ export interface Dialect {
   sortText(text: string): string;
   /** Joins a table to those before it, whose rows are read first, whatever the engine thinks of it. */
   thenJoin: string;
+  /** Behind a table: reads it by this index, where the engine would choose another one. */
+  byIndex(name: string): string;
   /** The end of a SELECT that keeps others from changing its rows until the transaction ends. */
   rowLock: string;
   /** The end of an INSERT that changes some columns of the row that already holds its unique key. */
@@ -57,6 +59,7 @@ export const sqlite: Dialect = {
      LIKE plain_text(${pattern})`,
   sortText: text => `sort_text(${text})`,
   thenJoin: 'CROSS JOIN',
+  byIndex: name => `INDEXED BY ${name}`,
   rowLock: '',
   onClash(_uniqueColumns, changed) {
     if (changed.length === 0) return 'ON CONFLICT DO NOTHING';
@@ -87,6 +90,7 @@ export const mysql: Dialect = {
     `INSERT(${text}, REGEXP_INSTR(${text}, '[0-9]'), 0,
        REPEAT('0', 12 - CHAR_LENGTH(REGEXP_SUBSTR(${text}, '[0-9]+')))) COLLATE utf8mb4_spanish_ci`,
   thenJoin: 'STRAIGHT_JOIN',
+  byIndex: name => `FORCE INDEX (${name})`,
   rowLock: ' FOR UPDATE',
   onClash(uniqueColumns, changed) {
     const updates = changed.map(column => `\`${column}\` = VALUES(\`${column}\`)`);

@@ -3,6 +3,14 @@ import { defineModel } from '../../lib/model/model.ts';
 import { belongsTo } from '../../lib/model/relations.ts';
 import { ENUMS } from '../../utils/constants.ts';
 
+/** The ways through the journal. Each holds all that it is narrowed by, so that nobody visits its rows to count them. */
+export const [BY_TIME, BY_LOCATION, BY_PRODUCT] = [
+  'ix_stock_movements_pages',
+  'ix_stock_movements_places',
+  'ix_stock_movements_kind',
+] as const;
+const KINDS = ['movement_type', 'reference_type'] as const;
+
 /** Stock of a product that came to a location or left it. Rows are only added. */
 export const StockMovement = defineModel('StockMovement', {
   table: 'stock_movements',
@@ -22,16 +30,12 @@ export const StockMovement = defineModel('StockMovement', {
   },
   stamps: 'created',
   indexes: [
-    // To count a company's movements of a kind, to find the newest of them, and to find the lots that expire.
-    {
-      name: 'ix_stock_movements_kind',
-      columns: ['product_id', 'location_id', 'movement_type', 'reference_type'],
-    },
-    ['location_id', 'created_at'],
+    { name: BY_TIME, columns: ['created_at', 'movement_id', 'location_id', ...KINDS, 'product_id'] },
+    { name: BY_LOCATION, columns: ['location_id', ...KINDS] },
+    { name: BY_PRODUCT, columns: ['product_id', 'location_id', ...KINDS] },
     ['movement_type', 'expiration_date'],
     ['reference_id'],
     ['created_by'],
-    ['created_at'],
   ],
   relations: {
     product: belongsTo('Product', 'product_id'),
