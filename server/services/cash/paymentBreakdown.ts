@@ -1,4 +1,6 @@
 import { db } from '../../lib/database.ts';
+import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
+import { roundMoney } from '../../utils/amounts.ts';
 import { readKey, readText } from '../../utils/input.ts';
 
 interface BreakdownFilters {
@@ -7,31 +9,43 @@ interface BreakdownFilters {
   date?: unknown;
 }
 
-interface BreakdownRow {
-  payment_method_id: number;
-  payment_method_name: string;
-  payment_method_type: string | null;
-  total_sales: number;
-  total_received: number;
+interface Sums {
+  method: number;
+  sales: number;
+  amount: number;
 }
 
 /** How much each payment method took in, at a terminal, in a session or on a day. */
-export function getPaymentMethodBreakdown(
-  companyId: number,
-  filters: BreakdownFilters,
-): Promise<BreakdownRow[]> {
+export async function getPaymentMethodBreakdown(companyId: number, filters: BreakdownFilters) {
   const terminal = readKey(filters.terminal_id);
   const session = readKey(filters.session_id);
   const date = readText(filters.date) || undefined;
+  const values = { companyId, terminal, session, from: `${date} 00:00:00`, to: `${date} 23:59:59` };
   const ofSales = `sales.company_id = :companyId ${terminal ? 'AND sales.terminal_id = :terminal' : ''}`;
-  const sums = session || date ? sumsOf(receivedIn(session, date), ofSales) : allSums(ofSales);
-  return db.select(
-    `SELECT sums.method AS payment_method_id, COALESCE(methods.name, '') AS payment_method_name,
-       methods.type AS payment_method_type, sums.sales AS total_sales, ROUND(sums.amount, 2) AS total_received
-     FROM (${sums}) AS sums LEFT JOIN payment_methods AS methods ON methods.payment_method_id = sums.method
-     WHERE sums.method IS NOT NULL ORDER BY ${db.sql.sortText('payment_method_name')}`,
-    { companyId, terminal, session, from: `${date} 00:00:00`, to: `${date} 23:59:59` },
-  );
+  const parts = session || date ? [sumsOf(receivedIn(session, date), ofSales)] : allSums(ofSales);
+  const sums = await Promise.all(parts.map(sql => db.select<Sums>(sql, values)));
+  return nameMethods(Map.groupBy(sums.flat(), ({ method }) => method));
+}
+
+/** By their names. A method that was deleted keeps its money. */
+async function nameMethods(sums: Map<number, Sums[]>) {
+  const methods = await PaymentMethod.findAll({
+    where: { payment_method_id: [...sums.keys()] },
+    columns: ['payment_method_id', 'name', 'type'],
+    order: { name: 'asc' },
+  });
+  const gone = [...sums.keys()].filter(key => !methods.some(method => method.payment_method_id === key));
+  const nameless = gone.map(payment_method_id => ({ payment_method_id, name: '', type: null }));
+  return [...nameless, ...methods].map(({ payment_method_id, name, type }) => {
+    const parts = sums.get(payment_method_id) ?? [];
+    return {
+      payment_method_id,
+      payment_method_name: name,
+      payment_method_type: type,
+      total_sales: parts.reduce((total, { sales }) => total + sales, 0),
+      total_received: roundMoney(parts.reduce((total, { amount }) => total + amount, 0)),
+    };
+  });
 }
 
 const sumsOf = (received: readonly string[], ofSales: string) => `
@@ -39,31 +53,29 @@ const sumsOf = (received: readonly string[], ofSales: string) => `
   FROM (${received.map(sql => `${sql} AND ${ofSales}`).join(' UNION ALL ')}) AS received GROUP BY method`;
 
 /**
- * The sums of all money, in one walk through the sales. To tell a million sales apart takes as long as to add them up;
- * the few that were paid twice with the same method are found at once in the index of payments.
+ * The sums of all money, in one walk through the sales. To tell a million sales apart takes as long as to add them up, so
+ * every payment counts as a sale at first; the few sales that were paid twice with the same method are found at once in
+ * an index, and taken off again.
  */
-const allSums = (ofSales: string) => `
-  SELECT paid.method, paid.payments - COALESCE(again.payments, 0) AS sales, paid.amount
-  FROM (
-    SELECT COALESCE(payments.payment_method_id, sales.payment_method_id) AS method, COUNT(*) AS payments,
-      SUM(COALESCE(payments.amount, sales.total_amount)) AS amount
-    FROM pos_sales AS sales LEFT JOIN pos_sale_payments AS payments ON payments.sale_id = sales.sale_id
-    WHERE ${ofSales} AND sales.status <> 'CANCELLED' AND (payments.sale_id IS NOT NULL OR (${IS_EARLY}))
-    GROUP BY COALESCE(payments.payment_method_id, sales.payment_method_id)
-  ) AS paid
-  LEFT JOIN (
-    SELECT repeated.method, SUM(repeated.more) AS payments
-    FROM (
-      SELECT sale_id, payment_method_id AS method, COUNT(*) - 1 AS more FROM pos_sale_payments
-      GROUP BY sale_id, payment_method_id HAVING COUNT(*) > 1
-    ) AS repeated
-    WHERE (SELECT 1 FROM pos_sales AS sales
-      WHERE sales.sale_id = repeated.sale_id AND sales.status <> 'CANCELLED' AND ${ofSales}) = 1
-    GROUP BY repeated.method
-  ) AS again ON again.method = paid.method`;
+const allSums = (ofSales: string) => [
+  `SELECT COALESCE(payments.payment_method_id, sales.payment_method_id) AS method, COUNT(*) AS sales,
+     SUM(COALESCE(payments.amount, sales.total_amount)) AS amount
+   FROM pos_sales AS sales LEFT JOIN pos_sale_payments AS payments ON payments.sale_id = sales.sale_id
+   WHERE ${ofSales} AND sales.status <> 'CANCELLED' AND (payments.sale_id IS NOT NULL OR (${IS_EARLY}))
+   GROUP BY COALESCE(payments.payment_method_id, sales.payment_method_id)`,
+  `SELECT method, -SUM(more) AS sales, 0 AS amount
+   FROM (
+     SELECT sale_id, payment_method_id AS method, COUNT(*) - 1 AS more FROM pos_sale_payments
+     GROUP BY sale_id, payment_method_id HAVING COUNT(*) > 1
+   ) AS repeated
+   WHERE (SELECT 1 FROM pos_sales AS sales
+     WHERE sales.sale_id = repeated.sale_id AND sales.status <> 'CANCELLED' AND ${ofSales}) = 1
+   GROUP BY method`,
+];
 
 /** Early sales have no payments of their own: they were paid whole. */
-const IS_EARLY = "sales.status = 'COMPLETED' AND sales.payment_status = 'PAID'";
+const IS_EARLY = `sales.status = 'COMPLETED' AND sales.payment_status = 'PAID'
+  AND sales.payment_method_id IS NOT NULL`;
 
 /** A payment that names no session belongs to that of its sale. */
 const PAYMENTS_OF_SESSION = `
