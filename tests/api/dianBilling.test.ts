@@ -206,6 +206,7 @@ test.each([
   { answer: 'late', number: 'FE-14', spoils: () => undefined, status: 500 },
   { answer: 'broken', number: 'FE-15', spoils: (r: ServerResponse) => r.end('<html>'), status: 502 },
   { answer: 'failing', number: 'FE-16', spoils: (r: ServerResponse) => r.writeHead(503).end(), status: 503 },
+  { answer: 'foreign', number: 'FE-17', spoils: (r: ServerResponse) => r.writeHead(404).end(), status: 404 },
 ])(
   'after a $answer answer the invoice $number is asked for, and not sent again',
   async ({ number, spoils, status }) => {

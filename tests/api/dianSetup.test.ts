@@ -1,6 +1,8 @@
 import { setTimeout } from 'node:timers/promises';
 import { afterAll, beforeEach, expect, test } from 'vitest';
 import { db } from '../../server/lib/database.ts';
+import { Company } from '../../server/model/access/company.ts';
+import { DianDocument } from '../../server/model/invoicing/dianDocument.ts';
 import { PosSale } from '../../server/model/sales/posSale.ts';
 import { aBillingService } from '../support/billingService.ts';
 import { aSlowCertificate } from '../support/certificate.ts';
@@ -95,6 +97,9 @@ test('a first invoice is made, signed, sent and accepted, with a tax rate for it
     response: { is_valid: 'true', status_description: 'Procesado' },
     document: { status: 'ACCEPTED' },
   });
+  billing.answers = (_, response) => response.end('<html>');
+  expect((await owner.post('/api/dian/zipkey/status', key)).status).toBe(502);
+  billing.answers = undefined;
   await create(owner);
   const { data: list } = (await owner.get('/api/dian/documents?limit=100')).body;
   expect(list.map((document: { full_number: string }) => document.full_number)).toEqual([
@@ -120,6 +125,17 @@ test('a document that never arrived is sent again under its number when somebody
   expect([unsent.status, unsent.body.message]).toEqual([502, expect.stringContaining('Envíalo de nuevo')]);
   expect((await send()).body.data).toMatchObject({ status: 'ACCEPTED', full_number: 'SETP990000000' });
   expect(billing.askedFor('/invoices').map(({ body }) => body.number)).toEqual([990000000, 990000000]);
+});
+
+test('a document that another server sends meanwhile does not go out twice', async () => {
+  const owner = await prepared(await anOwner());
+  const { dian_document_id } = (await create(owner)).body.data;
+  await Company.update({ dian_ready: false }, { company_id: owner.user.company_id });
+  billing.answers = ({ call }, response) =>
+    call.endsWith('/configuration') &&
+    DianDocument.update({ is_submitted: true }, { dian_document_id }).then(() => response.end());
+  expect((await owner.post(`/api/dian/documents/${dian_document_id}/send`)).status).toBe(409);
+  expect(billing.askedFor('/invoices')).toEqual([]);
 });
 
 test('a refused document shows why, gives its number to the next one and can be sent under a new one', async () => {
@@ -184,6 +200,23 @@ test('the invoice of a sale that was cancelled meanwhile does not go out', async
   const { status, body } = await owner.post(`/api/dian/documents/${data.dian_document_id}/send`);
   expect([status, body.message]).toEqual([409, 'La venta está anulada.']);
   expect(billing.askedFor('/invoices')).toEqual([]);
+});
+
+test('the invoice of a cancelled sale is taken back with a credit note', async () => {
+  const shop = await anOpenShop();
+  const owner = await prepared(shop.owner);
+  const { sale_id } = (await shop.sell(shop.products[0] ?? 0, 1)).body.data.sale;
+  const path = `/api/dian/documents/from-sale/${sale_id}`;
+  const { dian_document_id } = (await owner.post(path, {})).body.data;
+  await owner.post(`/api/dian/documents/${dian_document_id}/send`);
+  await PosSale.update({ status: 'CANCELLED' }, { sale_id });
+  const note = { document_type: 'CREDIT_NOTE', corrected_document_id: dian_document_id };
+  const { data } = (await owner.post(path, note)).body;
+  const sent = await owner.post(`/api/dian/documents/${data.dian_document_id}/send`);
+  expect(sent.body.data).toMatchObject({ status: 'ACCEPTED' });
+  expect(billing.askedFor('/credit-notes')[0]?.body.items).toEqual(
+    billing.askedFor('/invoices')[0]?.body.items,
+  );
 });
 
 test.each([

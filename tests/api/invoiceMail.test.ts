@@ -124,6 +124,18 @@ test('an invoice that is accepted later is mailed then, and says which files nob
   await mailed(owner, { email_status: 'SENT', email_note: expect.stringContaining('archivos: ZIP.') });
 });
 
+test('an invoice keeps the files that came with it when a later answer has none', async () => {
+  const owner = await aMailingOwner({ smtp_port: 1 });
+  const { ask } = await sendTo(owner, CUSTOMER);
+  await mailed(owner, { email_status: 'WAITING', email_note: expect.any(String) });
+  await owner.put('/api/dian/configuration', { smtp_port: mailServer.port });
+  const { pdf_base64: _, ...state } = said;
+  billing.answers = (_, response) => response.end(JSON.stringify({ data: state }));
+  await ask();
+  await mailed(owner, { email_status: 'SENT', email_note: null });
+  expect(readable(mailServer.mails[0]?.content)).toContain('JVBERi0xLjQ');
+});
+
 test('a mail that ended with its server is sent again, and one that is on its way is not', async () => {
   const owner = await aMailingOwner({ smtp_port: 1 });
   const { id, ask } = await sendTo(owner, CUSTOMER);

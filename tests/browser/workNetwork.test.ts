@@ -204,10 +204,14 @@ test('an installer that cannot be sent is not promised, and a web host speaks of
   await page.getByText('Ingresa un correo electronico valido.').waitFor();
   await fill(page, 'Correo electronico', ' rosa@tienda.example ');
   const links = '**/api/download-links/email';
-  const refusal = { success: false, message: 'Too many download-link requests. Please try again later.' };
-  await page.route(links, route => route.fulfill({ status: 429, json: refusal }));
-  await press(page, 'Solicitar enlace oficial');
-  await page.getByText('Ya pediste varios enlaces.').waitFor();
+  for (const [status, message, said] of [
+    [429, 'Too many download-link requests. Please try again later.', 'Ya pediste varios enlaces.'],
+    [503, 'SMTP_HOST is not configured', 'Este servidor todavía no puede enviar correos'],
+  ] as const) {
+    await page.route(links, route => route.fulfill({ status, json: { success: false, message } }));
+    await press(page, 'Solicitar enlace oficial');
+    await page.getByText(said).waitFor();
+  }
   expect(await page.getByText('Solicitud enviada.').count()).toBe(0);
   await page.route(links, route => route.fulfill({ json: { success: true } }));
   const [request] = await Promise.all([page.waitForRequest(links), press(page, 'Solicitar enlace oficial')]);

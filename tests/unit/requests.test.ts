@@ -34,6 +34,11 @@ test.each([
   [500, 'Internal server error while retrieving clients', BROKEN],
   [503, 'Database connection failed. Verify that MySQL is running.', BROKEN],
   [502, undefined, BROKEN],
+  [
+    503,
+    'Error remoto DIAN (503)',
+    'El servicio de facturación electrónica respondió con el error 503. Intenta de nuevo en unos minutos.',
+  ],
 ])('a refusal with %i and "%s" reads "%s"', async (status, message, shown) => {
   signIn(user, 'token');
   theServerAnswers(status, message);

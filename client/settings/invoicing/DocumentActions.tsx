@@ -13,7 +13,7 @@ interface DocumentActionsProps {
 export function DocumentActions({ document, isInvoice }: DocumentActionsProps) {
   const { t } = useTexts();
   const { isReady, actingOn, runDocumentAction, checkZipKeyStatus } = useInvoicing();
-  const { dian_document_id: id, dian_track_id: trackId, zip_file_name } = document;
+  const { dian_document_id: id, dian_track_id: trackId, zip_file_name, sent_at } = document;
   const isDisabled = actingOn === id || (!isReady && !isInvoice);
   const byZipKey: RowAction = {
     icon: RotateCw,
@@ -21,12 +21,14 @@ export function DocumentActions({ document, isInvoice }: DocumentActionsProps) {
     isDisabled: isDisabled || !trackId,
     onChoose: () => checkZipKeyStatus.mutate({ zipKey: trackId ?? '', id }),
   };
-  const byTrackId: RowAction = {
+  const byDocument: RowAction = {
     ...byZipKey,
     label: t('invoicing.documents.refreshStatus'),
+    // Without a track ID, too: where the answer was lost, only the status tells whether the document arrived.
+    isDisabled: isDisabled || !sent_at,
     onChoose: () => runDocumentAction.mutate({ id, action: 'status' }),
   };
-  if (isInvoice) return <RowActions actions={[byTrackId]} />;
+  if (isInvoice) return <RowActions actions={[byDocument]} />;
   return (
     <RowActions
       actions={[
@@ -42,7 +44,7 @@ export function DocumentActions({ document, isInvoice }: DocumentActionsProps) {
           isDisabled,
           onChoose: () => runDocumentAction.mutate({ id, action: 'send' }),
         },
-        zip_file_name ? byZipKey : byTrackId,
+        zip_file_name ? byZipKey : byDocument,
       ]}
     />
   );

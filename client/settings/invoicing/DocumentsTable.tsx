@@ -43,14 +43,7 @@ export function DocumentsTable({ kind, rows }: DocumentsTableProps) {
     {
       title: t('invoicing.documents.status'),
       place: 'detail',
-      cell: document => (
-        <>
-          <Badge {...toneOf(document)}>{document.status}</Badge>
-          <div className="not-phone">
-            <MailState document={document} />
-          </div>
-        </>
-      ),
+      cell: document => <Badge {...toneOf(document)}>{document.status}</Badge>,
     },
     {
       title: t('invoicing.documents.date'),
@@ -62,7 +55,15 @@ export function DocumentsTable({ kind, rows }: DocumentsTableProps) {
       isSpare: true,
       cell: ({ dian_track_id }) => <Key text={dian_track_id} />,
     },
-    { title: t(`invoicing.${kind}.errors`), cell: errors },
+    {
+      title: t(`invoicing.${kind}.errors`),
+      cell: document => (
+        <>
+          {errors(document)}
+          <MailState document={document} />
+        </>
+      ),
+    },
     {
       title: t('common.actions'),
       place: 'row-actions',

@@ -82,8 +82,8 @@ function failWithoutAnswer(): never {
   throw new RequestError(currentTexts().t('requests.unreachable'));
 }
 
-/** What the server says of its own trouble helps nobody at the counter. */
-const TECHNICAL = /^(Internal|Database|Error|Failed|No fue posible) /;
+/** What the server says of its own trouble helps nobody at the counter. That of a service behind it has another cure. */
+const TECHNICAL = /^(Internal|Database|Error(?! remoto)|Failed|No fue posible) /;
 
 async function readAnswer<Data>(response: Response): Promise<Envelope<Data>> {
   // Something in between may have answered with a page of its own, or the answer broke off.

@@ -39,6 +39,8 @@ export const DianDocument = defineModel('DianDocument', {
     zip_file_name: text(255).nullable(),
     validation_errors: json<unknown>().nullable(),
     dian_response: json<unknown>().nullable(),
+    /** What came with these answers: the PDF, XML and ZIP of the document, too heavy for any list. */
+    files: json<Record<string, string>>().nullable().hidden(),
     sent_at: dateTime().nullable(),
     /** What has become of the e-mail to the customer; none where the billing service or nobody sends it. */
     email_status: oneOf('WAITING', 'SENDING', 'SENT').nullable(),

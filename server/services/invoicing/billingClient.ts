@@ -58,8 +58,8 @@ function noAnswer(error: Error): never {
   throw new DianBillingError(message, 500, { isRefusal: false });
 }
 
-/** These leave open whether the service has done its work. */
-const UNCLEAR = [408, 409];
+/** These leave open whether the service has done its work; a 404 may come from something before it. */
+const UNCLEAR = [404, 408, 409, 429];
 
 function refusalOf(status: number, reply: unknown, isConfidential = false) {
   const { message, error } = membersOf(reply);
@@ -72,6 +72,13 @@ function refusalOf(status: number, reply: unknown, isConfidential = false) {
     isAboutKey || status < 400 ? 502 : status,
     { details: isConfidential || isAboutKey ? null : reply, isRefusal },
   );
+}
+
+/** An answer that says nothing leaves open what has become of the document. */
+export function requireUnderstood(...values: unknown[]) {
+  if (values.some(value => value !== undefined)) return;
+  const message = 'El servicio de facturación dio una respuesta que no se entiende. Consulta el estado.';
+  throw new DianBillingError(message, 502, { isRefusal: false });
 }
 
 /** What an answer says of a document; nothing when it says nothing. */

@@ -5,7 +5,7 @@ import { businessInstant } from '../../utils/businessTime.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import { getCompany } from '../access/companyService.ts';
 import { getSaleById } from '../sales/saleReading.ts';
-import { membersOf } from './billingClient.ts';
+import { membersOf, requireUnderstood } from './billingClient.ts';
 import { invoiceOf, invoiceOfSale } from './documentForm.ts';
 import { findNumber, seriesOf } from './documentNumbers.ts';
 import {
@@ -16,10 +16,9 @@ import {
   requireDocument,
   requireOnlyInvoice,
 } from './documents.ts';
-import { withoutFiles } from './invoiceFiles.ts';
 import { emailStatusOf } from './invoiceMailService.ts';
 import type { InvoiceInput } from './invoiceMapping.ts';
-import { type DocumentRecord, invoicingChannel } from './invoicingChannel.ts';
+import { invoicingChannel, type ListedDocument } from './invoicingChannel.ts';
 import { record, refresh, sendOnce } from './submission.ts';
 
 const MOST_LISTED = 100;
@@ -28,18 +27,18 @@ const MOST_LISTED = 100;
 export async function listDocuments(company_id: number, limit: unknown) {
   const documents = await DianDocument.findAll({
     where: { company_id, is_practice: invoicingChannel().isPractice },
+    without: ['files'],
     order: { dian_document_id: 'desc' },
     limit: Math.min(readKey(limit) ?? MOST_LISTED, MOST_LISTED),
   });
   return documents.map(served);
 }
 
-const served = (document: DocumentRecord) => ({
+const served = (document: ListedDocument) => ({
   ...document.toJSON(),
   created_at: businessInstant(document.created_at),
   sent_at: document.sent_at && businessInstant(document.sent_at),
   email_status: emailStatusOf(document),
-  dian_response: withoutFiles(document.dian_response),
 });
 
 interface Form {
@@ -53,14 +52,15 @@ export const createDocument = (companyId: number, form: Form, userId: number) =>
   storeDocument(companyId, form, { payload: invoiceOf(membersOf(form.payload)), created_by: userId });
 
 export async function createFromSale(companyId: number, saleId: unknown, form: Form, userId: number) {
-  const sale = await requireSale(readKey(saleId) ?? 0, companyId);
+  const sale = await requireSale(readKey(saleId) ?? 0, companyId, form.document_type);
   const payload = invoiceOfSale(sale, membersOf(form.payload));
   return storeDocument(companyId, form, { payload, sale_id: sale.sale_id, created_by: userId });
 }
 
-async function requireSale(saleId: number, companyId: number) {
+/** The invoice of a sale that was cancelled later is taken back with a note. */
+async function requireSale(saleId: number, companyId: number, documentType: unknown = 'INVOICE') {
   const sale = await getSaleById(saleId, companyId);
-  if (sale.status !== 'CANCELLED') return sale;
+  if (sale.status !== 'CANCELLED' || documentType !== 'INVOICE') return sale;
   throw new HttpError(409, 'La venta está anulada.');
 }
 
@@ -117,7 +117,8 @@ export async function sendDocument(companyId: number, id: unknown) {
 async function findCurrent(companyId: number, id: unknown) {
   const document = await requireDocument(companyId, id);
   if (document.sale_id && !mayHaveArrived(document)) {
-    const { invoice_lines } = invoiceOfSale(await requireSale(document.sale_id, companyId), {});
+    const sale = await requireSale(document.sale_id, companyId, document.document_type);
+    const { invoice_lines } = invoiceOfSale(sale, {});
     await document.save({ payload: { ...document.payload, invoice_lines } });
   }
   return document;
@@ -140,11 +141,9 @@ export async function validateZipKey(companyId: number, zipKey: unknown, documen
   const reply = await channel.findZipKeyState(await getCompany(companyId), key);
   const { data } = membersOf(reply);
   const answer = membersOf(membersOf(data).response ?? data ?? reply);
-  const response = {
-    is_valid: String(answer.is_valid).toLowerCase(),
-    status_description: answer.status_description,
-    status_message: answer.status_message,
-  };
+  const { is_valid, status_description, status_message } = answer;
+  requireUnderstood(is_valid, status_description, status_message);
+  const response = { is_valid: String(is_valid).toLowerCase(), status_description, status_message };
   const isItsKey = document?.is_submitted && [null, key].includes(document.dian_track_id);
   if (!isItsKey) return { response };
   // An answer of "no" may only mean "not yet".

@@ -5,18 +5,33 @@ import type { DocumentRecord } from './invoicingChannel.ts';
 /** The billing service's answer may hold the files of a document, each as a text under its kind. */
 const MARK = '_base64';
 
+export const filesIn = (answer: Record<string, unknown>): Record<string, string> =>
+  Object.fromEntries(
+    Object.entries(answer).flatMap(([name, content]) =>
+      name.endsWith(MARK) && typeof content === 'string' ? [[name, content]] : [],
+    ),
+  );
+
+export const withoutFiles = (reply: unknown): unknown =>
+  JSON.parse(JSON.stringify(reply, (name, value) => (name.endsWith(MARK) ? undefined : value)));
+
+/** What the billing service said, as it said it. */
+export function wholeAnswer({ dian_response, files }: DocumentRecord): unknown {
+  Object.assign(answerOf(dian_response), files);
+  return dian_response;
+}
+
 /** The files that the company wants to send with an invoice, and the kinds of those that nobody has. */
-export function filesOf({ dian_response, full_number }: DocumentRecord, own: MailSettings) {
-  const answer = answerOf(dian_response);
+export function attachmentsOf({ files, full_number }: DocumentRecord, own: MailSettings) {
   const kinds = wantedKinds(own);
-  const isThere = (kind: string) => typeof answer[kind + MARK] === 'string';
+  const contentOf = (kind: string) => files?.[kind + MARK];
   return {
-    attachments: kinds.filter(isThere).map(kind => ({
+    attachments: kinds.filter(contentOf).map(kind => ({
       filename: `${full_number ?? 'factura'}.${kind}`,
-      content: answer[kind + MARK] as string,
+      content: contentOf(kind),
       encoding: 'base64',
     })),
-    missing: kinds.filter(kind => !isThere(kind)),
+    missing: kinds.filter(kind => !contentOf(kind)),
   };
 }
 
@@ -28,7 +43,3 @@ function wantedKinds(own: MailSettings): string[] {
   };
   return Object.entries(choices).flatMap(([kind, isWanted]) => (isWanted ? [kind] : []));
 }
-
-/** The answer for a list of documents, which nobody could load with all their files. */
-export const withoutFiles = (reply: unknown): unknown =>
-  JSON.parse(JSON.stringify(reply, (name, value) => (name.endsWith(MARK) ? undefined : value)));

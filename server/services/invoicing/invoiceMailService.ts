@@ -6,9 +6,9 @@ import { DianDocument } from '../../model/invoicing/dianDocument.ts';
 import { DianSettings } from '../../model/invoicing/dianSettings.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { getCompany } from '../access/companyService.ts';
-import { filesOf } from './invoiceFiles.ts';
+import { attachmentsOf } from './invoiceFiles.ts';
 import { customerAddress, invoiceMessage, type MailSettings } from './invoiceMessage.ts';
-import type { DocumentRecord } from './invoicingChannel.ts';
+import type { DocumentRecord, ListedDocument } from './invoicingChannel.ts';
 
 /** Whether this server will mail the document to its customer. Where it does not, the billing service does. */
 export async function planMail(document: DocumentRecord): Promise<'WAITING' | null> {
@@ -24,7 +24,7 @@ const PATIENCE = 5 * 60_000;
 
 const longAgo = () => formatBusinessDateTime(new Date(Date.now() - LONGEST_ATTEMPT));
 
-export const emailStatusOf = ({ email_status, email_started_at }: DocumentRecord) =>
+export const emailStatusOf = ({ email_status, email_started_at }: ListedDocument) =>
   email_status === 'SENDING' && (email_started_at ?? '') < longAgo() ? 'WAITING' : email_status;
 
 /**
@@ -56,7 +56,7 @@ async function deliver(document: DocumentRecord) {
 async function mail(document: DocumentRecord): Promise<string[]> {
   const { company_id } = document;
   const own = (await DianSettings.findOne({ where: { company_id } })) as MailSettings;
-  const { attachments, missing } = filesOf(document, own);
+  const { attachments, missing } = attachmentsOf(document, own);
   const message = invoiceMessage(document, own, await getCompany(company_id));
   await sendMail(accountOf(own), { ...message, attachments }, PATIENCE);
   return missing;

@@ -6,6 +6,8 @@ import { practiceChannel } from './practiceChannel.ts';
 import type { CompanyRecord } from './remoteCompany.ts';
 
 export type DocumentRecord = RecordOf<typeof DianDocument>;
+/** As a list reads it. */
+export type ListedDocument = Omit<DocumentRecord, 'files'>;
 
 export interface Certificate {
   file: Buffer;

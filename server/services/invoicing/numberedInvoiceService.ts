@@ -7,6 +7,7 @@ import { DianDocument } from '../../model/invoicing/dianDocument.ts';
 import { requireCompanyForUser } from './dianBillingService.ts';
 import { seriesOf } from './documentNumbers.ts';
 import { lockCompany, newDocument, requireDocument } from './documents.ts';
+import { wholeAnswer } from './invoiceFiles.ts';
 import { type InvoiceInput, mapInvoice, numberOf } from './invoiceMapping.ts';
 import { invoicingChannel } from './invoicingChannel.ts';
 import { requireReady, storeReadiness } from './readiness.ts';
@@ -22,7 +23,7 @@ export async function sendInvoice(user: RequestUser, input: InvoiceInput) {
   mapInvoice(company, input);
   const { dian_document_id } = await findOrStoreInvoice(company.company_id, input, user.user_id);
   const find = () => requireDocument(company.company_id, dian_document_id);
-  return (await sendOnce(dian_document_id, find)).dian_response;
+  return wholeAnswer(await sendOnce(dian_document_id, find));
 }
 
 /** The same invoice again is no second one. Without a number only one that has no answer yet can be meant. */

@@ -2,11 +2,13 @@ import { randomUUID } from 'node:crypto';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { inTurn } from '../../lib/inTurn.ts';
+import { DianDocument } from '../../model/invoicing/dianDocument.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { getCompany } from '../access/companyService.ts';
-import { answerOf, DianBillingError } from './billingClient.ts';
+import { answerOf, DianBillingError, requireUnderstood } from './billingClient.ts';
 import { findNumber } from './documentNumbers.ts';
 import { lockCompany, mayHaveArrived, requireOnlyInvoice } from './documents.ts';
+import { filesIn, withoutFiles } from './invoiceFiles.ts';
 import { mailAccepted, planMail } from './invoiceMailService.ts';
 import { type DocumentRecord, invoicingChannel } from './invoicingChannel.ts';
 import type { CompanyRecord } from './remoteCompany.ts';
@@ -45,6 +47,7 @@ const released = () => ({ is_submitted: false, held_number: null, submission_key
 function claim(document: DocumentRecord, { company_id, dian_environment }: CompanyRecord) {
   return db.transaction(async () => {
     const company = await lockCompany(company_id);
+    await requireUnsent(document);
     const again = document.status === REFUSED.status ? await numberAgain(document, company) : {};
     // The billing service may know the document already, with what it was told of the mail.
     const plan = mayHaveArrived(document) ? {} : { email_status: await planMail(document) };
@@ -57,8 +60,15 @@ function claim(document: DocumentRecord, { company_id, dian_environment }: Compa
       sent_at: formatBusinessDateTime(),
       validation_errors: null,
       dian_response: null,
+      files: null,
     });
   });
+}
+
+/** Another server of the shop may have been asked to send it, too. */
+async function requireUnsent({ dian_document_id }: DocumentRecord) {
+  if (await DianDocument.count({ dian_document_id, is_submitted: false })) return;
+  throw new HttpError(409, 'Este documento ya se está enviando. Consulta el estado.');
 }
 
 /** Meanwhile another document may have got the number, or the sale another invoice. */
@@ -106,10 +116,7 @@ export async function refresh(document: DocumentRecord): Promise<DocumentRecord>
 /** Keeps what the billing service said of a document. */
 export async function record(document: DocumentRecord, reply: unknown): Promise<DocumentRecord> {
   const answer = answerOf(reply);
-  if (Object.keys(answer).length === 0) {
-    const message = 'El servicio de facturación dio una respuesta que no se entiende. Consulta el estado.';
-    throw new DianBillingError(message, 502, { isRefusal: false });
-  }
+  requireUnderstood(...Object.values(answer));
   const status = textOf(answer.status)?.toUpperCase().slice(0, 30) ?? 'SENT';
   await document.save({
     status,
@@ -118,7 +125,9 @@ export async function record(document: DocumentRecord, reply: unknown): Promise<
     zip_file_name: readLine(answer.zip_file_name) ?? document.zip_file_name,
     // An empty list: what else is said of an accepted document is no error.
     validation_errors: answer.validation_errors ?? answer.errors ?? (status === 'ACCEPTED' ? [] : null),
-    dian_response: reply,
+    dian_response: withoutFiles(reply),
+    // Later answers may only tell the state.
+    files: { ...document.files, ...filesIn(answer) },
     ...(status === REFUSED.status && released()),
   });
   await mailAccepted(document);

@@ -87,6 +87,8 @@ export const refusals: typeof es.refusals = {
   'El certificado no puede pesar más de 1 MB.': 'The certificate can have 1 MB at most.',
   'Este tipo de documento no existe.': 'There is no document of this type.',
   'Este documento no existe.': 'This document does not exist.',
+  'Este documento ya se está enviando. Consulta el estado.':
+    'This document is being sent already. Ask for its status.',
   'La venta está anulada.': 'The sale was cancelled.',
   'Esta venta ya tiene la factura {{number}}.': 'This sale already has the invoice {{number}}.',
   'El número {{number}} ya es de otra factura.': 'Another invoice already has the number {{number}}.',

@@ -300,7 +300,8 @@ export const serverMessages: Record<string, string> = {
   'User email is not linked to the selected company': 'El correo no pertenece a la empresa elegida',
   'Password recovery email is not configured': 'El correo de recuperación no está configurado',
   'Password recovery link could not be generated': 'No pudimos crear el enlace de recuperación',
-  '{{name}} is not configured': 'Al servidor le falta la configuración {{name}}',
+  'SMTP_{{setting}} is not configured': 'Este servidor todavía no puede enviar correos',
+  '{{setting}}_URL is not configured': 'Este servidor todavía no tiene un enlace de descarga',
   'A valid email is required': 'Correo electrónico inválido',
   'Too many download-link requests. Please try again later.': 'Ya pediste varios enlaces. Intenta más tarde.',
   'The disk of the server is full':

@@ -120,7 +120,11 @@ export const refusals: Record<string, string> = {
   'No file uploaded. Please select an image file.': 'Elige una imagen',
   'Upload error: {{reason}}': 'No pudimos recibir la imagen',
 
-  // Checklists and downloads
+  // Electronic invoices
+  'Error remoto DIAN ({{status}})':
+    'El servicio de facturación electrónica respondió con el error {{status}}. Intenta de nuevo en unos minutos.',
+
+  // Checklists
   'Field {{position}} must have a label': 'La pregunta {{position}} no tiene texto',
   'Field {{name}} has an invalid type': 'Elige de qué tipo es la pregunta {{name}}',
   'Field {{name}} requires at least one option': 'La pregunta {{name}} necesita al menos una opción',
@@ -128,11 +132,6 @@ export const refusals: Record<string, string> = {
   'A checklist that somebody has filled in cannot be deleted':
     'Alguien ya respondió esta lista de chequeo y no se puede eliminar. Archívala.',
   'Checklist answers cannot be read': 'No pudimos leer las respuestas',
-  'Too many download-link requests. Please try again later.':
-    'Ya enviamos varios enlaces a este correo. Inténtalo de nuevo en 15 minutos.',
-  'Failed to send download link': 'No pudimos enviar el correo. Inténtalo de nuevo más tarde.',
-  '{{setting}}_URL is not configured': 'Este servidor todavía no tiene un enlace de descarga',
-  'SMTP_{{setting}} is not configured': 'Este servidor todavía no puede enviar correos',
 
   'Validation failed: {{column}} is too large': 'El número es demasiado grande',
   'Validation failed: {{reason}}': 'Revisa los datos: hay un valor que no se puede guardar',
