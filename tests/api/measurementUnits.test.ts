@@ -96,6 +96,17 @@ test('a change keeps what it does not name, and a retired unit leaves the list',
   expect(await codesOf(shop, '?includeInactive=true')).toEqual(['unit', 'cub', 'square_meter']);
 });
 
+test('products show the new symbol of their unit', async () => {
+  const shop = await anOwner();
+  const { body: unit } = await shop.post(PATH, { name: 'Cubeta', symbol: 'cub' });
+  const { unit_id } = unit.data;
+  await shop.post('/api/products', { name: 'Huevos', inventory_unit_id: unit_id });
+  await shop.post('/api/products', { name: 'Arepas' });
+  await shop.put(`${PATH}/${unit_id}`, { symbol: 'cubeta' });
+  const { body } = await shop.get('/api/products');
+  expect(body.data).toMatchObject([{ unit: 'und' }, { unit: 'cubeta', inventoryUnit: { symbol: 'cubeta' } }]);
+});
+
 test('nobody reads or changes a unit of another company, or changes one that is there for all', async () => {
   const { body } = await stranger.post(PATH, { name: 'Costal', symbol: 'costal' });
   expect((await stranger.get(`${PATH}/${body.data.unit_id}`)).body.data).toMatchObject({ name: 'Costal' });

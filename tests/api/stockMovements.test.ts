@@ -1,4 +1,5 @@
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { db } from '../../server/lib/database.ts';
 import { User } from '../../server/model/access/user.ts';
 import { Inventory } from '../../server/model/catalog/inventory.ts';
 import { Location } from '../../server/model/catalog/location.ts';
@@ -77,12 +78,19 @@ test('goods that come to a new place are on hand there, with their lot', async (
   expect(await shop.stockOf(shop.products[0] as number)).toBe(10);
 });
 
-test('goods are counted on from nothing where an old record tells no quantity', async () => {
+test.each([
+  { held: null, left: 2 },
+  { held: -5, left: -3 },
+])('goods that arrive are counted where an old record holds $held', async ({ held, left }) => {
   const [product_id = 0] = shop.products;
   const { location_id } = await Location.create({ company_id: shop.company_id, name: 'Patio' });
-  await Inventory.create({ product_id, location_id, quantity: null });
+  const { inventory_id } = await Inventory.create({ product_id, location_id, quantity: null });
+  await db.run('UPDATE inventory SET quantity = :held WHERE inventory_id = :inventory_id', {
+    held,
+    inventory_id,
+  });
   await book(shop, { ...entry, location_id, quantity: 2 });
-  expect((await Inventory.findOne({ where: { location_id } }))?.quantity).toBe(2);
+  expect((await Inventory.findOne({ where: { location_id } }))?.quantity).toBe(left);
 });
 
 const TYPES = ['OPENING_STOCK', 'ADJUSTMENT', 'TRANSFER', 'ORDER_PURCHASE'];
@@ -224,6 +232,19 @@ test('lots expire by the day of the shop, also when the host is a day ahead', as
   // Of each product, what went off yesterday does not hide what goes off today.
   const next = await dated.owner.get(`${PATH}/expiring/by-product`);
   expect(next.body.data).toMatchObject([{ expiration_date: '2031-03-10', status: 'critical' }]);
+});
+
+test('goods that are all sold or thrown away are no longer expected to go off', async () => {
+  const dairy = await aShop({ products: [{ name: 'Queso', stock: 0 }] });
+  const expired = async () => {
+    const { body } = await dairy.owner.get(`${PATH}/expiring/by-product`);
+    return body.data.map((lot: { expiration_date: string }) => lot.expiration_date);
+  };
+  await book(dairy, { ...entry, quantity: 5, expiration_date: '2020-01-01' });
+  await book(dairy, { ...exit, quantity: 4 });
+  expect(await expired()).toEqual(['2020-01-01']);
+  await book(dairy, { ...exit, quantity: 1 });
+  expect(await expired()).toEqual([]);
 });
 
 interface Lot {

@@ -32,6 +32,23 @@ test('a product keeps its category and a unit that was switched off, whoever pas
   expect((await owner.get(path)).body.data).toMatchObject({ category_id, inventory_unit_id: unit_id });
 });
 
+test('two people change a product at once, and each keeps what the other one wrote', async () => {
+  const { owner, products } = await aShop();
+  const path = `/api/products/${products[0]}`;
+  const page = await visit('/products', { person: owner });
+  await page.getByRole('button', { name: 'Editar' }).click();
+  await page.getByLabel('Notas').fill('De la cosecha nueva');
+  await owner.put(path, { selling_price: 1200, sku: 'ARROZ-1' });
+  await page.getByRole('button', { name: 'Actualizar Producto' }).click();
+  await page.getByRole('dialog').waitFor({ state: 'hidden' });
+  const { body } = await owner.get(path);
+  expect(body.data).toMatchObject({
+    description: 'De la cosecha nueva',
+    selling_price: 1200,
+    sku: 'ARROZ-1',
+  });
+});
+
 test('a list of all products goes on for as long as somebody scrolls', async () => {
   const { owner, company_id } = await aShop();
   const names = Array.from({ length: 120 }, (_, index) => `Producto ${index + 1}`);
@@ -70,6 +87,8 @@ test('a movement whose answer is lost is stored once, however often somebody pre
   };
   await arrive('5');
   await page.getByText('No pudimos conectar con el servidor').first().waitFor();
+  // The list behind the form has it already.
+  await page.getByText('+5').waitFor();
   await page.unroute('**/api/stockMovements');
   await page.getByLabel('Cantidad *').fill('6');
   await store();

@@ -48,6 +48,9 @@ test('goods arrive where somebody looks at them, and both lists show them at onc
   await page.getByLabel('Buscar por ubicación').fill('BODE');
   await rowOf(page, 'Counter').waitFor({ state: 'hidden' });
   await press(page, 'Agregar stock');
+  await page.getByLabel('Cantidad *').fill('1.200');
+  await press(page, 'Añadir Movimiento');
+  await page.getByText('¿Son 1200 o 1,2?').waitFor();
   await page.getByLabel('Cantidad *').fill('12');
   await press(page, 'Añadir Movimiento');
   await rowOf(page, 'Bodega').getByText('En stock').waitFor();

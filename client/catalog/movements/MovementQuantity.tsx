@@ -6,7 +6,7 @@ import { request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
 import { NumberField } from '../../shell/ui/Field.tsx';
-import { readQuantity, writeQuantity } from '../../shell/values/amounts.ts';
+import { doubtAbout, readQuantity, writeQuantity } from '../../shell/values/amounts.ts';
 import { volumeUnitOf } from '../../shell/values/volumes.ts';
 import { VolumeCalculator } from '../calculators/VolumeCalculator.tsx';
 import type { Product } from '../records.ts';
@@ -23,11 +23,13 @@ export function MovementQuantity({ form }: { form: MovementForm }) {
   const { inventoryUnit, unit, product_id } = product ?? {};
   const volumeUnit = volumeUnitOf(inventoryUnit, unit);
   const isMeasuring = measured !== undefined && measured === product_id;
-  // Without marks between thousands: somebody may type what stands here, and 1.500 means one and a half.
+  // Without marks between thousands: somebody may type what stands here.
   const there = onHand === undefined ? undefined : writeQuantity(onHand);
   const available = there && `${t('fallback.availableQuantity')}: ${there}`;
 
   const validate = (text: string) => {
+    const doubt = doubtAbout(text, t);
+    if (doubt) return doubt;
     const quantity = readQuantity(text) ?? 0;
     if (quantity <= 0) return t('controls.badQuantity');
     if (onHand === undefined || quantity <= onHand) return true;

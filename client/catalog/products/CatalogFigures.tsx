@@ -6,7 +6,7 @@ import { formatQuantity } from '../../shell/values/formatting.ts';
 import type { Product } from '../records.ts';
 import { useAvailableStock } from '../stock/stock.ts';
 import { marginOf, worthOf } from './catalogWorth.ts';
-import { useExpiries } from './expiries.ts';
+import { type Lot, useExpiries } from './expiries.ts';
 
 interface CatalogFiguresProps {
   catalog: Reading<Product[]>;
@@ -26,8 +26,8 @@ export function CatalogFigures({ catalog, filtered }: CatalogFiguresProps) {
   const categories = new Set(products?.flatMap(({ category }) => category?.name || []));
   const worth = products && stock.data && worthOf(products, stock.data);
   const lots = expiries.data && [...expiries.data.values()];
-  const critical = lots?.filter(({ status }) => status === 'expired' || status === 'critical').length;
-  const soon = lots?.filter(({ status }) => status === 'warning').length;
+  const countLots = (...wanted: Lot['status'][]) =>
+    formatQuantity(lots?.filter(({ status }) => wanted.includes(status)).length ?? 0);
 
   const figures: Figure[] = [
     filtered === undefined
@@ -70,7 +70,9 @@ export function CatalogFigures({ catalog, filtered }: CatalogFiguresProps) {
     {
       label: t('catalog.expiring'),
       value: lots && formatQuantity(lots.length),
-      note: lots && t('catalog.expiringNote', { critical, soon }),
+      note:
+        lots &&
+        t('catalog.expiringNote', { critical: countLots('expired', 'critical'), soon: countLots('warning') }),
     },
   ];
   return <Figures figures={figures} hasFailed={[catalog, stock, expiries].some(({ error }) => error)} />;

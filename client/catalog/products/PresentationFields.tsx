@@ -6,7 +6,7 @@ import { Switch } from '../../shell/ui/Choices.tsx';
 import { AmountField, NumberField, SelectField, TextField } from '../../shell/ui/Field.tsx';
 import { FormHead } from '../../shell/ui/FormHead.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
-import { readAmount, readQuantity } from '../../shell/values/amounts.ts';
+import { doubtAbout, readAmount, readQuantity } from '../../shell/values/amounts.ts';
 import type { MeasurementUnit, Product } from '../records.ts';
 import { isBulk, type PresentationValues, priceOfSize, quantitiesOf } from './presentationForm.ts';
 
@@ -41,7 +41,7 @@ export function PresentationFields(props: PresentationFieldsProps) {
   const isPositive = (text: string) => {
     const quantity = readQuantity(text || '0');
     if (quantity === undefined) return t('presentations.notNumber');
-    return quantity > 0 || t('presentations.notPositive');
+    return doubtAbout(text, t) ?? (quantity > 0 || t('presentations.notPositive'));
   };
 
   return (

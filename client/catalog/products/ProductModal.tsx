@@ -27,7 +27,7 @@ export function ProductModal({ id, onSaved, onClose }: ProductModalProps) {
     id,
     empty: NEW_PRODUCT,
     valuesOf,
-    bodyOf: values => productOf(values, picture),
+    bodyOf: (values, before) => productOf(values, picture, before),
     onSaved,
     onRefused: (reason): boolean => {
       if (!reason.includes('sku already exists')) return false;

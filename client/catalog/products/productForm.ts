@@ -1,3 +1,4 @@
+import { changesOf } from '../../shell/records/recordForm.ts';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
 import type { Product } from '../records.ts';
 
@@ -41,20 +42,27 @@ export const valuesOf = (product: Product): ProductValues => ({
 /** A file that was picked, or an empty text where the stored picture goes. */
 export type PictureChange = File | '' | undefined;
 
-/** What the server stores. A field that was emptied loses its value. */
-export function productOf(values: ProductValues, picture: PictureChange): object {
-  const product = {
-    name: values.name.trim(),
-    item_type: values.item_type,
-    sku: values.sku.trim() || null,
-    category_id: Number(values.category_id) || null,
-    inventory_unit_id: Number(values.inventory_unit_id) || null,
-    description: values.description.trim() || null,
-    cost_price: readAmount(values.cost_price) ?? null,
-    selling_price: readAmount(values.selling_price) ?? null,
-  };
+/** What the server stores of a new product, or of one that was different before. */
+export function productOf(
+  values: ProductValues,
+  picture: PictureChange,
+  before: ProductValues | undefined,
+): object {
+  const product = changesOf(fieldsOf(values), before && fieldsOf(before));
   return picture === undefined ? product : withPicture(product, picture);
 }
+
+/** A field that was emptied loses its value. */
+const fieldsOf = (values: ProductValues) => ({
+  name: values.name.trim(),
+  item_type: values.item_type,
+  sku: values.sku.trim() || null,
+  category_id: Number(values.category_id) || null,
+  inventory_unit_id: Number(values.inventory_unit_id) || null,
+  description: values.description.trim() || null,
+  cost_price: readAmount(values.cost_price) ?? null,
+  selling_price: readAmount(values.selling_price) ?? null,
+});
 
 /** With a picture, everything travels as a form, in which an empty text stands for no value. */
 function withPicture(product: object, picture: File | '') {

@@ -3,7 +3,7 @@ import { toastService } from '../../shell/notifications.ts';
 import { useChange } from '../../shell/records/changes.ts';
 import { request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { readQuantity, writeQuantity } from '../../shell/values/amounts.ts';
+import { doubtAbout, readQuantity, writeQuantity } from '../../shell/values/amounts.ts';
 import type { Reservation } from '../records.ts';
 import { placeOf, STOCK, showReservation } from './stock.ts';
 import type { StockRow } from './stockGrid.ts';
@@ -39,8 +39,13 @@ export function useReservations() {
     save: (row: StockRow) => {
       const { product_id, location_id } = row;
       const quantity = readQuantity(textOf(row));
-      if (quantity !== undefined) saving.mutate({ product_id, location_id, quantity });
-      else toastService.error(t('reservedQuantity.warning'), t('reservedQuantity.enterQuantityWarning'));
+      const doubt = doubtAbout(textOf(row), t);
+      if (quantity !== undefined && !doubt) saving.mutate({ product_id, location_id, quantity });
+      else
+        toastService.error(
+          t('reservedQuantity.warning'),
+          doubt ?? t('reservedQuantity.enterQuantityWarning'),
+        );
     },
   };
 }

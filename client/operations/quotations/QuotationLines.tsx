@@ -8,7 +8,7 @@ import { Button, IconButton } from '../../shell/ui/Button.tsx';
 import { AmountField, NumberField } from '../../shell/ui/Field.tsx';
 import { type FieldColumn, FieldTable, namesOf } from '../../shell/ui/FieldTable.tsx';
 import { FormHead } from '../../shell/ui/FormHead.tsx';
-import { readAmount, readQuantity } from '../../shell/values/amounts.ts';
+import { doubtAbout, readAmount, readQuantity } from '../../shell/values/amounts.ts';
 import { QuotationItemField } from './QuotationItemField.tsx';
 import {
   formLineTotal,
@@ -56,7 +56,9 @@ export function QuotationLines({ form, products }: QuotationLinesProps) {
         {...form.register(`items.${index}.${name}`, {
           validate: (text, { items }) =>
             isGood(text, items[index] ?? newFormLine()) ||
-            t(name === 'quantity' ? 'controls.badQuantity' : 'controls.badAmount'),
+            (name === 'quantity'
+              ? (doubtAbout(text, t) ?? t('controls.badQuantity'))
+              : t('controls.badAmount')),
         })}
       />
     ),
@@ -69,7 +71,7 @@ export function QuotationLines({ form, products }: QuotationLinesProps) {
       title: t('quotations.heads.item'),
       cell: (_, index) => <QuotationItemField {...{ form, index, products, choices }} name={lineAt(index)} />,
     },
-    numberColumn('quantity', NumberField, text => (readQuantity(text) ?? 0) > 0),
+    numberColumn('quantity', NumberField, text => !doubtAbout(text, t) && (readQuantity(text) ?? 0) > 0),
     numberColumn('unit_price', AmountField, (text, line) => readAmount(text) !== undefined || isBlank(line)),
     numberColumn('discount', AmountField, isReadable),
     numberColumn('tax', AmountField, isReadable),

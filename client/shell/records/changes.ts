@@ -49,6 +49,8 @@ export function useChange<Values, Saved = unknown>(options: ChangeOptions<Values
         toastService.error(options.failed ?? t('common.error'), message);
       // The server holds something that the screen does not show yet.
       if (status === 409) await refresh(...options.refreshes);
+      // It may have stored what it did not answer, and nobody shall write that down again.
+      if (status === undefined) refresh(...options.refreshes);
     },
   });
 }

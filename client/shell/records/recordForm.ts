@@ -17,8 +17,8 @@ interface RecordFormOptions<Row, Values> {
   /** What a new record starts with. */
   empty: Values;
   valuesOf: (row: Row) => Values;
-  /** What the server stores, unless it is what the form holds. */
-  bodyOf?: (values: Values) => object;
+  /** What the server stores, unless it is what the form holds. A record that is there began with other values. */
+  bodyOf?: (values: Values, before: Values | undefined) => object;
   /** Other lists that show the record. */
   shownIn?: string[];
   onSaved?: ((row: Row) => void) | undefined;
@@ -29,16 +29,18 @@ interface RecordFormOptions<Row, Values> {
 
 /** One form for a new record and for one that is there, with all that its dialog needs. */
 export function useRecordForm<Row, Values extends FieldValues>(options: RecordFormOptions<Row, Values>) {
-  const { kind, path, id, empty, valuesOf, bodyOf = withoutBlanks, shownIn = [], onSaved, onClose } = options;
+  const { kind, path, id, empty, valuesOf, bodyOf = changedTexts, shownIn = [], onSaved, onClose } = options;
   const { t } = useTexts();
   const record = useRecord<Row>(path, id);
   const form = useForm<Values>({
     defaultValues: empty as DefaultValues<Values>,
     ...(record.data && { values: valuesOf(record.data) }),
+    // What was typed stays when the record is read again.
+    resetOptions: { keepDirtyValues: true },
   });
   const saving = useChange<Values, Row>({
     change: values => {
-      const body = bodyOf(values);
+      const body = bodyOf(values, record.data && valuesOf(record.data));
       return id ? request(`${path}/${id}`, { method: 'PUT', body }) : request(path, { method: 'POST', body });
     },
     refreshes: [path, ...shownIn],
@@ -61,6 +63,15 @@ export function useRecordForm<Row, Values extends FieldValues>(options: RecordFo
   };
   return { form, dialog, ...rulesOf(t), stored: record.data };
 }
+
+type Fields = Record<string, unknown>;
+
+/** Of the fields those that were changed: somebody else may have changed the others since the form was opened. */
+export const changesOf = (fields: Fields, before: Fields = {}) =>
+  Object.fromEntries(Object.entries(fields).filter(([name, value]) => value !== before[name]));
+
+const changedTexts = (values: object, before: object | undefined) =>
+  changesOf(withoutBlanks(values), before && withoutBlanks(before));
 
 /** A field that was emptied loses its value. */
 const withoutBlanks = (values: object) =>

@@ -5,6 +5,7 @@ import { StockMovement } from '../../model/catalog/stockMovement.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { readNumber } from '../../utils/input.ts';
 import { PLACE, serializeMovementForApi } from './stockMovementService.ts';
+import { findLocationKeys } from './stockService.ts';
 
 const DAY = 86_400_000;
 /** A hundred years: what lies further ahead has no date of the usual form. */
@@ -20,7 +21,10 @@ export async function listExpiringLots(companyId: number, query: Record<string, 
   const limit = clamp(readNumber(query.limit) || 500, 1, MOST_LOTS);
   const today = getToday();
   const lots = await StockMovement.findAll({
-    where: arrivals(companyId, query.includeExpired === 'false' ? today : LONG_AGO, dayAfter(today, days)),
+    where: {
+      ...expiring(query.includeExpired === 'false' ? today : LONG_AGO, dayAfter(today, days)),
+      'product.and': [productsOf(companyId)],
+    },
     include: PLACE,
     order: { expiration_date: 'asc', created_at: 'desc', movement_id: 'desc' },
     limit,
@@ -37,25 +41,34 @@ const dayAfter = (day: string, days: number) =>
   new Date(Date.parse(day) + days * DAY).toISOString().slice(0, 10);
 
 /** Entries whose goods expire in a period. */
-const arrivals = (companyId: number, from: string, to: string) => ({
+const expiring = (from: string, to: string) => ({
   movement_type: 'IN' as const,
   and: [{ expiration_date: atLeast(from) }, { expiration_date: atMost(to) }],
-  'product.and': [productsOf(companyId)],
 });
 
+/** Nobody knows which lot the goods left from, but where none are left, none can go off. */
+const IS_THERE = `EXISTS (
+  SELECT 1 FROM inventory
+  WHERE inventory.product_id = stock_movements.product_id AND inventory.location_id = stock_movements.location_id
+    AND inventory.quantity > 0
+)`;
+
 /**
- * The lot of each product that expires next, or else the last one that has expired: what went off last year hides
- * nothing that goes off tomorrow.
+ * Of what may still be there, the lot of each product that expires next, or else the last one that has expired: what went
+ * off last year hides nothing that goes off tomorrow.
  */
 export async function listNextExpiries(companyId: number, query: Record<string, unknown>) {
   const today = getToday();
   const days = clamp(readNumber(query.days) || 30, 0, MOST_DAYS);
-  const { sql, values } = conditionOf(StockMovement, arrivals(companyId, LONG_AGO, dayAfter(today, days)));
+  const { sql, values } = conditionOf(StockMovement, {
+    ...expiring(LONG_AGO, dayAfter(today, days)),
+    location_id: await findLocationKeys(companyId),
+  });
   // The day and the number of a lot, as one text, so that the first day brings its number along.
   const lot = "CONCAT(expiration_date, COALESCE(lot_number, ''))";
   const rows = await db.lists(
     `SELECT product_id, COALESCE(MIN(CASE WHEN expiration_date >= ? THEN ${lot} END), MAX(${lot}))
-     FROM stock_movements WHERE ${sql} GROUP BY product_id`,
+     FROM stock_movements WHERE ${sql} AND ${IS_THERE} GROUP BY product_id`,
     [today, ...values],
   );
   return rows.map(([product_id, text]) => {

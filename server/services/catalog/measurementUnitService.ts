@@ -1,5 +1,7 @@
+import { db } from '../../lib/database.ts';
 import { HttpError, UniqueViolationError } from '../../lib/errors.ts';
 import { MeasurementUnit } from '../../model/catalog/measurementUnit.ts';
+import { Product } from '../../model/catalog/product.ts';
 import { roundQuantity } from '../../utils/amounts.ts';
 import { readFlag, readKey, readNumber, readText } from '../../utils/input.ts';
 import { refuse } from '../crudService.ts';
@@ -38,8 +40,13 @@ export async function getUnit(companyId: number, id: unknown) {
 export async function updateUnit(companyId: number, id: unknown, form: UnitForm) {
   const unit = await getUnit(companyId, id);
   if (!unit.company_id) throw new HttpError(403, 'Global units cannot be edited here');
-  await unit.save(normalizePayload({ ...unit, ...form })).catch(refuseUnit);
-  return unit;
+  const { unit_id, symbol } = unit;
+  return db.transaction(async () => {
+    await unit.save(normalizePayload({ ...unit, ...form })).catch(refuseUnit);
+    // Each product keeps the symbol of its unit, and reports show it.
+    if (unit.symbol !== symbol) await Product.update({ unit: unit.symbol }, { inventory_unit_id: unit_id });
+    return unit;
+  });
 }
 
 /** The unit that a product means by a key or a text; pieces when it means none. */

@@ -16,15 +16,18 @@ const FEW = 100_000;
 
 /** The keys of a page of a company's movements, the newest first, and how many there are in all. */
 export async function findMovementPage(companyId: number, filters: MovementFilters, { page, limit }: Page) {
-  const given = { ...filters, locations: await findLocationKeys(companyId) };
+  const locations = await findLocationKeys(companyId);
+  const strangers = await findStrangers(companyId, locations);
+  const given = { ...filters, locations, strangers };
   const conditions = [
     'location_id IN (:locations)',
+    ...(strangers.length > 0 ? ['product_id NOT IN (:strangers)'] : []),
     ...Object.keys(filters).map(name => `${name} = :${name}`),
   ];
   const read = (what: string, index: string) =>
     `SELECT ${what} FROM stock_movements ${db.sql.byIndex(index)} WHERE ${conditions.join(' AND ')}`;
 
-  const nearest = filters.product_id === undefined ? BY_LOCATION : BY_PRODUCT;
+  const nearest = filters.product_id === undefined && strangers.length === 0 ? BY_LOCATION : BY_PRODUCT;
   const [row] = await db.lists(read('COUNT(*)', nearest), given);
   const total = Number(row?.[0]);
   const offset = (page - 1) * limit;
@@ -42,4 +45,18 @@ export async function findMovementPage(companyId: number, filters: MovementFilte
   );
   const keys = rows.map(([key]) => key);
   return { total, keys: isFromEnd ? keys.reverse() : keys };
+}
+
+/**
+ * Products of other companies that an earlier version moved at these locations: hardly ever any. To look for them spares
+ * a visit to the product of each movement.
+ */
+async function findStrangers(companyId: number, locations: number[]) {
+  const rows = await db.lists(
+    `SELECT product_id FROM products WHERE company_id <> :companyId AND EXISTS (
+       SELECT 1 FROM stock_movements AS movements
+       WHERE movements.product_id = products.product_id AND movements.location_id IN (:locations))`,
+    { companyId, locations },
+  );
+  return rows.map(([key]) => key);
 }

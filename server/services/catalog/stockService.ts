@@ -14,8 +14,9 @@ export type StockPlace = {
 };
 
 const CHANGED = 'ROUND(COALESCE(quantity, 0) + :change, 6)';
+// What arrives is counted also where an old record holds less than nothing.
 const CHANGE = `UPDATE inventory SET quantity = ${CHANGED}, last_updated = :now
-  WHERE product_id = :product_id AND location_id = :location_id AND ${CHANGED} >= 0`;
+  WHERE product_id = :product_id AND location_id = :location_id AND (:change > 0 OR ${CHANGED} >= 0)`;
 
 /** Tells whether the place had the product, and enough of it. */
 async function changeStock(place: StockPlace, change: number): Promise<boolean> {

@@ -52,6 +52,7 @@ export const controls: typeof es.controls = {
   closeNotification: 'Close notification',
   badAmount: 'We cannot read this amount. E.g. 50,000',
   badQuantity: 'Enter a quantity above zero',
+  unclearQuantity: 'Is it {{whole}} or {{fraction}}? Write it like that, without a point.',
   badDate: 'Enter the whole date, with the four digits of the year',
 };
 

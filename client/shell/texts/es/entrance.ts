@@ -52,6 +52,7 @@ export const controls = {
   closeNotification: 'Cerrar notificacion',
   badAmount: 'No entendemos este valor. Ej: 50.000',
   badQuantity: 'Escribe una cantidad mayor que cero',
+  unclearQuantity: '¿Son {{whole}} o {{fraction}}? Escríbelo así, sin punto.',
   badDate: 'Escribe la fecha completa, con las cuatro cifras del año',
 };
 
