@@ -1,0 +1,67 @@
+import { expect, test, vi } from 'vitest';
+import { routesOf } from '../support/routes.ts';
+
+const { app } = await import('../../server/app.ts');
+const { db } = await import('../../server/lib/database.ts');
+const { readSchema } = await import('../../server/lib/schema/schemaState.ts');
+const { Client } = await import('../../server/model/catalog/client.ts');
+const { Location } = await import('../../server/model/catalog/location.ts');
+const { PaymentMethod } = await import('../../server/model/sales/paymentMethod.ts');
+const { anOpenShop } = await import('../support/shop.ts');
+const { send } = await import('../support/server.ts');
+const { aStorm } = await import('../support/storm.ts');
+
+/** After these, the stranger could not go on. */
+const ENDINGS = /activate$|^DELETE .*(companies|users)/;
+const REQUESTS = 250;
+const NAME = 'Tesoro';
+
+/** Every row of a company, also those that only belong to one of its records. */
+async function everythingOf(company_id: number) {
+  const own = [...(await readSchema())].filter(([, { columns }]) => columns.has('company_id'));
+  const rows = own.map(([name]) => db.lists(`SELECT * FROM ${name} WHERE company_id = ?`, [company_id]));
+  const inside = [
+    'inventory WHERE location_id IN (SELECT location_id FROM locations WHERE company_id = ?)',
+    'stock_movements WHERE location_id IN (SELECT location_id FROM locations WHERE company_id = ?)',
+    'pos_sale_items WHERE sale_id IN (SELECT sale_id FROM pos_sales WHERE company_id = ?)',
+    'pos_sale_payments WHERE sale_id IN (SELECT sale_id FROM pos_sales WHERE company_id = ?)',
+  ].map(rest => db.lists(`SELECT * FROM ${rest}`, [company_id]));
+  return Promise.all([...rows, ...inside]);
+}
+
+test('whoever asks with the keys of another company sees nothing of it and changes nothing', {
+  timeout: 120_000,
+}, async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  const routes = routesOf(app.router).filter(({ method, path }) => !ENDINGS.test(`${method} ${path}`));
+  const victim = await anOpenShop({ products: [{ name: NAME }, { name: NAME }] });
+  const { company_id, client_id, products } = victim;
+  for (const model of [Client, Location, PaymentMethod]) await model.update({ name: NAME }, { company_id });
+  await victim.sell(products[0] ?? 0, 1, { client_id });
+  await victim.sell(products[1] ?? 0, 2, { client_id, payment_status: 'PENDING' });
+  const before = await everythingOf(company_id);
+
+  const stranger = await anOpenShop({ products: [{}, {}] });
+  const shown: string[] = [];
+  // One key at a time, since the first foreign one would hide that another is never looked at.
+  const keys = [
+    'location_id',
+    'terminal_id',
+    'session_id',
+    'client_id',
+    'cash',
+    'products',
+    'company_id',
+  ] as const;
+  for (const [seed, key] of keys.entries()) {
+    const nextRequest = aStorm({ ...stranger, [key]: victim[key] }, routes, seed + 1);
+    for (let sent = 0; sent < REQUESTS; sent += 1) {
+      const { method, path, body } = nextRequest();
+      const reply = await send(method, path, { token: stranger.owner.token, body });
+      if (JSON.stringify(reply.body).includes(NAME)) shown.push(`${method} ${path}`);
+    }
+  }
+  expect(shown).toEqual([]);
+  expect(await everythingOf(company_id)).toEqual(before);
+});
