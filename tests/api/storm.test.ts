@@ -11,9 +11,6 @@ const SHOPS = 8;
 /** Set STORM to send more. */
 const REQUESTS = Number(process.env.STORM ?? 2000);
 
-/** After these, nobody would be signed in any more. */
-const ENDINGS = /activate$|^DELETE .*(companies|users)/;
-
 /** A refusal is logged by its message alone, anything else with its stack. */
 const isUnexpected = (logged: unknown) =>
   logged instanceof Error ? !(logged instanceof HttpError) : /\n +at /.test(String(logged));
@@ -23,7 +20,7 @@ test(`${REQUESTS} requests of all kinds meet no failure that nobody thought of`,
 }, async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.spyOn(console, 'log').mockImplementation(() => {});
-  const routes = routesOf(app.router).filter(({ method, path }) => !ENDINGS.test(`${method} ${path}`));
+  const routes = routesOf(app.router);
   let successes = 0;
 
   const weather = async (seed: number) => {

@@ -11,8 +11,6 @@ const { anOpenShop } = await import('../support/shop.ts');
 const { send } = await import('../support/server.ts');
 const { aStorm } = await import('../support/storm.ts');
 
-/** After these, the stranger could not go on. */
-const ENDINGS = /activate$|^DELETE .*(companies|users)/;
 const REQUESTS = 250;
 const NAME = 'Tesoro';
 
@@ -34,7 +32,7 @@ test('whoever asks with the keys of another company sees nothing of it and chang
 }, async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.spyOn(console, 'log').mockImplementation(() => {});
-  const routes = routesOf(app.router).filter(({ method, path }) => !ENDINGS.test(`${method} ${path}`));
+  const routes = routesOf(app.router);
   const victim = await anOpenShop({ products: [{ name: NAME }, { name: NAME }] });
   const { company_id, client_id, products } = victim;
   for (const model of [Client, Location, PaymentMethod]) await model.update({ name: NAME }, { company_id });
@@ -62,6 +60,8 @@ test('whoever asks with the keys of another company sees nothing of it and chang
       if (JSON.stringify(reply.body).includes(NAME)) shown.push(`${method} ${path}`);
     }
   }
+  // Whoever was shut out meanwhile would have seen nothing anyway.
+  expect((await stranger.owner.get('/api/products')).status).toBe(200);
   expect(shown).toEqual([]);
   expect(await everythingOf(company_id)).toEqual(before);
 });

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { barriersOf } from '../support/browser.ts';
 import { certificate, password } from '../support/certificate.ts';
+import { SETUP } from '../support/invoicing.ts';
 import { anOwner, type Person } from '../support/server.ts';
 import { visit } from '../support/visit.ts';
 
@@ -19,25 +20,6 @@ async function openInvoicing(person: Person) {
   await page.getByRole('tab', { name: 'Facturación' }).click();
   return page;
 }
-
-const SETUP = {
-  identification_number: '900123456',
-  dv: '7',
-  email: 'facturas@shop.co',
-  address: 'Calle 1',
-  municipality_code: '05001',
-  software_id: 'soft-1',
-  software_pin: '75315',
-  test_set_id: 'set-1',
-  technical_key: 'fc8eac422eba16e2',
-  numbering_prefix: 'SETP',
-  numbering_from: 990000000,
-  numbering_to: 995000000,
-  resolution_number: '18760000001',
-  resolution_date: '2019-01-19',
-  resolution_from: '2019-01-19',
-  resolution_to: '2030-01-19',
-};
 
 test('an owner prepares electronic invoicing step by step until the first accepted invoice', async () => {
   const owner = await anOwner();
@@ -98,7 +80,7 @@ test('an owner prepares electronic invoicing step by step until the first accept
 
 test('a stored PIN shows its end alone, and saving the form again keeps it', async () => {
   const owner = await anOwner();
-  await owner.put('/api/dian/configuration', SETUP);
+  await owner.put('/api/dian/configuration', { ...SETUP, technical_key: 'fc8eac422eba16e2' });
   const page = await openInvoicing(owner);
   await step(page, /Numeracion/).click();
   const key = page.getByLabel('Clave tecnica');

@@ -1,6 +1,9 @@
 import { expect } from 'vitest';
+import { sampleTestInvoicePayload as PAYLOAD } from '../../client/settings/invoicing/documents.ts';
 import { certificate, password } from './certificate.ts';
 import type { Person } from './server.ts';
+
+export { PAYLOAD };
 
 /** What a company fills in before its first electronic invoice. */
 export const SETUP = {
@@ -27,15 +30,6 @@ export const SETUP = {
   resolution_to: '2030-01-19',
   smtp_host: 'mail.shop.co',
   smtp_secure: false,
-};
-
-/** A document as the screen of the tests begins with it. */
-export const PAYLOAD = {
-  client: { name: 'Consumidor final', identification_number: '222222222222', email: '', address: '' },
-  items: [{ name: 'Producto POS', sku: 'SKU-001', quantity: 1, unit_price: 10000, tax: 1900, discount: 0 }],
-  tax: 1900,
-  discount: 0,
-  total_amount: 11900,
 };
 
 export const upload = (owner: Person, fields: { file?: Buffer; password?: string } = {}) => {

@@ -69,8 +69,12 @@ const ODD = [
   ...[[], {}, [null], [[1]], ['a', 2], { a: { b: 1 } }, { length: 3 }, { toString: 1 }, DEEP],
 ];
 
+/** After these, nobody would be signed in any more. */
+const ENDINGS = /activate$|^DELETE .*(companies|users)/;
+
 /** Makes requests to the routes in which more or less is not as it should be. The same seed makes the same ones. */
 export function aStorm(shop: OpenShop, routes: readonly Route[], seed: number) {
+  const lasting = routes.filter(({ method, path }) => !ENDINGS.test(`${method} ${path}`));
   const random = randomNumbers(seed);
   const oneOf = <Value>(list: readonly Value[]) => list[Math.floor(random() * list.length)] as Value;
   const fields = Object.entries(formOf(shop));
@@ -94,7 +98,7 @@ export function aStorm(shop: OpenShop, routes: readonly Route[], seed: number) {
   }
 
   return () => {
-    const { method, path } = oneOf(routes);
+    const { method, path } = oneOf(lasting);
     const oddity = oneOf([0, 0.03, 0.1, 0.3]);
     const address = path.replace(/:\w+/g, () => inAddress(oneOf(keys), oddity));
     const query = [1, 2, 3].map(() => {

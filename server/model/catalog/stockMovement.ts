@@ -4,11 +4,9 @@ import { belongsTo } from '../../lib/model/relations.ts';
 import { ENUMS } from '../../utils/constants.ts';
 
 /** The ways through the journal. Each holds all that it is narrowed by, so that nobody visits its rows to count them. */
-export const [BY_TIME, BY_LOCATION, BY_PRODUCT] = [
-  'ix_stock_movements_pages',
-  'ix_stock_movements_places',
-  'ix_stock_movements_kind',
-] as const;
+export const BY_TIME = 'ix_stock_movements_pages';
+export const BY_LOCATION = 'ix_stock_movements_places';
+export const BY_PRODUCT = 'ix_stock_movements_kind';
 const KINDS = ['movement_type', 'reference_type'] as const;
 
 /** Stock of a product that came to a location or left it. Rows are only added. */

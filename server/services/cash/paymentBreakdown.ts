@@ -50,7 +50,8 @@ async function nameMethods(sums: Map<number, Sums[]>) {
 
 const sumsOf = (received: readonly string[], ofSales: string) => `
   SELECT method, COUNT(DISTINCT sale_id) AS sales, SUM(amount) AS amount
-  FROM (${received.map(sql => `${sql} AND ${ofSales}`).join(' UNION ALL ')}) AS received GROUP BY method`;
+  FROM (${received.map(sql => `${sql} AND ${ofSales}`).join(' UNION ALL ')}) AS received
+  GROUP BY method HAVING method IS NOT NULL`;
 
 /**
  * The sums of all money, in one walk through the sales. To tell a million sales apart takes as long as to add them up, so
@@ -58,11 +59,11 @@ const sumsOf = (received: readonly string[], ofSales: string) => `
  * an index, and taken off again.
  */
 const allSums = (ofSales: string) => [
-  `SELECT COALESCE(payments.payment_method_id, sales.payment_method_id) AS method, COUNT(*) AS sales,
-     SUM(COALESCE(payments.amount, sales.total_amount)) AS amount
+  `SELECT COALESCE(payments.payment_method_id, ${ofEarlySale('payment_method_id')}) AS method, COUNT(*) AS sales,
+     SUM(COALESCE(payments.amount, ${ofEarlySale('total_amount')})) AS amount
    FROM pos_sales AS sales LEFT JOIN pos_sale_payments AS payments ON payments.sale_id = sales.sale_id
    WHERE ${ofSales} AND sales.status <> 'CANCELLED' AND (payments.sale_id IS NOT NULL OR (${IS_EARLY}))
-   GROUP BY COALESCE(payments.payment_method_id, sales.payment_method_id)`,
+   GROUP BY method HAVING method IS NOT NULL`,
   `SELECT method, -SUM(more) AS sales, 0 AS amount
    FROM (
      SELECT sale_id, payment_method_id AS method, COUNT(*) - 1 AS more FROM pos_sale_payments
@@ -74,8 +75,11 @@ const allSums = (ofSales: string) => [
 ];
 
 /** Early sales have no payments of their own: they were paid whole. */
-const IS_EARLY = `sales.status = 'COMPLETED' AND sales.payment_status = 'PAID'
-  AND sales.payment_method_id IS NOT NULL`;
+const IS_EARLY = "sales.status = 'COMPLETED' AND sales.payment_status = 'PAID'";
+
+/** Looked up for such a sale alone, so that the walk through all others never leaves the index. */
+const ofEarlySale = (column: string) =>
+  `(SELECT early.${column} FROM pos_sales AS early WHERE early.sale_id = sales.sale_id)`;
 
 /** A payment that names no session belongs to that of its sale. */
 const PAYMENTS_OF_SESSION = `

@@ -5,7 +5,6 @@ import { StockMovement } from '../../model/catalog/stockMovement.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { readNumber } from '../../utils/input.ts';
 import { PLACE, serializeMovementForApi } from './stockMovementService.ts';
-import { findLocationKeys } from './stockService.ts';
 
 const DAY = 86_400_000;
 /** A hundred years: what lies further ahead has no date of the usual form. */
@@ -21,10 +20,7 @@ export async function listExpiringLots(companyId: number, query: Record<string, 
   const limit = clamp(readNumber(query.limit) || 500, 1, MOST_LOTS);
   const today = getToday();
   const lots = await StockMovement.findAll({
-    where: {
-      ...expiring(query.includeExpired === 'false' ? today : LONG_AGO, dayAfter(today, days)),
-      'product.and': [productsOf(companyId)],
-    },
+    where: arrivals(companyId, query.includeExpired === 'false' ? today : LONG_AGO, dayAfter(today, days)),
     include: PLACE,
     order: { expiration_date: 'asc', created_at: 'desc', movement_id: 'desc' },
     limit,
@@ -41,9 +37,10 @@ const dayAfter = (day: string, days: number) =>
   new Date(Date.parse(day) + days * DAY).toISOString().slice(0, 10);
 
 /** Entries whose goods expire in a period. */
-const expiring = (from: string, to: string) => ({
+const arrivals = (companyId: number, from: string, to: string) => ({
   movement_type: 'IN' as const,
   and: [{ expiration_date: atLeast(from) }, { expiration_date: atMost(to) }],
+  'product.and': [productsOf(companyId)],
 });
 
 /** Nobody knows which lot the goods left from, but where none are left, none can go off. */
@@ -60,10 +57,7 @@ const IS_THERE = `EXISTS (
 export async function listNextExpiries(companyId: number, query: Record<string, unknown>) {
   const today = getToday();
   const days = clamp(readNumber(query.days) || 30, 0, MOST_DAYS);
-  const { sql, values } = conditionOf(StockMovement, {
-    ...expiring(LONG_AGO, dayAfter(today, days)),
-    location_id: await findLocationKeys(companyId),
-  });
+  const { sql, values } = conditionOf(StockMovement, arrivals(companyId, LONG_AGO, dayAfter(today, days)));
   // The day and the number of a lot, as one text, so that the first day brings its number along.
   const lot = "CONCAT(expiration_date, COALESCE(lot_number, ''))";
   const rows = await db.lists(
