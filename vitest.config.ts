@@ -12,6 +12,8 @@ export default defineConfig({
       project('sqlite', 'api'),
       project('phone', 'api'),
       project('mysql', 'api', { globalSetup: 'tests/support/mariadb.ts' }),
+      // What the server says to those around it hardly depends on the kind of database.
+      project('outside', 'outside'),
       project('process', 'process'),
       project('browser', 'browser', { globalSetup: 'tests/support/buildClient.ts' }),
     ].filter(({ test }) => !skipped.some(name => name === test?.name)),
@@ -27,8 +29,9 @@ function project(name: string, folder: string, options = {}): TestProjectInlineC
       env: folder === 'api' ? { TEST_DATABASE: name } : {},
       setupFiles: 'tests/support/environment.ts',
       // A busy machine is slow, not wrong.
-      testTimeout: 30_000,
+      testTimeout: 180_000,
       hookTimeout: 60_000,
+      expect: { poll: { timeout: 60_000 } },
       ...options,
     },
   };

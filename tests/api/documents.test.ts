@@ -1,7 +1,8 @@
 import { afterAll, beforeEach, expect, test } from 'vitest';
 import { aLanguageModel } from '../support/languageModel.ts';
+import { longestWaitDuring } from '../support/longestWait.ts';
 import { aPdf, pdfOf } from '../support/pdf.ts';
-import { anOwner, type Person, send } from '../support/server.ts';
+import { anOwner, type Person } from '../support/server.ts';
 
 const model = await aLanguageModel();
 afterAll(model.close);
@@ -201,19 +202,9 @@ test.each([
   ['a page of ten million words', pdfOf(Buffer.alloc(60_000_000, '(ab)Tj'))],
   ['a million streams', Buffer.alloc(8 * 1024 * 1024, brokenStream)],
 ])('%s ends in a refusal, and everybody else is served meanwhile', async (_what, file) => {
-  let isDone = false;
-  const reading = readSoftware([file]).finally(() => {
-    isDone = true;
-  });
-  let slowest = 0;
-  while (!isDone) {
-    const start = performance.now();
-    expect((await send('GET', '/health')).status).toBe(200);
-    slowest = Math.max(slowest, performance.now() - start);
-    await new Promise(resolve => setTimeout(resolve, 20));
-  }
+  const reading = readSoftware([file]);
+  expect(await longestWaitDuring(reading)).toBeLessThan(1 / 2);
   expect(await reading).toMatchObject({ status: 422 });
-  expect(slowest).toBeLessThan(2000);
 });
 
 test('an invoice is read from its text or from its picture', async () => {

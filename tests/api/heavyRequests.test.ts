@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { longestWaitDuring } from '../support/longestWait.ts';
 import { anOwner, send } from '../support/server.ts';
 import { aShop } from '../support/shop.ts';
 
@@ -31,24 +32,15 @@ test('a search looks for its first hundred letters', async () => {
   expect(await found(`${'ñ'.repeat(99)}a`)).toBe(0);
 });
 
-test('a request of thousands of steps lets others in between', { timeout: 30_000 }, async () => {
+test('a request of thousands of steps lets others in between', async () => {
   const { owner, products } = await aShop();
   const presentations = Array.from({ length: 1500 }, (_, index) => ({
     name: `Caja ${index}`,
     equivalence_units: 1,
     sale_price: 1,
   }));
-  const started = performance.now();
-  let taken = 0;
-  owner.put('/api/product-presentations/bulk', { product_id: products[0], presentations }).then(reply => {
-    expect(reply.status).toBe(200);
-    taken = performance.now() - started;
-  });
-  let longest = 0;
-  while (!taken) {
-    const asked = performance.now();
-    await send('GET', '/health');
-    longest = Math.max(longest, performance.now() - asked);
-  }
-  expect(longest).toBeLessThan(taken / 2);
+  const change = { product_id: products[0], presentations };
+  const changing = owner.put('/api/product-presentations/bulk', change);
+  expect(await longestWaitDuring(changing)).toBeLessThan(1 / 2);
+  expect((await changing).status).toBe(200);
 });

@@ -77,7 +77,7 @@ test('a sale of five thousand lines is stored whole', async () => {
   const sale = await sold(shop, { saleItems, payments });
   expect(sale.saleItems).toHaveLength(5000);
   expect(await shop.stockOf(product_id as number)).toBe(1);
-}, 60_000);
+});
 
 test('a refused sale tells why and changes nothing', async () => {
   const shop = await aShop({ products: [{ name: 'Arroz', stock: 3 }] });

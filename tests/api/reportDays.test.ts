@@ -144,7 +144,7 @@ async function compareReports(shop: RememberingShop) {
 
 test.each([1, 2])(
   'whatever happens on four days in two shops, the reports agree with it to the cent (%i)',
-  { timeout: 120_000 },
+
   async seed => {
     vi.useFakeTimers({ toFake: ['Date'] });
     onTestFinished(() => void vi.useRealTimers());

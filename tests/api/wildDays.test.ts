@@ -111,7 +111,7 @@ const findCounted = () =>
 
 test.each([1, 2, 3])(
   'whatever people do in whatever order, everything adds up (day %i)',
-  { timeout: 60_000 },
+
   async seed => {
     vi.useFakeTimers({ toFake: ['Date'] });
     onTestFinished(() => void vi.useRealTimers());

@@ -4,8 +4,6 @@ import { aBusyShop, type BusyShop } from '../support/busyShop.ts';
 import { aLanguageModel } from '../support/languageModel.ts';
 import { visit } from '../support/visit.ts';
 
-vi.setConfig({ testTimeout: 90_000 });
-
 const model = await aLanguageModel();
 afterAll(model.close);
 beforeEach(() => {
@@ -45,10 +43,11 @@ test('the owner finds in each analysis what the model said, in the words of the 
   const seen = await Promise.all(
     addresses.map(async address => {
       const page = await hub.context().newPage();
-      await page.goto(address);
-      await page.getByText('La IA está preparando los datos').waitFor();
+      // It may be gone before the page has finished loading.
+      const waiting = page.getByText('La IA está preparando los datos').waitFor();
+      await Promise.all([waiting, page.goto(address)]);
       const row = page.getByRole('row').nth(1);
-      await row.waitFor({ timeout: 60_000 });
+      await row.waitFor();
       expect(await barriersOf(page)).toEqual([]);
       return (await row.innerText()).replace(/\s+/g, ' ');
     }),
@@ -82,11 +81,11 @@ test('only a missing or refused key leads to the settings; after any other failu
 
   model.answers = response => response.writeHead(503).end();
   await page.reload();
-  await page.getByText('El servicio de IA no respondió').waitFor({ timeout: 30_000 });
+  await page.getByText('El servicio de IA no respondió').waitFor();
   expect(await toSettings.count()).toBe(0);
   model.answers = undefined;
   await page.getByRole('button', { name: 'Intentar de nuevo' }).click();
-  await page.getByRole('row', { name: /Café/ }).waitFor({ timeout: 30_000 });
+  await page.getByRole('row', { name: /Café/ }).waitFor();
   await page.getByPlaceholder('Buscar por producto, SKU o categoría').fill('cafe');
   await page.getByText('1 productos').waitFor();
   expect(await page.getByRole('row').count()).toBe(2);

@@ -1,13 +1,11 @@
 import type { Locator } from 'playwright-core';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { Category } from '../../server/model/catalog/category.ts';
 import { MeasurementUnit } from '../../server/model/catalog/measurementUnit.ts';
 import { Product } from '../../server/model/catalog/product.ts';
 import { find } from '../support/browser.ts';
 import { aShop } from '../support/shop.ts';
 import { visit } from '../support/visit.ts';
-
-vi.setConfig({ testTimeout: 60_000 });
 
 test('a product keeps its category and a unit that was switched off, whoever passes through the form', async () => {
   const { owner, company_id, products } = await aShop();
@@ -65,7 +63,7 @@ test('a list of all products goes on for as long as somebody scrolls', async () 
     await page.mouse.wheel(0, 100_000);
     return page.getByRole('row').count();
   };
-  await expect.poll(scrollOn, { timeout: 10_000 }).toBe(1 + 121);
+  await expect.poll(scrollOn).toBe(1 + 121);
 });
 
 test('a movement whose answer is lost is stored once, however often somebody presses', async () => {

@@ -123,9 +123,7 @@ async function connectScale(page: Page) {
   await page.getByText('2,345 kg').first().waitFor();
 }
 
-test('the owner connects her company with all that lies around it, and the server works with each', {
-  timeout: 120_000,
-}, async () => {
+test('the owner connects her company with all that lies around it, and the server works with each', async () => {
   const owner = await anOwner();
   const { company_id } = owner.user;
   await MeasurementUnit.create({ company_id, code: 'kg', name: 'Kilogramo', symbol: 'kg', family: 'weight' });

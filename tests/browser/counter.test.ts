@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { aColleague, type Person } from '../support/server.ts';
-import { anOpenShop, type OpenShop } from '../support/shop.ts';
+import type { Person } from '../support/server.ts';
+import { anOpenShop } from '../support/shop.ts';
 import { signIn, visit } from '../support/visit.ts';
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).last().click();
@@ -15,7 +15,7 @@ async function charge(page: Page) {
 
 const salesOf = async (owner: Person) => (await owner.get('/api/pos-sales')).body.data;
 
-test('somebody sells with the keyboard alone, and never loses the place', { timeout: 60_000 }, async () => {
+test('somebody sells with the keyboard alone, and never loses the place', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Arroz', price: 1000 }, { name: 'Leche' }] });
   const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });
   const placeAfter = async (key: string) => {
@@ -46,7 +46,7 @@ test('somebody sells with the keyboard alone, and never loses the place', { time
   expect(await salesOf(shop.owner)).toMatchObject([{ total_amount: 3000 }]);
 });
 
-test('a line that is taken out twice leaves the next one alone', { timeout: 60_000 }, async () => {
+test('a line that is taken out twice leaves the next one alone', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Arroz' }, { name: 'Leche' }] });
   const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });
   await press(page, /Arroz/);
@@ -58,7 +58,7 @@ test('a line that is taken out twice leaves the next one alone', { timeout: 60_0
   expect(await remove.count()).toBe(1);
 });
 
-test('a checkout ends when another window charges its account', { timeout: 60_000 }, async () => {
+test('a checkout ends when another window charges its account', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Arroz', price: 1000 }, { name: 'Leche' }] });
   const left = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });
   await press(left, /Arroz/);
@@ -78,9 +78,7 @@ test('a checkout ends when another window charges its account', { timeout: 60_00
   await right.getByRole('button', { name: 'Mesas' }).getByText('1').waitFor();
 });
 
-test('a sale that may have been stored is never sold again, though the session runs out', {
-  timeout: 60_000,
-}, async () => {
+test('a sale that may have been stored is never sold again, though the session runs out', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Arroz' }] });
   const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });
   await press(page, /Arroz/);
@@ -108,9 +106,7 @@ test('a sale that may have been stored is never sold again, though the session r
   expect(await salesOf(shop.owner)).toHaveLength(1);
 });
 
-test('the change stays in sight until the next order begins, and never gets on the paper', {
-  timeout: 60_000,
-}, async () => {
+test('the change stays in sight until the next order begins, and never gets on the paper', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Arroz', price: 5600 }] });
   const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });
   await press(page, /Arroz/);
@@ -138,7 +134,7 @@ test('the change stays in sight until the next order begins, and never gets on t
   await page.getByText('$ 4.400').waitFor({ state: 'detached' });
 });
 
-test('whoever counts a register learns what others do with it meanwhile', { timeout: 60_000 }, async () => {
+test('whoever counts a register learns what others do with it meanwhile', async () => {
   const shop = await anOpenShop({ products: [{ price: 1000 }] });
   const [product = 0] = shop.products;
   const { cash, terminal_id } = shop;
@@ -171,32 +167,7 @@ test('whoever counts a register learns what others do with it meanwhile', { time
   await page.getByText(new RegExp(`La cerró ${full_name} el .* con \\$\\s70\\.000 contados`)).waitFor();
 });
 
-test('a right that was taken away is refused once, and then offered no more', {
-  timeout: 60_000,
-}, async () => {
-  const { owner, terminal_id } = await anOpenShop({ products: [{ name: 'Arroz' }] });
-  const cashier = await aColleague(owner, 'cashier');
-  const grant = (...actions: string[]) =>
-    owner.put('/api/pos-cash/terminals/access-grants', {
-      terminal_id,
-      grants: [{ user_id: cashier.user.user_id, actions }],
-    });
-  await grant('session.open', 'sale.credit.create');
-  const page = await visit(`/pos-sale/${terminal_id}`, { person: cashier });
-  await press(page, /Arroz/);
-  await press(page, /^Cobrar pedido/);
-  await press(page, /^Fiar \$/);
-  await page.getByLabel('Cliente para fiado').selectOption({ label: 'Doña Rosa' });
-  await grant('session.open');
-  await press(page, /^Fiar \$/);
-  await page.getByText('No tienes permiso para realizar esta acción en esta terminal').waitFor();
-  await press(page, /^Cobrar pedido/);
-  await expect.poll(() => page.getByRole('button', { name: /^Fiar \$/ }).isDisabled()).toBe(true);
-});
-
-test('an account knows what lies on the shelf now, whatever lay there when it was opened', {
-  timeout: 60_000,
-}, async () => {
+test('an account knows what lies on the shelf now, whatever lay there when it was opened', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Arroz', stock: 1 }] });
   const [product_id = 0] = shop.products;
   const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });
@@ -223,60 +194,7 @@ test('an account knows what lies on the shelf now, whatever lay there when it wa
   expect(await shop.stockOf(product_id)).toBe(3);
 });
 
-/** The counter as somebody sees it who may not lower a quantity. */
-async function visitAsCashier({ owner, terminal_id }: OpenShop) {
-  const cashier = await aColleague(owner, 'cashier');
-  const grants = [{ user_id: cashier.user.user_id, actions: ['session.open'] }];
-  await owner.put('/api/pos-cash/terminals/access-grants', { terminal_id, grants });
-  return visit(`/pos-sale/${terminal_id}`, { person: cashier });
-}
-
-test('who may not lower a quantity cannot do it by any road', { timeout: 60_000 }, async () => {
-  const page = await visitAsCashier(await anOpenShop({ products: [{ name: 'Arroz' }] }));
-  await press(page, /Arroz/);
-  const quantity = page.getByRole('textbox', { name: 'Cantidad' });
-  await quantity.fill('3');
-  await quantity.press('Enter');
-  for (const typed of ['1', '0']) {
-    await quantity.fill(typed);
-    await quantity.press('Enter');
-    expect(await quantity.inputValue()).toBe('3');
-  }
-  for (const name of ['Disminuir cantidad', 'Eliminar artículo', 'Limpiar carrito']) {
-    expect(await page.getByRole('button', { name }).isDisabled()).toBe(true);
-  }
-  await press(page, 'Mesas');
-  await press(page, 'Cerrar mesa');
-  await page.getByText('No se puede cerrar la mesa').first().waitFor();
-
-  // Nor in the moment before the page knows who is there.
-  await page.route('**/access/current*', () => {});
-  await page.reload();
-  page.on('dialog', dialog => dialog.accept());
-  await press(page, 'Mesas');
-  await press(page, 'Cerrar mesa');
-  await page.getByText('No se puede cerrar la mesa').first().waitFor();
-  expect(await quantity.inputValue()).toBe('3');
-});
-
-test('who may not lower a quantity still pours less than a litre', { timeout: 60_000 }, async () => {
-  const shop = await anOpenShop({ products: [{ name: 'Vino' }] });
-  await shop.owner.put(`/api/products/${shop.products[0]}`, { unit: 'L' });
-  const page = await visitAsCashier(shop);
-  await press(page, /Vino/);
-  const measured = page.getByLabel('Cantidad medida');
-  await measured.fill('750');
-  await measured.press('Enter');
-  // There are not so many litres, and what was typed is still there.
-  await page.getByLabel('Unidad').selectOption('ml');
-  await measured.press('Enter');
-  await measured.waitFor({ state: 'detached' });
-  expect(await page.getByRole('textbox', { name: 'Cantidad' }).inputValue()).toBe('0,75');
-});
-
-test('a register that cannot be asked for is asked for again, and not opened', {
-  timeout: 60_000,
-}, async () => {
+test('a register that cannot be asked for is asked for again, and not opened', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Arroz' }] });
   const page = await visit('/clients', { person: shop.owner });
   const question = '**/api/pos-cash/sessions/open?*';
@@ -293,9 +211,7 @@ test('a register that cannot be asked for is asked for again, and not opened', {
   await page.getByRole('article').waitFor();
 });
 
-test('persons pay their shares, and the rest of the bill is paid at the end', {
-  timeout: 60_000,
-}, async () => {
+test('persons pay their shares, and the rest of the bill is paid at the end', async () => {
   const shop = await anOpenShop({
     products: [
       { name: 'Pizza', price: 30_000 },

@@ -1,15 +1,13 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { barriersOf, find, openBrowser } from '../support/browser.ts';
+import { barriersOf, find, openBrowser, openServer } from '../support/browser.ts';
 
 /** The client as somebody sees it who has never been here. */
 async function openClient(viewport: { width: number; height: number }) {
-  const { browser, port } = await openBrowser();
   // The page allows no scripts but its own; those that look for barriers are ours.
-  const context = await browser.newContext({ viewport, bypassCSP: true });
-  context.setDefaultTimeout(10_000);
+  const context = await openBrowser({ viewport, bypassCSP: true });
   const page = await context.newPage();
-  await page.goto(`http://127.0.0.1:${port}`);
+  await page.goto(`http://127.0.0.1:${await openServer()}`);
   return page;
 }
 
@@ -82,7 +80,7 @@ async function furnish(page: Page) {
 /** Everybody can use what is on the screen, and it fits the window. */
 async function expectRoomForAll(page: Page) {
   // The code of a screen may still be on its way.
-  await expect.poll(() => barriersOf(page), { timeout: 5000 }).toEqual([]);
+  await expect.poll(() => barriersOf(page)).toEqual([]);
   const { width } = page.viewportSize() ?? {};
   expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(width);
 }
@@ -96,7 +94,7 @@ async function openRegister(page: Page) {
   return counter;
 }
 
-test('a new shop registers, sells its first rice and counts its drawer', { timeout: 90_000 }, async () => {
+test('a new shop registers, sells its first rice and counts its drawer', async () => {
   const page = await openClient({ width: 1280, height: 800 });
   await register(page);
   await furnish(page);
@@ -146,7 +144,7 @@ test('a new shop registers, sells its first rice and counts its drawer', { timeo
   }
 });
 
-test('two windows of one counter share its accounts', { timeout: 90_000 }, async () => {
+test('two windows of one counter share its accounts', async () => {
   const page = await openClient({ width: 1280, height: 800 });
   await register(page);
   await furnish(page);
@@ -176,7 +174,7 @@ test('two windows of one counter share its accounts', { timeout: 90_000 }, async
   expect(await right.getByRole('button', { name: 'Mesa 1', exact: true }).count()).toBe(0);
 });
 
-test('a charge whose answer is lost sells once and loses no cart', { timeout: 90_000 }, async () => {
+test('a charge whose answer is lost sells once and loses no cart', async () => {
   const page = await openClient({ width: 390, height: 844 });
   await register(page);
   await furnish(page);

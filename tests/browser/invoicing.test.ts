@@ -1,12 +1,10 @@
 import type { Page } from 'playwright-core';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { barriersOf } from '../support/browser.ts';
 import { certificate, password } from '../support/certificate.ts';
 import { SETUP } from '../support/invoicing.ts';
 import { anOwner, type Person } from '../support/server.ts';
 import { visit } from '../support/visit.ts';
-
-vi.setConfig({ testTimeout: 90_000 });
 
 beforeEach(() => {
   process.env.DIAN_STAND_IN = '1';

@@ -1,12 +1,10 @@
 import type { Page } from 'playwright-core';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { Supplier } from '../../server/model/catalog/supplier.ts';
 import { barriersOf } from '../support/browser.ts';
 import { aColleague } from '../support/server.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
 import { visit } from '../support/visit.ts';
-
-vi.setConfig({ testTimeout: 60_000 });
 
 const SCREEN = '/operational-cash';
 const CASH = '/api/pos-cash';

@@ -1,10 +1,8 @@
 import type { Page } from 'playwright-core';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { preparePassword, User } from '../../server/model/access/user.ts';
 import { aShop } from '../support/shop.ts';
 import { visit } from '../support/visit.ts';
-
-vi.setConfig({ testTimeout: 60_000 });
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const pressAt = (page: Page, terminal: string, name: string) =>

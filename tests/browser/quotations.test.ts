@@ -1,12 +1,10 @@
 import type { Page } from 'playwright-core';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { ProductPresentation } from '../../server/model/catalog/productPresentation.ts';
 import { barriersOf, find } from '../support/browser.ts';
 import { aColleague } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 import { visit } from '../support/visit.ts';
-
-vi.setConfig({ testTimeout: 60_000 });
 
 const PATH = '/api/quotations';
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();

@@ -5,9 +5,7 @@ import { visit } from '../support/visit.ts';
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).last().click();
 
-test('a credit that is opened again and paid lands in the open register, once', {
-  timeout: 60_000,
-}, async () => {
+test('a credit that is opened again and paid lands in the open register, once', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Arroz', stock: 10, price: 1000 }] });
   const [rice = 0] = shop.products;
   const onCredit = { payment_status: 'PENDING', payment_method_id: undefined, client_id: shop.client_id };
@@ -45,9 +43,7 @@ test('a credit that is opened again and paid lands in the open register, once', 
   expect(await shop.stockOf(rice)).toBe(7);
 });
 
-test('a sale of yesterday that is opened again asks for the difference, lends only the rest, and takes it later', {
-  timeout: 60_000,
-}, async () => {
+test('a sale of yesterday that is opened again asks for the difference, lends only the rest, and takes it later', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Arroz', stock: 10, price: 10_000 }] });
   const { owner, card, cash, terminal_id } = shop;
   const byCard = { payments: [{ payment_method_id: card, amount: 10_000 }], client_id: shop.client_id };

@@ -1,13 +1,11 @@
 import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright-core';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { formatBusinessDateTime } from '../../server/utils/businessTime.ts';
 import { barriersOf } from '../support/browser.ts';
 import { aColleague } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 import { visit } from '../support/visit.ts';
-
-vi.setConfig({ testTimeout: 60_000 });
 
 const today = formatBusinessDateTime().slice(0, 10);
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).click();

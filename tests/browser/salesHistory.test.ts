@@ -1,10 +1,8 @@
 import type { Page } from 'playwright-core';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { barriersOf } from '../support/browser.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
 import { visit } from '../support/visit.ts';
-
-vi.setConfig({ testTimeout: 90_000 });
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).last().click();
 

@@ -3,15 +3,13 @@ import { rmSync } from 'node:fs';
 import { type AddressInfo, createServer } from 'node:net';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { MeasurementUnit } from '../../server/model/catalog/measurementUnit.ts';
 import { DomainEventLog } from '../../server/model/domainEventLog.ts';
 import { getUploadsDir } from '../../server/utils/pathUtils.ts';
 import { barriersOf } from '../support/browser.ts';
 import { anOpenShop } from '../support/shop.ts';
 import { visit } from '../support/visit.ts';
-
-vi.setConfig({ testTimeout: 90_000 });
 
 /** The first company that registers runs the server, and may read its scales. */
 const { owner, company_id } = await anOpenShop({ products: [{ name: 'Arroz', price: 1000 }] });

@@ -1,12 +1,8 @@
-import { type Browser, chromium, type Locator, type Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { createServer } from 'vite';
-import { beforeAll, expect, test, vi } from 'vitest';
-import { barriersOf } from '../support/browser.ts';
-import { findProgram } from '../support/programs.ts';
+import { beforeAll, expect, test } from 'vitest';
+import { barriersOf, openBrowser } from '../support/browser.ts';
 
-vi.setConfig({ testTimeout: 30_000 });
-
-let browser: Browser;
 let page: Page;
 let address: string | undefined;
 
@@ -14,16 +10,12 @@ beforeAll(async () => {
   const server = await createServer({ logLevel: 'error', server: { port: 0, hmr: false, watch: null } });
   await server.listen();
   address = server.resolvedUrls?.local[0];
-  browser = await chromium.launch({ executablePath: findProgram('browser'), args: ['--no-sandbox'] });
-  return async () => {
-    await browser.close();
-    await server.close();
-  };
-}, 60_000);
+  return () => server.close();
+});
 
 async function openControls(width: number, height: number) {
-  page = await browser.newPage({ viewport: { width, height }, reducedMotion: 'reduce' });
-  page.setDefaultTimeout(10_000);
+  const context = await openBrowser({ viewport: { width, height } });
+  page = await context.newPage();
   await page.goto(`${address}ui`);
   await page.getByRole('heading', { name: 'Controles' }).waitFor();
 }

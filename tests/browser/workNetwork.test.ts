@@ -1,37 +1,27 @@
 import { networkInterfaces } from 'node:os';
 import type { Page } from 'playwright-core';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import type { ServerDatabaseConfig } from '../../client/shell/start/desktop.ts';
 import { barriersOf, openBrowser, openServer } from '../support/browser.ts';
 import { PAIRING_KEY, servePhoneClient } from '../support/phoneClient.ts';
 import { anOwner } from '../support/server.ts';
-import { visit } from '../support/visit.ts';
-
-vi.setConfig({ testTimeout: 60_000 });
+import { fill, fillSignIn, press, visit } from '../support/visit.ts';
 
 const addresses = Object.values(networkInterfaces()).flatMap(addresses => addresses ?? []);
 const outside = addresses.find(({ family, internal }) => family === 'IPv4' && !internal)?.address;
 
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
-const fill = (page: Page, label: string, text: string) => page.getByLabel(label, { exact: true }).fill(text);
-
 // A browser treats this machine's own loopback address more kindly than any other.
-test.runIf(outside || process.env.CI)(
-  'another device on the network sees the client',
-  async () => {
-    const { browser, port } = await openBrowser();
-    const page = await browser.newPage();
-    await page.goto(`http://${outside}:${port}/`);
-    await page.getByRole('button', { name: 'Iniciar sesión' }).waitFor();
-    expect(
-      await page
-        .locator('img')
-        .last()
-        .evaluate((image: HTMLImageElement) => image.naturalWidth),
-    ).toBeGreaterThan(0);
-  },
-  30_000,
-);
+test.runIf(outside || process.env.CI)('another device on the network sees the client', async () => {
+  const page = await (await openBrowser()).newPage();
+  await page.goto(`http://${outside}:${await openServer()}/`);
+  await page.getByRole('button', { name: 'Iniciar sesión' }).waitFor();
+  expect(
+    await page
+      .locator('img')
+      .last()
+      .evaluate((image: HTMLImageElement) => image.naturalWidth),
+  ).toBeGreaterThan(0);
+});
 
 /** A machine with the desktop app, which shows the page of its own server. */
 function desktopApp() {
@@ -78,9 +68,7 @@ test.each([
   await join(page, shop);
   await page.getByText('Red conectada').waitFor();
   await page.getByText('Inicia sesión en tu cuenta de Tienda Rosa').waitFor();
-  await fill(page, 'Correo Electrónico', ACCOUNT.email);
-  await fill(page, 'Contraseña', ACCOUNT.password);
-  await press(page, 'Iniciar Sesión');
+  await fillSignIn(page, ACCOUNT);
   await page.getByRole('heading', { name: 'Panel de Control' }).waitFor();
 
   await page.getByRole('banner').getByRole('button', { name: 'Cerrar Sesión' }).click();

@@ -30,7 +30,9 @@ describe.concurrent.for([
       const registering = Array.from({ length: AT_ONCE }, (_, person) =>
         registerUntilKilled(server.address, `round${round}-${person}`, answered),
       );
-      await pause(50 + Math.random() * 400);
+      const before = answered.length;
+      while (answered.length === before) await pause(5);
+      await pause(Math.random() * 400);
       await server.kill();
       await Promise.all(registering);
     }

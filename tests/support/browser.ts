@@ -1,15 +1,15 @@
 import axe from 'axe-core';
-import { type Browser, chromium, type Page } from 'playwright-core';
-import { onTestFinished } from 'vitest';
+import {
+  type Browser,
+  type BrowserContext,
+  type BrowserContextOptions,
+  chromium,
+  type Page,
+} from 'playwright-core';
+import { afterAll, onTestFinished } from 'vitest';
 import { freePort } from './freePort.ts';
 import { findProgram } from './programs.ts';
 import { startServer } from './serverProcess.ts';
-
-/** A server on a new database, and a browser that nobody has used. Both go when the test has finished. */
-export async function openBrowser(): Promise<{ browser: Browser; port: number }> {
-  const port = await openServer();
-  return { browser: await launchBrowser(), port };
-}
 
 /** A server on a new database, as another machine would run it. It goes when the test has finished. */
 export async function openServer(): Promise<number> {
@@ -23,11 +23,17 @@ export async function openServer(): Promise<number> {
   return port;
 }
 
-/** A browser that nobody has used, for one test. */
-export async function launchBrowser(): Promise<Browser> {
-  const browser = await chromium.launch({ executablePath: findProgram('browser'), args: ['--no-sandbox'] });
-  onTestFinished(() => browser.close());
-  return browser;
+let running: Promise<Browser> | undefined;
+afterAll(async () => (await running)?.close());
+
+/** A browser as on a new device, for one test. */
+export async function openBrowser(options: BrowserContextOptions = {}): Promise<BrowserContext> {
+  running ??= chromium.launch({ executablePath: findProgram('browser'), args: ['--no-sandbox'] });
+  const browser = await running;
+  const context = await browser.newContext({ reducedMotion: 'reduce', ...options });
+  context.setDefaultTimeout(60_000);
+  onTestFinished(() => context.close());
+  return context;
 }
 
 /** Types into a field that searches many things, and takes the first that it finds. */

@@ -4,7 +4,11 @@ import { delimiter, join } from 'node:path';
 /** What some tests use of the machine, by the name of their project in vitest.config.ts. */
 const PROGRAMS = {
   mysql: { names: ['mariadbd'], debianPackage: 'mariadb-server' },
-  browser: { names: ['chromium', 'chromium-browser', 'google-chrome'], debianPackage: 'chromium' },
+  // The one without windows is twice as fast.
+  browser: {
+    names: ['chromium-headless-shell', 'chromium', 'chromium-browser', 'google-chrome'],
+    debianPackage: 'chromium-headless-shell',
+  },
 };
 
 // Debian keeps servers in /usr/sbin, which an ordinary user's PATH leaves out.

@@ -1,5 +1,5 @@
 import type { BrowserContextOptions, Page } from 'playwright-core';
-import { launchBrowser } from './browser.ts';
+import { openBrowser } from './browser.ts';
 import { address, type Person } from './server.ts';
 
 interface Visit extends BrowserContextOptions {
@@ -11,9 +11,7 @@ interface Visit extends BrowserContextOptions {
 
 /** Opens a place of the client in a browser of its own. */
 export async function visit(place: string, { shell, person, ...options }: Visit = {}): Promise<Page> {
-  const browser = await launchBrowser();
-  const context = await browser.newContext({ baseURL: address, ...options });
-  context.setDefaultTimeout(10_000);
+  const context = await openBrowser({ baseURL: address, ...options });
   if (shell) await context.addInitScript(shell);
   const page = await context.newPage();
   if (person) {
@@ -33,3 +31,14 @@ export const signIn = (page: Page, { token, user }: Person) =>
     },
     { token, user },
   );
+
+export const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+export const fill = (page: Page, label: string, text: string) =>
+  page.getByLabel(label, { exact: true }).fill(text);
+
+/** Signs in with the form, as a person does. */
+export async function fillSignIn(page: Page, { email, password }: Pick<Person, 'email' | 'password'>) {
+  await fill(page, 'Correo Electrónico', email);
+  await fill(page, 'Contraseña', password);
+  await press(page, 'Iniciar Sesión');
+}

@@ -15,4 +15,4 @@ test('behind a proxy a guesser closes the door to himself alone, whatever addres
   expect(statuses.filter(status => status === 401)).toHaveLength(100);
   expect((await signIn('192.168.1.66', { email, password })).status).toBe(429);
   expect((await signIn('192.168.1.20', { email, password })).status).toBe(200);
-}, 60_000);
+});

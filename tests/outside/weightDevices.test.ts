@@ -2,7 +2,8 @@ import { once } from 'node:events';
 import { type AddressInfo, createServer, type Socket } from 'node:net';
 import { expect, test } from 'vitest';
 import { MeasurementUnit } from '../../server/model/catalog/measurementUnit.ts';
-import { aColleague, anOwner, send } from '../support/server.ts';
+import { longestWaitDuring } from '../support/longestWait.ts';
+import { aColleague, anOwner } from '../support/server.ts';
 
 const PATH = '/api/weight-device-connections';
 const owner = await anOwner();
@@ -95,19 +96,10 @@ test('another company on the server reaches nothing in its network', async () =>
 test('a pattern that would search for years is given up, and nobody waits for it', async () => {
   const port = await aScale(`${'1'.repeat(60)}kg`);
   const scale = await connection({ parser_mode: 'regex', parser_regex: '(\\d+)+$', config: { port } });
-  let isOver = false;
-  const reading = read(scale).finally(() => {
-    isOver = true;
-  });
-  let slowest = 0;
-  while (!isOver) {
-    const start = performance.now();
-    await send('GET', '/health');
-    slowest = Math.max(slowest, performance.now() - start);
-  }
+  const reading = read(scale);
+  expect(await longestWaitDuring(reading)).toBeLessThan(1 / 2);
   const { status, body } = await reading;
   expect([status, body.message]).toEqual([422, 'Parser regex takes too long']);
-  expect(slowest).toBeLessThan(500);
 });
 
 test('a simulated scale weighs around its value', async () => {

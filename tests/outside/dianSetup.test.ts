@@ -1,4 +1,3 @@
-import { setTimeout } from 'node:timers/promises';
 import { afterAll, beforeEach, expect, test } from 'vitest';
 import { db } from '../../server/lib/database.ts';
 import { Company } from '../../server/model/access/company.ts';
@@ -7,7 +6,8 @@ import { PosSale } from '../../server/model/sales/posSale.ts';
 import { aBillingService } from '../support/billingService.ts';
 import { aSlowCertificate } from '../support/certificate.ts';
 import { create, PAYLOAD, prepare, SETUP, upload } from '../support/invoicing.ts';
-import { aColleague, anOwner, type Person, send } from '../support/server.ts';
+import { longestWaitDuring } from '../support/longestWait.ts';
+import { aColleague, anOwner, type Person } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 
 const billing = await aBillingService();
@@ -272,10 +272,7 @@ test('in practice mode everything works and nothing leaves the server', async ()
 test('a certificate that would keep the server busy for minutes is refused, and nobody waits', async () => {
   process.env.DIAN_STAND_IN = '1';
   const uploading = upload(await anOwner(), { file: aSlowCertificate() });
-  await setTimeout(1500);
-  const start = performance.now();
-  expect((await send('GET', '/health')).status).toBe(200);
-  expect(performance.now() - start).toBeLessThan(500);
+  expect(await longestWaitDuring(uploading)).toBeLessThan(1 / 2);
   expect(await uploading).toMatchObject({ status: 400, body: { message: expect.stringContaining('P12') } });
 });
 

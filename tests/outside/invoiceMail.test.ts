@@ -65,8 +65,7 @@ async function sendTo(owner: Person, client: object, more: object = {}) {
 }
 
 const newest = async (owner: Person) => (await owner.get('/api/dian/documents')).body.data[0];
-const mailed = async (owner: Person, state: object) =>
-  expect.poll(() => newest(owner), { timeout: 5000 }).toMatchObject(state);
+const mailed = async (owner: Person, state: object) => expect.poll(() => newest(owner)).toMatchObject(state);
 
 test('an accepted invoice goes to its customer once, with its files and nothing that a name could add', async () => {
   const owner = await aMailingOwner({

@@ -38,7 +38,7 @@ test('after ten wrong passwords an account is closed to that address for a quart
 test('of passwords that are tried at the same moment no more get an answer', async () => {
   const replies = await Promise.all(Array.from({ length: 15 }, (_, number) => attempt(`wrong ${number}`)));
   expect([countOf(replies, 401), countOf(replies, 429)]).toEqual([10, 5]);
-}, 30_000);
+});
 
 test('a hundred wrong passwords close a connection, whatever accounts and addresses it names', async () => {
   const replies = await Promise.all(
@@ -51,4 +51,4 @@ test('a hundred wrong passwords close a connection, whatever accounts and addres
   );
   expect([countOf(replies, 401), countOf(replies, 429)]).toEqual([100, 5]);
   expect((await attempt(owner.password, { headers: AWAY })).status).toBe(429);
-}, 60_000);
+});

@@ -1,0 +1,79 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { aColleague } from '../support/server.ts';
+import { anOpenShop, type OpenShop } from '../support/shop.ts';
+import { visit } from '../support/visit.ts';
+
+const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).last().click();
+
+test('a right that was taken away is refused once, and then offered no more', async () => {
+  const { owner, terminal_id } = await anOpenShop({ products: [{ name: 'Arroz' }] });
+  const cashier = await aColleague(owner, 'cashier');
+  const grant = (...actions: string[]) =>
+    owner.put('/api/pos-cash/terminals/access-grants', {
+      terminal_id,
+      grants: [{ user_id: cashier.user.user_id, actions }],
+    });
+  await grant('session.open', 'sale.credit.create');
+  const page = await visit(`/pos-sale/${terminal_id}`, { person: cashier });
+  await press(page, /Arroz/);
+  await press(page, /^Cobrar pedido/);
+  await press(page, /^Fiar \$/);
+  await page.getByLabel('Cliente para fiado').selectOption({ label: 'Doña Rosa' });
+  await grant('session.open');
+  await press(page, /^Fiar \$/);
+  await page.getByText('No tienes permiso para realizar esta acción en esta terminal').waitFor();
+  await press(page, /^Cobrar pedido/);
+  await expect.poll(() => page.getByRole('button', { name: /^Fiar \$/ }).isDisabled()).toBe(true);
+});
+
+/** The counter as somebody sees it who may not lower a quantity. */
+async function visitAsCashier({ owner, terminal_id }: OpenShop) {
+  const cashier = await aColleague(owner, 'cashier');
+  const grants = [{ user_id: cashier.user.user_id, actions: ['session.open'] }];
+  await owner.put('/api/pos-cash/terminals/access-grants', { terminal_id, grants });
+  return visit(`/pos-sale/${terminal_id}`, { person: cashier });
+}
+
+test('who may not lower a quantity cannot do it by any road', async () => {
+  const page = await visitAsCashier(await anOpenShop({ products: [{ name: 'Arroz' }] }));
+  await press(page, /Arroz/);
+  const quantity = page.getByRole('textbox', { name: 'Cantidad' });
+  await quantity.fill('3');
+  await quantity.press('Enter');
+  for (const typed of ['1', '0']) {
+    await quantity.fill(typed);
+    await quantity.press('Enter');
+    expect(await quantity.inputValue()).toBe('3');
+  }
+  for (const name of ['Disminuir cantidad', 'Eliminar artículo', 'Limpiar carrito']) {
+    expect(await page.getByRole('button', { name }).isDisabled()).toBe(true);
+  }
+  await press(page, 'Mesas');
+  await press(page, 'Cerrar mesa');
+  await page.getByText('No se puede cerrar la mesa').first().waitFor();
+
+  // Nor in the moment before the page knows who is there.
+  await page.route('**/access/current*', () => {});
+  await page.reload();
+  page.on('dialog', dialog => dialog.accept());
+  await press(page, 'Mesas');
+  await press(page, 'Cerrar mesa');
+  await page.getByText('No se puede cerrar la mesa').first().waitFor();
+  expect(await quantity.inputValue()).toBe('3');
+});
+
+test('who may not lower a quantity still pours less than a litre', async () => {
+  const shop = await anOpenShop({ products: [{ name: 'Vino' }] });
+  await shop.owner.put(`/api/products/${shop.products[0]}`, { unit: 'L' });
+  const page = await visitAsCashier(shop);
+  await press(page, /Vino/);
+  const measured = page.getByLabel('Cantidad medida');
+  await measured.fill('750');
+  await measured.press('Enter');
+  // There are not so many litres, and what was typed is still there.
+  await page.getByLabel('Unidad').selectOption('ml');
+  await measured.press('Enter');
+  await measured.waitFor({ state: 'detached' });
+  expect(await page.getByRole('textbox', { name: 'Cantidad' }).inputValue()).toBe('0,75');
+});

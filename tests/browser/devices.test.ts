@@ -1,0 +1,184 @@
+import { expect, test } from 'vitest';
+import { barriersOf } from '../support/browser.ts';
+import { servePhoneClient } from '../support/phoneClient.ts';
+import { anOwner } from '../support/server.ts';
+import { anOpenShop } from '../support/shop.ts';
+import { fill, fillSignIn, press, visit } from '../support/visit.ts';
+
+/** A phone that works with the server of another device. */
+function joinedPhone() {
+  if (!sessionStorage.getItem('seen')) {
+    localStorage.setItem('lumidora:workspaceServerBaseUrl', 'http://other.example:3005');
+    sessionStorage.setItem('seen', '1');
+  }
+  let isAwake = false;
+  const LumidoraServerPower = {
+    async setServerPowerMode({ enabled }: { enabled: boolean }) {
+      isAwake = enabled;
+    },
+    getStatus: async () => ({ enabled: isAwake }),
+    async openExternalUrl() {},
+  };
+  window.Capacitor = { isNativePlatform: () => true, Plugins: { LumidoraServerPower } };
+  window.nodejs = { start: (_entry, done) => done() };
+}
+
+test('a phone that had joined another server creates its company on itself, and keeps its own server awake', async () => {
+  const page = await visit('/register', {
+    baseURL: await servePhoneClient(),
+    shell: joinedPhone,
+    userAgent: 'Mozilla/5.0 (Linux; Android 14)',
+    viewport: { width: 390, height: 844 },
+  });
+  await page.waitForFunction(() => !localStorage.getItem('lumidora:workspaceServerBaseUrl'));
+  await page.waitForLoadState('networkidle');
+  await fill(page, 'Nombre Completo', 'Rosa Díaz');
+  await fill(page, 'Nombre de Usuario', 'rosa');
+  await press(page, 'Siguiente');
+  await fill(page, 'Nombre de la compañía', 'Tienda Rosa');
+  await press(page, 'Siguiente');
+  const account = { email: 'rosa@tienda.example', password: 'secreto-1' };
+  await fill(page, 'Correo Electrónico', account.email);
+  await fill(page, 'Contraseña', account.password);
+  await fill(page, 'Confirmar Contraseña', account.password);
+  await press(page, 'Crear Cuenta');
+  await page.getByRole('heading', { name: 'Bienvenido/a de Nuevo' }).waitFor();
+  await fillSignIn(page, account);
+  await page.getByRole('button', { name: 'Servidor activo' }).waitFor();
+  await Promise.all([page.waitForEvent('load'), press(page, 'Actualizar')]);
+  await page.getByRole('button', { name: 'Servidor activo' }).waitFor();
+});
+
+test('a new phone starts its own server', async () => {
+  const page = await visit('/', {
+    baseURL: await servePhoneClient(),
+    shell: () => {
+      window.nodejs = { start: entry => Object.assign(window, { started: entry }) };
+    },
+  });
+  await page.waitForFunction(() => 'started' in window && window.started === 'main.js');
+});
+
+/** What the desktop shell was asked to do, and what it tells. */
+interface Desktop {
+  installed: string[];
+  tellProgress: (progress: object) => void;
+  switchTerminal: (event: { message: string }) => void;
+}
+
+function desktopShell() {
+  const shell = { installed: [] } as unknown as Desktop;
+  Object.assign(window, { shell });
+  window.lumidoraDesktop = {
+    update: {
+      // The app ends with the installation, before there is an answer.
+      downloadAndInstall({ downloadUrl }) {
+        shell.installed.push(downloadUrl);
+        return new Promise(() => {});
+      },
+      onProgress(listener) {
+        shell.tellProgress = listener as Desktop['tellProgress'];
+        return () => {};
+      },
+    },
+    pos: {
+      onTerminalSwitch(listener) {
+        shell.switchTerminal = listener;
+        return () => {};
+      },
+    },
+  };
+}
+
+test('the desktop shell gives each counter a window, and installs no update from an unsafe place', async () => {
+  const { owner } = await anOpenShop();
+  const page = await visit('/clients', { person: owner, shell: desktopShell });
+  const [counter] = await Promise.all([page.waitForEvent('popup'), press(page, 'Vender')]);
+  await counter.getByRole('button', { name: /Arroz/ }).waitFor();
+  // A page behind another window is slowed down.
+  await counter.close();
+  expect(new URL(page.url()).pathname).toBe('/clients');
+
+  await page.evaluate(() => {
+    const { shell } = window as unknown as { shell: Desktop };
+    shell.switchTerminal({ message: 'Ahora en la Caja 2' });
+  });
+  await page.getByText('Ahora en la Caja 2').waitFor();
+
+  let downloadUrl = 'http://updates.example/vantiro.exe';
+  await page.route('**/api/app-version?*', route => {
+    const data = { platform: 'windows', updateRequired: true, currentVersion: '9.0.0', downloadUrl };
+    return route.fulfill({ json: { success: true, data } });
+  });
+  await page.reload();
+  await press(page, 'Descargar e instalar');
+  await page.getByText('El enlace de descarga no es seguro.').waitFor();
+  await page.keyboard.press('Escape');
+  await page.getByRole('dialog', { name: 'Actualizacion requerida' }).waitFor();
+
+  const installed = () => page.evaluate(() => (window as unknown as { shell: Desktop }).shell.installed);
+  expect(await installed()).toEqual([]);
+  downloadUrl = 'https://updates.example/vantiro.exe';
+  await page.reload();
+  await press(page, 'Descargar e instalar');
+  await expect.poll(installed).toEqual([downloadUrl]);
+  await page.evaluate(() => {
+    const { shell } = window as unknown as { shell: Desktop };
+    const [downloadedBytes, totalBytes] = [5 * 1024 ** 2, 12 * 1024 ** 2];
+    shell.tellProgress({ progress: 42, downloadedBytes, totalBytes, message: '' });
+  });
+  await page.getByText('Descargando actualizacion 42%').waitFor();
+  await page.getByText('5.0 MB de 12 MB').waitFor();
+});
+
+/** A window that the shell draws without a bar. */
+function framelessWindow() {
+  const asked: string[] = [];
+  let tellWindow = (_state: { isMaximized: boolean }) => {};
+  const ask = (name: string) => () => asked.push(name);
+  Object.assign(window, { asked });
+  window.lumidoraDesktop = {
+    windowControls: {
+      getState: async () => ({ isMaximized: false }),
+      onStateChange(listener) {
+        tellWindow = listener;
+        return () => {};
+      },
+      minimize: ask('minimize'),
+      toggleMaximize: () => tellWindow({ isMaximized: true }),
+      close: ask('close'),
+    },
+    navigation: {
+      getState: async () => ({ canGoBack: history.length > 2, canGoForward: false }),
+      back: async () => history.back(),
+      reload: () => location.reload(),
+    },
+  };
+}
+
+test('the desktop window has its menu and its buttons on every screen, and above every dialog', async () => {
+  const owner = await anOwner();
+  const page = await visit('/clients', { person: owner, shell: framelessWindow, bypassCSP: true });
+  await page.getByRole('heading', { name: 'Gestión de Clientes' }).waitFor();
+  await press(page, 'Abrir menu del portal');
+  expect(await barriersOf(page)).toEqual([]);
+  await page.getByRole('menuitem', { name: 'Ubicaciones' }).click();
+  await page.getByRole('heading', { name: 'Gestión de Ubicaciones' }).waitFor();
+  await press(page, 'Maximizar ventana');
+  await page.getByRole('button', { name: 'Restaurar ventana' }).waitFor();
+  expect(await page.getByRole('button', { name: 'Ir adelante' }).isDisabled()).toBe(true);
+  await press(page, 'Volver atras');
+  await page.getByRole('heading', { name: 'Gestión de Clientes' }).waitFor();
+
+  await page.getByRole('button', { name: 'Añadir Cliente' }).first().click();
+  await fill(page, 'Nombre del Cliente *', 'Doña Rosa');
+  // What lies behind a dialog has no role for the time.
+  await page.getByLabel('Minimizar ventana').click();
+  expect(await page.evaluate(() => (window as unknown as { asked: string[] }).asked)).toEqual(['minimize']);
+  expect(await page.getByLabel('Nombre del Cliente *').inputValue()).toBe('Doña Rosa');
+  await page.keyboard.press('Escape');
+
+  await Promise.all([page.waitForEvent('load'), press(page, 'Recargar sistema')]);
+  await page.getByText('Actualizando sistema').waitFor();
+  await page.getByText('Actualizando sistema').waitFor({ state: 'detached' });
+});

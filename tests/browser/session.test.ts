@@ -1,0 +1,100 @@
+import { expect, test } from 'vitest';
+import { aColleague, anOwner } from '../support/server.ts';
+import { fill, fillSignIn, press, visit } from '../support/visit.ts';
+
+test('whoever signs in after another company finds nothing of it', async () => {
+  const first = await anOwner({ company_name: 'Tienda Uno' });
+  const second = await anOwner({ company_name: 'Tienda Dos' });
+  await first.put(`/api/companies/${first.user.company_id}`, { logo_url: '/uploads/uno.png' });
+  await first.post('/api/clients', { name: 'Doña Rosa' });
+
+  const page = await visit('/clients', { person: first });
+  await page.route('**/uploads/uno.png', route =>
+    route.fulfill({ contentType: 'image/svg+xml', body: '<svg xmlns="http://www.w3.org/2000/svg"/>' }),
+  );
+  await page.reload();
+  await page.getByText('Doña Rosa').waitFor();
+  await page.getByAltText('Tienda Uno logo').waitFor();
+
+  // The session ends by itself, without a new page.
+  await page.route('**/api/clients?*', route => route.fulfill({ status: 401, json: { success: false } }));
+  await page.getByRole('textbox').fill('Rosa');
+  await page.getByText('Tu sesión venció. Inicia sesión de nuevo.').waitFor();
+  await page.getByRole('button', { name: /Tienda Dos/ }).click();
+  await fillSignIn(page, second);
+
+  await page.unroute('**/api/clients?*');
+  const answer = Promise.withResolvers<void>();
+  await page.route('**/api/clients?*', async route => {
+    await answer.promise;
+    await route.continue();
+  });
+  await page.getByRole('link', { name: 'Clientes' }).click();
+  await page.getByRole('heading', { name: 'Gestión de Clientes' }).waitFor();
+  expect(await page.getByText('Doña Rosa').count()).toBe(0);
+  expect(await page.getByAltText('Tienda Uno logo').count()).toBe(0);
+  answer.resolve();
+});
+
+test('whose role was replaced signs in again, and then works with the new one', async () => {
+  await anOwner();
+  const owner = await anOwner({ company_name: 'Tienda Cambio' });
+  const colleague = await aColleague(owner, 'cashier');
+  const page = await visit('/products', { person: colleague });
+  await page.getByRole('heading', { name: 'Gestión de Productos' }).waitFor();
+  await owner.put(`/api/users/${colleague.user.user_id}`, { role: 'admin' });
+  await page.reload();
+  await page.getByText('Tu sesión venció. Inicia sesión de nuevo.').waitFor();
+  await page.getByRole('button', { name: /Tienda Cambio/ }).click();
+  await fillSignIn(page, colleague);
+  await page.getByRole('link', { name: 'Usuarios' }).waitFor();
+});
+
+test('whoever works stays signed in, and other windows go on where they were', async () => {
+  const owner = await anOwner();
+  const page = await visit('/clients', { person: owner });
+  const other = await page.context().newPage();
+  await other.goto('/clients');
+  await other.getByRole('textbox').fill('Rosa');
+  const refreshed = page.waitForResponse('**/api/auth/refresh');
+  await page.clock.setFixedTime(Date.now() + 13 * 3_600_000);
+  await page.reload();
+  const { data } = await (await refreshed).json();
+  const [request] = await Promise.all([
+    other.waitForRequest(
+      async request => (await request.headerValue('authorization')) === `Bearer ${data.token}`,
+    ),
+    other.getByRole('textbox').pressSequentially(' Díaz', { delay: 300 }),
+  ]);
+  expect(request.url()).toContain('/api/clients');
+  expect(await other.getByRole('textbox').inputValue()).toBe('Rosa Díaz');
+});
+
+test('at a counter that nobody leaves, the session goes on, also without a right to the own profile', async () => {
+  const owner = await anOwner();
+  await owner.post('/api/roles', { name: 'counter', permissions: ['products.read'] });
+  const page = await visit('/products', { person: await aColleague(owner, 'counter') });
+  await page.clock.install();
+  await page.reload();
+  await page.getByRole('heading', { name: 'Gestión de Productos' }).waitFor();
+  const refreshed = page.waitForResponse('**/api/auth/refresh');
+  await page.clock.fastForward('13:00:00');
+  expect((await refreshed).status()).toBe(200);
+});
+
+test('whoever signs in and goes back leaves, and a dialog that does not arrive takes nothing along', async () => {
+  const owner = await anOwner({ company_name: 'Tienda Puerta' });
+  const page = await visit('/');
+  await press(page, 'Iniciar sesión');
+  await page.getByRole('button', { name: /Tienda Puerta/ }).click();
+  await fill(page, 'Correo Electrónico', owner.email);
+  await page.route('**/PasswordRecoveryDialog*', route => route.abort());
+  await press(page, 'Recuperar clave');
+  await page.getByText('Ocurrió un error inesperado').waitFor();
+  expect(await page.getByLabel('Correo Electrónico').inputValue()).toBe(owner.email);
+
+  await fillSignIn(page, owner);
+  await page.waitForURL('**/dashboard');
+  await page.goBack();
+  expect(page.url()).toBe('about:blank');
+});
