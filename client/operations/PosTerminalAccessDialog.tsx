@@ -1,5 +1,5 @@
-import { ACCESS } from '../pos/register/register.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
+import { ACCESS } from './openRegister.ts';
 import type { Terminal } from './records.ts';
 import { TerminalAccessDialog } from './TerminalAccessDialog.tsx';
 

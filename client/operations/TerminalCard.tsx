@@ -1,12 +1,12 @@
 import { useQuery } from '@tanstack/react-query';
 import { KeyRound, Pencil, ShoppingCart, Trash2 } from 'lucide-react';
-import { readOpenRegister } from '../pos/register/register.ts';
 import { useMoney } from '../shell/session/companySettings.ts';
 import { usePermissions } from '../shell/session/permissions.ts';
 import type { useRights } from '../shell/session/rights.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../shell/ui/Button.tsx';
 import { Badge } from '../shell/ui/Signs.tsx';
+import { readOpenRegister } from './openRegister.ts';
 import { openSaleScreen } from './openSaleScreen.ts';
 import type { Terminal } from './records.ts';
 

@@ -38,10 +38,30 @@ export async function requestOnce<Answer>(
     if (!(error instanceof Taken)) throw error;
   }
   const first = await CompletedRequest.findOne({ where: { company_id, request_id } });
+  if (first?.operation === GIVEN_UP) throw new HttpError(409, 'The first try was not stored');
   if (first?.operation !== operation || first.body_digest !== body_digest) {
     throw new HttpError(409, 'This request_id belongs to another request');
   }
   return first.answer as Answer;
+}
+
+/** Nobody carries out a request with this one's id any more. */
+const GIVEN_UP = 'givenUp';
+
+/**
+ * Tells what a request was answered whose answer was lost; undefined when it was not carried out. It may still be on
+ * its way, so that its id is taken then: nobody is told that nothing is stored, and finds it stored later.
+ */
+export async function findLostAnswer(company_id: number, request_id: string): Promise<unknown> {
+  const own = { company_id, request_id };
+  try {
+    // Waits for the request itself, where that is being carried out.
+    await CompletedRequest.create({ ...own, operation: GIVEN_UP, body_digest: '' }).catch(isTaken);
+    return undefined;
+  } catch (error) {
+    if (!(error instanceof Taken)) throw error;
+  }
+  return (await CompletedRequest.findOne({ where: own }))?.answer ?? undefined;
 }
 
 class Taken extends Error {}

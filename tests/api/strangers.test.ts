@@ -27,9 +27,7 @@ async function everythingOf(company_id: number) {
   return Promise.all([...rows, ...inside]);
 }
 
-test('whoever asks with the keys of another company sees nothing of it and changes nothing', {
-  timeout: 120_000,
-}, async () => {
+test('whoever asks with the keys of another company sees nothing of it and changes nothing', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.spyOn(console, 'log').mockImplementation(() => {});
   const routes = routesOf(app.router);

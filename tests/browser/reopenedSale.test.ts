@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { aColleague } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 import { visit } from '../support/visit.ts';
 
@@ -11,9 +12,13 @@ test('a credit that is opened again and paid lands in the open register, once', 
   const onCredit = { payment_status: 'PENDING', payment_method_id: undefined, client_id: shop.client_id };
   const { sale_id, invoice_number } = (await shop.sell(rice, 2, onCredit)).body.data.sale;
 
-  const page = await visit(`/pos-orders/edit/${sale_id}`, { person: shop.owner });
+  const cashier = await aColleague(shop.owner, 'cashier');
+  const grants = [{ user_id: cashier.user.user_id, actions: ['session.open'] }];
+  await shop.owner.put('/api/pos-cash/terminals/access-grants', { terminal_id: shop.terminal_id, grants });
+  const page = await visit(`/pos-orders/edit/${sale_id}`, { person: cashier });
   await page.getByText(`Venta restaurada desde ${invoice_number}`).waitFor();
-  expect(await page.getByRole('button', { name: 'Disminuir cantidad' }).isDisabled()).toBe(true);
+  await press(page, 'Disminuir cantidad');
+  await page.getByText('pide a un administrador que anule la venta').waitFor();
   await press(page, 'Aumentar cantidad');
 
   // The money is taken, and nobody hears of it.

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { Client } from '../../server/model/catalog/client.ts';
 import { barriersOf } from '../support/browser.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
 import { visit } from '../support/visit.ts';
@@ -47,6 +48,9 @@ test('the owner finds an old sale by a piece of its number, prints it, changes i
 
   await row.getByRole('button', { name: 'Restaurar en POS' }).click();
   await page.getByText(`Venta restaurada desde ${old.invoice_number}`).waitFor();
+  await press(page, 'Disminuir cantidad');
+  await page.getByText('conserva mínimo 2 unidad(es)').waitFor();
+  await page.getByText('Para devolver algo, anula la venta en Pedidos POS').waitFor();
   await press(page, 'Aumentar cantidad');
   await press(page, /^Cobrar pedido/);
   await press(page, /^Cobrar \$/);
@@ -63,6 +67,15 @@ test('the owner finds an old sale by a piece of its number, prints it, changes i
   expect(await readOld()).toMatchObject({ status: 'CANCELLED' });
   expect(await shop.stockOf(products[0] as number)).toBe(39);
   await page.getByText(/^\$\s11\.000$/).waitFor();
+
+  // What comes back is left out when the rest is sold again.
+  await row.getByRole('button', { name: 'Restaurar en POS' }).click();
+  await press(page, 'Disminuir cantidad');
+  await press(page, /^Cobrar pedido \$\s2\.000/);
+  await press(page, /^Cobrar \$/);
+  await press(page, 'Cobrar');
+  await page.getByRole('article').waitFor();
+  expect(await shop.stockOf(products[0] as number)).toBe(37);
 });
 
 test('a sale that was paid on account cannot be edited, and one that is partly paid only takes the rest', async () => {
@@ -145,4 +158,28 @@ test('money for a credit goes into another register while that of the sale is cl
   expect((await owner.get(`/api/pos-sales/${sale?.sale_id}`)).body.data.payment_status).toBe('PAID');
   const { totals } = (await owner.get(`/api/pos-cash/sessions/${sessions[1]}`)).body.data;
   expect(totals.net_sales_amount).toBe(1000);
+});
+
+test('whose debt is shown stays so when a payment sorts the list anew, until another register has collected it', async () => {
+  const shop = await anOpenShop({ products: [{ price: 1000, stock: 50 }] });
+  const [sale] = await lend(shop, 1);
+  const { client_id } = await Client.create({ company_id: shop.company_id, name: 'Ana' });
+  await shop.sell(shop.products[0] as number, 5, { payment_status: 'PENDING', client_id });
+  const page = await visit('/credit-accounts', { person: shop.owner });
+  const pay = page.getByRole('button', { name: 'Abonar' }).first();
+  await page.getByRole('heading', { name: 'Ana' }).waitFor();
+  await pay.click();
+  await page.getByLabel('Valor del abono').fill('4.500');
+  await press(page, 'Confirmar abono');
+  await page.getByRole('row').nth(1).getByText('Doña Rosa').waitFor();
+  await page.getByRole('heading', { name: 'Ana' }).waitFor();
+
+  await page.getByRole('button', { name: /^Doña Rosa/ }).click();
+  await pay.click();
+  await page.getByText('1 cuenta(s) de Doña Rosa').waitFor();
+  await settle(shop, sale?.sale_id, 1000);
+  await press(page, 'Confirmar abono');
+  await page.getByText('otra caja cobró esta deuda').waitFor();
+  expect(await page.getByRole('button', { name: 'Confirmar abono' }).isDisabled()).toBe(true);
+  expect(await page.getByLabel('Valor del abono').count()).toBe(0);
 });

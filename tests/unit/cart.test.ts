@@ -1,6 +1,5 @@
 import { expect, test, vi } from 'vitest';
 import type { MeasurementUnit, Presentation, ProductChoice } from '../../client/catalog/records.ts';
-import { createPosTab, type PosTab } from '../../client/pos/account/posTab.ts';
 import {
   applyPosSaleRestore,
   loadPosTabs,
@@ -19,7 +18,8 @@ import {
   newLine,
   orderTotal,
   readLineQuantity,
-} from '../../client/pos/cart/cart.ts';
+} from '../../client/pos/bill/cart.ts';
+import { createPosTab, type PosTab } from '../../client/pos/bill/posTab.ts';
 import type { PosSale } from '../../client/pos/records.ts';
 import { hasJoinedAnotherServer } from '../../client/shell/start/device.ts';
 

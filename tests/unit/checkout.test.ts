@@ -1,15 +1,15 @@
 import { expect, test } from 'vitest';
 import type { ProductChoice } from '../../client/catalog/records.ts';
-import { createPosTab, type PosTab, type Received } from '../../client/pos/account/posTab.ts';
-import { newLine } from '../../client/pos/cart/cart.ts';
+import type { SessionMethod } from '../../client/operations/openRegister.ts';
+import { newLine } from '../../client/pos/bill/cart.ts';
 import {
   mainMethod,
   newSplitPayment,
   quickAmounts,
   settle as settleIn,
   withoutChange,
-} from '../../client/pos/checkout/payments.ts';
-import type { SessionMethod } from '../../client/pos/register/register.ts';
+} from '../../client/pos/bill/payments.ts';
+import { createPosTab, type PosTab, type Received, type SplitGuest } from '../../client/pos/bill/posTab.ts';
 import {
   addGuestPayment,
   guestBalance,
@@ -17,9 +17,8 @@ import {
   newGuest,
   pendingGuests,
   removeSplitGuest,
-  type SplitGuest,
   splitLineAmongGuests,
-} from '../../client/pos/split/splitGuests.ts';
+} from '../../client/pos/bill/splitGuests.ts';
 import { formatMoney } from '../../client/shell/values/formatting.ts';
 
 const [CARD, CASH, LOST] = [1, 2, 9];

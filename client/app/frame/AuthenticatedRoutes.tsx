@@ -7,7 +7,7 @@ import { getFirstAccessiblePath, MENU } from '../menu.ts';
 import { SCREENS } from '../screens.ts';
 import { AppLayout } from './AppLayout.tsx';
 
-const PosSaleScreen = lazy(() => import('../../pos/PosSaleScreen.tsx'));
+const PosSaleScreen = lazy(() => import('../../pos/counter/PosSaleScreen.tsx'));
 const EditPosSaleScreen = lazy(() => import('../../pos/account/EditPosSaleScreen.tsx'));
 
 /** The rights for screens without an entry in the menu. */

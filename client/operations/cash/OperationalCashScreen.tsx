@@ -20,6 +20,8 @@ export default function OperationalCashScreen() {
   const terminals = useChoices<Terminal>('/pos-terminals');
   const terminal =
     terminals.data?.find(({ terminal_id }) => String(terminal_id) === chosen) ?? terminals.data?.[0];
+  // Another terminal may stand first when they are read again, and the money must not go there.
+  if (terminal && !chosen) choose(String(terminal.terminal_id));
 
   return (
     <>

@@ -3,9 +3,9 @@ import { useEffect, useRef } from 'react';
 import { toastService } from '../../shell/notifications.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
-import type { CartLine } from '../cart/cart.ts';
-import { hasGuestPayments } from '../split/splitGuests.ts';
-import { hasData, type PosTab } from './posTab.ts';
+import type { CartLine } from '../bill/cart.ts';
+import { hasData, type PosTab } from '../bill/posTab.ts';
+import { hasGuestPayments } from '../bill/splitGuests.ts';
 import type { SaleTabs } from './useSaleTabs.ts';
 import './account.css';
 

@@ -1,8 +1,8 @@
 import { hasJoinedAnotherServer } from '../../shell/start/device.ts';
 import { readStored, store } from '../../shell/storage.ts';
-import type { CartLine } from '../cart/cart.ts';
+import type { CartLine } from '../bill/cart.ts';
+import { createPosTab, emptyAccount, type PosTab } from '../bill/posTab.ts';
 import type { PosSale } from '../records.ts';
-import { createPosTab, emptyAccount, type PosTab } from './posTab.ts';
 import { saleToPosTab } from './restoredSale.ts';
 
 export interface PosTabsState {

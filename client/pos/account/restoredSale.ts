@@ -1,8 +1,8 @@
 import { amountsBesideLines } from '../../../server/utils/amounts.ts';
 import { newId } from '../../shell/records/newId.ts';
-import type { CartLine } from '../cart/cart.ts';
+import type { CartLine } from '../bill/cart.ts';
+import { createPosTab, nextTableName, type PosTab } from '../bill/posTab.ts';
 import type { PosSale, SaleItem } from '../records.ts';
-import { createPosTab, nextTableName, type PosTab } from './posTab.ts';
 
 /**
  * Opens a saved sale as an account, to be changed on the screen that sells. A cancelled one gave back its goods and its

@@ -1,8 +1,8 @@
 import { newId } from '../../shell/records/newId.ts';
-import { amountsOf, type CartLine } from '../cart/cart.ts';
-import type { Payment } from '../checkout/payments.ts';
-import { splitNote } from '../split/splitGuests.ts';
-import { type Attempt, isPartPaid, type PosTab } from './posTab.ts';
+import { currentSession } from '../../shell/session/session.ts';
+import { amountsOf, type CartLine } from '../bill/cart.ts';
+import { type Attempt, isPartPaid, type Payment, type PosTab } from '../bill/posTab.ts';
+import { splitNote } from '../bill/splitGuests.ts';
 
 interface Counter {
   location_id: number | null | undefined;
@@ -11,19 +11,20 @@ interface Counter {
 
 /** What the server is asked for a sale. Without payments the sale is on credit. */
 export function requestsFor(tab: PosTab, counter: Counter, payments: Payment[]): Attempt['requests'] {
-  const request_id = newId();
+  // The device tells by them whose sale it was, and whether it is stored.
+  const sent = { request_id: newId(), company_id: currentSession()?.user.company_id ?? null };
   const { sale_id, invoice_number, received } = tab.restoreMovement ?? {};
   if (isPartPaid(tab)) {
     const notes = `Abono factura ${invoice_number}`;
     const body = {
-      request_id,
+      ...sent,
       terminal_id: counter.terminal_id,
       payments: payments.map(payment => ({ ...payment, notes })),
     };
     return [{ path: `/pos-cash/sales/${sale_id}/settle`, method: 'POST', body }];
   }
   const sale = {
-    request_id,
+    ...sent,
     ...contentOf(tab),
     ...(payments.length > 0 ? paidBy(payments) : lent(received)),
   };

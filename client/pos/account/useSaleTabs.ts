@@ -2,7 +2,7 @@ import { useCallback, useEffect, useRef, useState } from 'react';
 import { toastService } from '../../shell/notifications.ts';
 import { readStored } from '../../shell/storage.ts';
 import { currentTexts } from '../../shell/texts/useTexts.ts';
-import { createPosTab, nextTableName, type PosTab } from './posTab.ts';
+import { createPosTab, nextTableName, type PosTab } from '../bill/posTab.ts';
 import {
   applyPosSaleRestore,
   clearPosSaleRestore,

@@ -14,7 +14,7 @@ import {
   isServiceLine,
   lineInventoryUnits,
   lineStockLimit,
-} from './cart.ts';
+} from '../bill/cart.ts';
 import { PricePanel } from './PricePanel.tsx';
 import { QuantityField } from './QuantityField.tsx';
 import type { Cart } from './useCart.ts';
@@ -38,7 +38,8 @@ export function CartLineRow(props: CartLineRowProps) {
   const money = useMoney();
   const [isOpen, setOpen] = useState(false);
   const { quantity, product, presentation, restored_quantity = 0 } = line;
-  const mayTakeLess = mayDecrease && quantity > restored_quantity;
+  // A line that was sold before says why nothing can be taken out.
+  const keepsAll = isDisabled || !(mayDecrease || restored_quantity > 0);
   return (
     <li className="cart-line">
       <ProductPicture product={product} />
@@ -60,7 +61,7 @@ export function CartLineRow(props: CartLineRowProps) {
           <button
             type="button"
             aria-label={t('common.decrease')}
-            disabled={isDisabled || !mayTakeLess}
+            disabled={keepsAll}
             onClick={() => cart.setQuantity(line, quantity - 1)}
           >
             <Minus aria-hidden />
@@ -100,7 +101,7 @@ export function CartLineRow(props: CartLineRowProps) {
         <IconButton
           icon={Trash2}
           label={t('common.remove')}
-          disabled={isDisabled || !mayDecrease || restored_quantity > 0}
+          disabled={keepsAll}
           onClick={() => cart.remove(line)}
         />
       </div>

@@ -1,13 +1,14 @@
 import { Check, History, Plus, ShoppingCart } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useMoney } from '../../shell/session/companySettings.ts';
+import { usePermissions } from '../../shell/session/permissions.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Empty, Notice } from '../../shell/ui/Signs.tsx';
-import { isFixed, isPartPaid, type PosTab } from '../account/posTab.ts';
-import { balanceOf, hasFreeMoney, readsAsNothing } from '../checkout/received.ts';
+import { orderTotal } from '../bill/cart.ts';
+import { isFixed, isPartPaid, type PosTab } from '../bill/posTab.ts';
+import { balanceOf, hasFreeMoney, readsAsNothing } from '../bill/received.ts';
 import { useLostFocus } from '../useLostFocus.ts';
-import { orderTotal } from './cart.ts';
 import './cart.css';
 
 interface OrderCardProps {
@@ -31,6 +32,7 @@ export function OrderCard(props: OrderCardProps) {
   const { tab, isSending, mayCharge, onCharge, onDivide, onAddProducts, above, children } = props;
   const { t } = useTexts();
   const money = useMoney();
+  const { hasFullAccess } = usePermissions();
   const place = useLostFocus();
   const { attempt, restoreMovement, cartItems } = tab;
   const count = cartItems.length;
@@ -70,7 +72,10 @@ export function OrderCard(props: OrderCardProps) {
         {restoreMovement && (
           <Notice tone="brand" icon={History}>
             <strong>{t('sale.restored', { invoice: restoreMovement.invoice_number })}</strong>
-            <p>{t(isPartPaid(tab) ? 'sale.partPaidNote' : 'sale.restoredNote')}</p>
+            <p>
+              {t(isPartPaid(tab) ? 'sale.partPaidNote' : 'sale.restoredNote')}{' '}
+              {t(hasFullAccess ? 'sale.returnNote' : 'sale.returnNoteForOthers')}
+            </p>
             {hasFreeMoney(tab) && (
               <Button disabled={isLocked || !mayCharge} onClick={onDivide}>
                 {t('sale.changePayment')}

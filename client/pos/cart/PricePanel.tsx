@@ -4,7 +4,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { AmountField, NumberField } from '../../shell/ui/Field.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
-import { amountsOf, type CartLine } from './cart.ts';
+import { amountsOf, type CartLine } from '../bill/cart.ts';
 
 interface PricePanelProps {
   line: CartLine;

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { flushSync } from 'react-dom';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { writeQuantity } from '../../shell/values/amounts.ts';
-import { type CartLine, isVolumeLine, readLineQuantity } from './cart.ts';
+import { type CartLine, isVolumeLine, readLineQuantity } from '../bill/cart.ts';
 
 interface QuantityFieldProps {
   line: CartLine;

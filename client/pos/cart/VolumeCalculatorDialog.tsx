@@ -10,7 +10,7 @@ import { readAmount, readQuantity, writeAmount } from '../../shell/values/amount
 import { formatQuantity } from '../../shell/values/formatting.ts';
 import { VolumeUnitField } from '../../shell/values/VolumeUnitField.tsx';
 import { convertVolume, handyUnit, litre, millilitre } from '../../shell/values/volumes.ts';
-import { type CartLine, lineVolumeUnit, normalizeLineQuantity } from './cart.ts';
+import { type CartLine, lineVolumeUnit, normalizeLineQuantity } from '../bill/cart.ts';
 
 const QUICK_VOLUMES = [
   { amount: '250', unit: millilitre },

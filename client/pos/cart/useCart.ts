@@ -2,10 +2,7 @@ import { useMemo } from 'react';
 import { roundMoney } from '../../../server/utils/amounts.ts';
 import { toastService } from '../../shell/notifications.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { emptyAccount, isFixed, type PosTab } from '../account/posTab.ts';
 import type { SaleTabs } from '../account/useSaleTabs.ts';
-import { useShelf } from '../picker/shelf.ts';
-import { hasGuestPayments, isShared, resetSplit } from '../split/splitGuests.ts';
 import {
   type CartLine,
   fallsShort,
@@ -15,7 +12,10 @@ import {
   lineInventoryUnits,
   lineStockLimit,
   normalizeLineQuantity,
-} from './cart.ts';
+} from '../bill/cart.ts';
+import { emptyAccount, isFixed, type PosTab } from '../bill/posTab.ts';
+import { hasGuestPayments, isShared, resetSplit } from '../bill/splitGuests.ts';
+import { useShelf } from '../picker/shelf.ts';
 
 interface CartOptions {
   tabs: SaleTabs;
@@ -103,10 +103,10 @@ export function useCart({ tabs, locationId, mayDecrease, onMeasure }: CartOption
       const quantity = normalizeLineQuantity(line, wanted);
       const next = { ...line, quantity };
       const least = line.restored_quantity ?? 0;
-      if (quantity < line.quantity && !mayDecrease)
-        return toastService.error(t('sale.keepsUnits'), t('sale.mayNotDecrease'));
       if (quantity < least)
         return toastService.error(t('sale.keepsUnits'), t('sale.keepsMinimum', { count: least }));
+      if (quantity < line.quantity && !mayDecrease)
+        return toastService.error(t('sale.keepsUnits'), t('sale.mayNotDecrease'));
       if (quantity <= 0) return remove(line);
       if (fallsShort(next)) return refuse('quantityNeeds', next);
       return replace(next);

@@ -1,22 +1,22 @@
 import { Check, HandCoins, Receipt } from 'lucide-react';
 import { type FormEvent, useId, useState } from 'react';
 import { roundMoney } from '../../../server/utils/amounts.ts';
+import type { SessionMethod } from '../../operations/openRegister.ts';
 import { toastService } from '../../shell/notifications.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Dialog } from '../../shell/ui/Dialog.tsx';
 import { useFocusOnFields } from '../../shell/ui/FormDialog.tsx';
-import { isPartPaid, type PosTab } from '../account/posTab.ts';
-import { orderTotal } from '../cart/cart.ts';
-import type { SessionMethod } from '../register/register.ts';
+import { orderTotal } from '../bill/cart.ts';
+import { handedOver, settle } from '../bill/payments.ts';
+import { isPartPaid, type Payment, type PosTab } from '../bill/posTab.ts';
+import { pendingGuests } from '../bill/splitGuests.ts';
 import { PendingGuestsDialog } from '../split/PendingGuestsDialog.tsx';
 import { SplitGuestsDialog } from '../split/SplitGuestsDialog.tsx';
-import { pendingGuests } from '../split/splitGuests.ts';
 import { CheckoutTally } from './CheckoutTally.tsx';
 import { CreditCheckoutPanel } from './CreditCheckoutPanel.tsx';
 import { PayStep } from './PayStep.tsx';
-import { handedOver, type Payment, settle } from './payments.ts';
 import './checkout.css';
 
 interface CheckoutDialogProps {

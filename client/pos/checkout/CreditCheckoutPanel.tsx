@@ -7,7 +7,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../../shell/ui/Button.tsx';
 import { Field } from '../../shell/ui/Field.tsx';
 import { Failure } from '../../shell/ui/Signs.tsx';
-import type { PosTab } from '../account/posTab.ts';
+import type { PosTab } from '../bill/posTab.ts';
 
 interface CreditCheckoutPanelProps {
   tab: PosTab;

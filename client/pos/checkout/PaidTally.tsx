@@ -1,8 +1,8 @@
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
-import type { PosTab } from '../account/posTab.ts';
-import { guestPaidAmount } from '../split/splitGuests.ts';
+import type { PosTab } from '../bill/posTab.ts';
+import { guestPaidAmount } from '../bill/splitGuests.ts';
 
 interface PaidTallyProps {
   tab: PosTab;

@@ -1,16 +1,12 @@
 import { ArrowLeft } from 'lucide-react';
 import { roundMoney } from '../../../server/utils/amounts.ts';
+import type { SessionMethod } from '../../operations/openRegister.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
 import { Choice } from '../../shell/ui/Choices.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
-import type { PosTab } from '../account/posTab.ts';
-import { orderTotal } from '../cart/cart.ts';
-import type { SessionMethod } from '../register/register.ts';
-import { CheckoutTally } from './CheckoutTally.tsx';
-import { PaidTally } from './PaidTally.tsx';
-import { PaymentRows } from './PaymentRows.tsx';
+import { orderTotal } from '../bill/cart.ts';
 import {
   firstRows,
   isCash,
@@ -19,7 +15,11 @@ import {
   mayDivide,
   newSplitPayment,
   type Settlement,
-} from './payments.ts';
+} from '../bill/payments.ts';
+import type { PosTab } from '../bill/posTab.ts';
+import { CheckoutTally } from './CheckoutTally.tsx';
+import { PaidTally } from './PaidTally.tsx';
+import { PaymentRows } from './PaymentRows.tsx';
 import { SinglePayment } from './SinglePayment.tsx';
 
 interface PayStepProps {

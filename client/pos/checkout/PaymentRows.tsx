@@ -1,12 +1,13 @@
 import { Plus, Trash2 } from 'lucide-react';
 import { roundMoney } from '../../../server/utils/amounts.ts';
+import type { SessionMethod } from '../../operations/openRegister.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../../shell/ui/Button.tsx';
 import { AmountField } from '../../shell/ui/Field.tsx';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
-import type { SessionMethod } from '../register/register.ts';
-import { MethodField } from './MethodField.tsx';
-import { faultOf, findMethod, newSplitPayment, type SplitPayment } from './payments.ts';
+import { faultOf, findMethod, newSplitPayment } from '../bill/payments.ts';
+import type { SplitPayment } from '../bill/posTab.ts';
+import { MethodField } from '../register/MethodField.tsx';
 
 interface PaymentRowsProps {
   rows: readonly SplitPayment[];

@@ -1,12 +1,12 @@
 import { roundMoney } from '../../../server/utils/amounts.ts';
+import type { SessionMethod } from '../../operations/openRegister.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { AmountField } from '../../shell/ui/Field.tsx';
 import { writeAmount } from '../../shell/values/amounts.ts';
-import type { SessionMethod } from '../register/register.ts';
-import { isCash, quickAmounts } from './payments.ts';
-import { readsAsNothing } from './received.ts';
+import { isCash, quickAmounts } from '../bill/payments.ts';
+import { readsAsNothing } from '../bill/received.ts';
 
 interface SinglePaymentProps {
   methods: readonly SessionMethod[];

@@ -31,6 +31,8 @@ export default function CreditAccountsScreen() {
   const list = useList<CreditAccount>(ACCOUNTS, { parameters: { sortBy: 'balance' }, pageSize: 10 });
   const accounts = list.rows.data ?? [];
   const account = accounts.find(({ client_id }) => client_id === chosen?.client_id) ?? chosen ?? accounts[0];
+  // Every payment sorts the list anew, and the next one must not go to whoever comes first then.
+  if (account && !chosen) setChosen(account);
   return (
     <>
       <DebtFigures />

@@ -10,7 +10,7 @@ import { AmountField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
-import { isOpen } from '../checkout/payments.ts';
+import { isOpen } from '../bill/payments.ts';
 import { DeadEnd } from '../DeadEnd.tsx';
 import type { CreditSale } from './records.ts';
 import { balanceOf, divide } from './settlement.ts';
@@ -56,6 +56,7 @@ export function SettlementDialog({ target, onClose }: { target: SettleTarget; on
   };
 
   const hasRegister = till.registers.length > 0;
+  const isGone = credits.data !== undefined && sales.length === 0 && !isSending && !isLost;
   return (
     <FormDialog
       title={t('settlement.title')}
@@ -68,8 +69,10 @@ export function SettlementDialog({ target, onClose }: { target: SettleTarget; on
       onClose={onClose}
     >
       <Debt target={target} balance={balance} count={sales.length} />
-      {stop && <StopNotice stop={stop} />}
-      {hasRegister || isLost ? (
+      {isGone && <GoneNotice stored={stop?.stored ?? 0} />}
+      {stop && !isGone && <StopNotice stop={stop} />}
+      {!isGone && !hasRegister && !isLost && <NoRegister sale={sales[0]} />}
+      {!isGone && (hasRegister || isLost) && (
         <>
           <AmountField
             isWhole
@@ -91,8 +94,6 @@ export function SettlementDialog({ target, onClose }: { target: SettleTarget; on
           />
           <TillFields till={till} disabled={isSending || isLost} />
         </>
-      ) : (
-        <NoRegister sale={sales[0]} />
       )}
     </FormDialog>
   );
@@ -125,6 +126,19 @@ function StopNotice({ stop: { total, stored, lost, isUnknown } }: { stop: Stop }
         {isUnknown
           ? t('settlement.unknown', { invoice: lost[0]?.sale.invoice_number })
           : t('settlement.stored', { stored: money(stored), total: money(total) })}
+      </Notice>
+    </div>
+  );
+}
+
+/** Says that somebody else was quicker, and what the shop has taken here before. */
+function GoneNotice({ stored }: { stored: number }) {
+  const { t } = useTexts();
+  const money = useMoney();
+  return (
+    <div className="whole">
+      <Notice tone="warn">
+        {t('settlement.gone')} {stored > 0 && t('settlement.goneStored', { stored: money(stored) })}
       </Notice>
     </div>
   );

@@ -1,6 +1,6 @@
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { SelectField } from '../../shell/ui/Field.tsx';
-import { MethodField } from '../checkout/MethodField.tsx';
+import { MethodField } from '../register/MethodField.tsx';
 import type { Till } from './useTill.ts';
 
 /** Into which register the money goes, and how it is paid. */

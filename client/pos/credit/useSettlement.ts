@@ -2,9 +2,8 @@ import { useState } from 'react';
 import { roundMoney } from '../../../server/utils/amounts.ts';
 import { toastService } from '../../shell/notifications.ts';
 import { refresh } from '../../shell/records/changes.ts';
-import { request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { isRefusal } from '../account/useCharge.ts';
+import { Refusal, sendSale } from '../sendSale.ts';
 import { ACCOUNTS, HISTORY } from './records.ts';
 import { isShown, type Part, sumOf } from './settlement.ts';
 import type { useOpenCredits } from './useOpenCredits.ts';
@@ -28,9 +27,10 @@ export function useSettlement(credits: ReturnType<typeof useOpenCredits>, onDone
 
   /** The parts that have no answer, with the reason for the first of them. */
   const carryOut = async (parts: readonly Part[]) => {
-    for (const [index, { sale, body }] of parts.entries()) {
+    for (const [index, part] of parts.entries()) {
+      const path = `/pos-cash/sales/${part.sale.sale_id}/settle`;
       try {
-        await request(`/pos-cash/sales/${sale.sale_id}/settle`, { method: 'POST', body });
+        await sendSale({ path, method: 'POST', body: part.body }, part === stop?.lost[0]);
       } catch (error) {
         return { error: error as Error, left: parts.slice(index) };
       }
@@ -57,9 +57,8 @@ export function useSettlement(credits: ReturnType<typeof useOpenCredits>, onDone
     if (failure) {
       const { error, left } = failure;
       toastService.error(t('settlement.failed'), error.message);
-      const isRepeated = left[0] !== undefined && left[0] === stop?.lost[0];
       const total = parts === stop?.lost ? stop.total : sumOf(parts);
-      setStop(await stopAt(total, left, !isRefusal(error, isRepeated)));
+      setStop(await stopAt(total, left, !(error instanceof Refusal)));
     } else {
       toastService.success(t('settlement.done'), t('settlement.doneNote'));
       onDone();

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { request } from '../../shell/session/api.ts';
-import { isCash } from '../checkout/payments.ts';
+import { isCash } from '../bill/payments.ts';
 import { ACCOUNTS, type CreditSale, type OpenRegister } from './records.ts';
 
 /** The open register that takes the money: that of the sales, or the one that somebody chooses in its place. */

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { useForm } from 'react-hook-form';
+import type { SessionMethod, SessionSummary } from '../../operations/openRegister.ts';
 import { refresh, useChange } from '../../shell/records/changes.ts';
 import { request } from '../../shell/session/api.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
@@ -13,7 +14,6 @@ import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
 import { useSaleTime } from '../useSaleTime.ts';
 import { CloseColumnSettings } from './CloseColumnSettings.tsx';
 import { type CloseColumn, readVisibleColumns, storeVisibleColumns } from './cashSession.ts';
-import type { SessionMethod, SessionSummary } from './register.ts';
 import { type ClosingValues, useCloseColumns } from './useCloseColumns.tsx';
 import { useOvertaken } from './useOvertaken.ts';
 import './register.css';

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useForm } from 'react-hook-form';
+import type { SessionSummary } from '../../operations/openRegister.ts';
 import { useChange } from '../../shell/records/changes.ts';
 import { request } from '../../shell/session/api.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
@@ -11,7 +12,6 @@ import { readAmount } from '../../shell/values/amounts.ts';
 import { useWayBack } from '../useWayBack.ts';
 import { groupRegistersForOpening, openingOf, type RegisterMethod } from './cashSession.ts';
 import { NoRegisters } from './NoRegisters.tsx';
-import type { SessionSummary } from './register.ts';
 import { type OpeningValues, useOpenColumns } from './useOpenColumns.tsx';
 import { useOvertaken } from './useOvertaken.ts';
 import './register.css';

@@ -1,7 +1,7 @@
 import { roundMoney } from '../../../server/utils/amounts.ts';
+import type { SessionMethod } from '../../operations/openRegister.ts';
 import { readStored, store } from '../../shell/storage.ts';
-import { isCash } from '../checkout/payments.ts';
-import type { SessionMethod } from './register.ts';
+import { isCash } from '../bill/payments.ts';
 
 /** The server keeps a row for each payment method of a register. */
 export interface RegisterMethod {

@@ -5,7 +5,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { AmountField, TextField } from '../../shell/ui/Field.tsx';
 import { type FieldColumn, namesOf } from '../../shell/ui/FieldTable.tsx';
 import { readAmount } from '../../shell/values/amounts.ts';
-import { isCash } from '../checkout/payments.ts';
+import { isCash } from '../bill/payments.ts';
 import { type CloseColumn, type CountedMethod, closingTotals, differenceOf } from './cashSession.ts';
 
 export interface ClosingValues {

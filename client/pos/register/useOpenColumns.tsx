@@ -3,7 +3,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { AmountField, TextField } from '../../shell/ui/Field.tsx';
 import { type FieldColumn, namesOf } from '../../shell/ui/FieldTable.tsx';
 import { readAmount } from '../../shell/values/amounts.ts';
-import { isCash } from '../checkout/payments.ts';
+import { isCash } from '../bill/payments.ts';
 import type { CashSessionRow } from './cashSession.ts';
 
 export interface OpeningValues {

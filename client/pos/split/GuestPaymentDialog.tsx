@@ -1,16 +1,17 @@
 import { useState } from 'react';
+import type { SessionMethod } from '../../operations/openRegister.ts';
 import { toastService } from '../../shell/notifications.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { AmountField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
-import { MethodField } from '../checkout/MethodField.tsx';
-import { isOpen } from '../checkout/payments.ts';
-import { readsAsNothing } from '../checkout/received.ts';
-import type { SessionMethod } from '../register/register.ts';
+import { isOpen } from '../bill/payments.ts';
+import type { SplitGuest } from '../bill/posTab.ts';
+import { readsAsNothing } from '../bill/received.ts';
+import { addGuestPayment, guestBalance, guestPaidAmount } from '../bill/splitGuests.ts';
+import { MethodField } from '../register/MethodField.tsx';
 import { GuestPayments } from './SplitGuestCard.tsx';
-import { addGuestPayment, guestBalance, guestPaidAmount, type SplitGuest } from './splitGuests.ts';
 
 interface GuestPaymentDialogProps {
   guest: SplitGuest;

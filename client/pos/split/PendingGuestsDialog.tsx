@@ -1,12 +1,12 @@
+import type { SessionMethod } from '../../operations/openRegister.ts';
 import { toastService } from '../../shell/notifications.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Dialog } from '../../shell/ui/Dialog.tsx';
-import type { PosTab } from '../account/posTab.ts';
-import { mainMethod, type Payment, settle } from '../checkout/payments.ts';
-import type { SessionMethod } from '../register/register.ts';
-import { guestBalance, markPendingGuestsPaid, pendingGuests, sharedLine } from './splitGuests.ts';
+import { mainMethod, settle } from '../bill/payments.ts';
+import type { Payment, PosTab } from '../bill/posTab.ts';
+import { guestBalance, markPendingGuestsPaid, pendingGuests, sharedLine } from '../bill/splitGuests.ts';
 import './split.css';
 
 interface PendingGuestsDialogProps {

@@ -1,10 +1,10 @@
 import { useState } from 'react';
-import type { PosTab } from '../account/posTab.ts';
-import type { CartLine } from '../cart/cart.ts';
-import type { SessionMethod } from '../register/register.ts';
+import type { SessionMethod } from '../../operations/openRegister.ts';
+import type { CartLine } from '../bill/cart.ts';
+import type { PosTab } from '../bill/posTab.ts';
+import { isShared } from '../bill/splitGuests.ts';
 import { SplitGuestsDialog } from './SplitGuestsDialog.tsx';
 import { SplitProductDialog } from './SplitProductDialog.tsx';
-import { isShared } from './splitGuests.ts';
 
 interface SplitBillProps {
   line: CartLine;

@@ -1,4 +1,5 @@
 import { HandCoins, Undo2, UserMinus } from 'lucide-react';
+import type { SessionMethod } from '../../operations/openRegister.ts';
 import { toastService } from '../../shell/notifications.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -6,9 +7,9 @@ import { Button, IconButton } from '../../shell/ui/Button.tsx';
 import { AmountField, TextField } from '../../shell/ui/Field.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { readAmount } from '../../shell/values/amounts.ts';
-import { findMethod } from '../checkout/payments.ts';
-import type { SessionMethod } from '../register/register.ts';
-import { guestBalance, guestPaidAmount, isPending, type SplitGuest } from './splitGuests.ts';
+import { findMethod } from '../bill/payments.ts';
+import type { SplitGuest } from '../bill/posTab.ts';
+import { guestBalance, guestPaidAmount, isPending } from '../bill/splitGuests.ts';
 
 interface SplitGuestCardProps {
   guest: SplitGuest;

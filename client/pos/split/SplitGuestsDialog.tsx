@@ -1,18 +1,18 @@
 import { Plus, UsersRound } from 'lucide-react';
 import { useState } from 'react';
+import type { SessionMethod } from '../../operations/openRegister.ts';
 import { toastService } from '../../shell/notifications.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Dialog } from '../../shell/ui/Dialog.tsx';
 import { Empty } from '../../shell/ui/Signs.tsx';
-import type { PosTab } from '../account/posTab.ts';
-import { amountsOf } from '../cart/cart.ts';
-import { mainMethod } from '../checkout/payments.ts';
-import type { SessionMethod } from '../register/register.ts';
+import { amountsOf } from '../bill/cart.ts';
+import { mainMethod } from '../bill/payments.ts';
+import type { PosTab, SplitGuest } from '../bill/posTab.ts';
+import { newGuest, pendingGuests, removeSplitGuest, sharedLine } from '../bill/splitGuests.ts';
 import { GuestPaymentDialog } from './GuestPaymentDialog.tsx';
 import { SplitGuestCard } from './SplitGuestCard.tsx';
-import { newGuest, pendingGuests, removeSplitGuest, type SplitGuest, sharedLine } from './splitGuests.ts';
 import './split.css';
 
 interface SplitGuestsDialogProps {

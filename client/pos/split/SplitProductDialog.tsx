@@ -5,9 +5,9 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { TextField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
-import type { PosTab } from '../account/posTab.ts';
-import { amountsOf, type CartLine } from '../cart/cart.ts';
-import { guestBalance, hasGuestPayments, splitLineAmongGuests } from './splitGuests.ts';
+import { amountsOf, type CartLine } from '../bill/cart.ts';
+import type { PosTab } from '../bill/posTab.ts';
+import { guestBalance, hasGuestPayments, splitLineAmongGuests } from '../bill/splitGuests.ts';
 
 interface SplitProductDialogProps {
   line: CartLine;

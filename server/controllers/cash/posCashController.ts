@@ -1,3 +1,4 @@
+import { HttpError } from '../../lib/errors.ts';
 import { createCashSale } from '../../services/cash/cashSaleService.ts';
 import { refuseCoveredSale, settlePendingSale } from '../../services/cash/creditSettlementService.ts';
 import { ensureScopedCashQuery } from '../../services/cash/operationalCashAccessService.ts';
@@ -13,7 +14,7 @@ import {
 import { createAccount, listAccounts, updateAccount } from '../../services/cash/saleAccountService.ts';
 import { getSessionSummary } from '../../services/cash/sessionSummary.ts';
 import { ensurePosTerminalAction, ensureTerminalAccess } from '../../services/cash/terminalAccessService.ts';
-import { requestOnce } from '../../services/requestOnceService.ts';
+import { findLostAnswer, requestOnce } from '../../services/requestOnceService.ts';
 import { createTerminalWithRegisters } from '../../services/sales/posTerminalService.ts';
 import { answer, requireCompany, sellerOf } from '../answer.ts';
 
@@ -24,6 +25,15 @@ const REFUSED = {
   'Payment method not found': 400,
   'Inventory not found': 400,
 };
+
+/** The sale that an earlier answer tells of, as far as its seller must know it; null when nothing was stored. */
+function readSoldSale(earlier: unknown) {
+  if (!earlier) return null;
+  const { data } = earlier as { data?: { sale?: object } };
+  const { sale_id, invoice_number, payment_status } = (data?.sale ?? data ?? {}) as Record<string, unknown>;
+  if (!invoice_number) throw new HttpError(404, 'POS sale not found');
+  return { sale_id, invoice_number, payment_status };
+}
 
 export const PosCashController = {
   createTerminalWithRegisters: answer(
@@ -148,6 +158,14 @@ export const PosCashController = {
         return { status: 201, message, data };
       }),
     { log: 'createSale error:', message: 'No fue posible registrar la venta', statuses: REFUSED },
+  ),
+
+  findSentSale: answer(
+    async request => {
+      const lost = await findLostAnswer(requireCompany(request), String(request.params.request_id));
+      return { message: 'Envío consultado correctamente', data: readSoldSale(lost) };
+    },
+    { log: 'findSentSale error:', message: 'No fue posible consultar el envío' },
   ),
 
   settlePendingSale: answer(

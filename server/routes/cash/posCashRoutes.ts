@@ -74,6 +74,8 @@ export const posCashRoutes = Router()
   .post('/fund-movements', canReadCash, OperationalCashController.createFundMovement)
   .get('/fund-balances', canReadCash, aside, OperationalCashController.getFundBalances)
   .post('/sales', may('posOrders', 'create'), PosCashController.createSale)
+  // Whoever has lost the right to sell must still learn what became of the last sale.
+  .post('/sent-sales/:request_id', authenticate, PosCashController.findSentSale)
   .post('/sales/:id/settle', may('posOrders', 'update'), PosCashController.settlePendingSale)
   .get(
     '/dashboard/payment-methods',

@@ -227,6 +227,8 @@ export const settlement: typeof es.settlement = {
   doneNote: 'The payment was applied to the credit account.',
   failed: 'The payment could not be saved',
   tooMuch: 'The payment cannot be more than the outstanding balance.',
+  gone: 'Nothing is owed any more: another register has collected this debt, or the sale was cancelled.',
+  goneStored: '{{stored}} of this payment were saved.',
   stored: '{{stored}} of {{total}} were saved. Confirm again to save the rest: nothing is charged twice.',
   unknown:
     'We do not know whether the payment for invoice {{invoice}} was saved. Confirm again: nothing is charged twice.',

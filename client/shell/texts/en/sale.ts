@@ -37,6 +37,7 @@ export const sale: typeof es.sale = {
   invoice: 'Invoice number: {{invoice}}',
   unknown: 'We do not know whether the sale was saved',
   unknownNote: 'The answer was lost. Send the sale again: it will not be charged twice.',
+  notStored: 'It was not saved',
   notKept: 'The device did not keep the change',
   notKeptNote: 'It has no room, or does not allow data to be kept. Nothing was sent or charged.',
   gone: 'This terminal is not available any more',
@@ -57,6 +58,10 @@ export const sale: typeof es.sale = {
   keepsMinimum: 'This reopened sale keeps at least {{count}} unit(s). You can only add more.',
   keepsLine:
     'This product belongs to the reopened sale. You can add units, but not remove the original ones.',
+  returnNote:
+    'To take something back, cancel the sale under POS Orders and reopen it: it opens as a new sale.',
+  returnNoteForOthers:
+    'To take something back, ask an administrator to cancel the sale and charge it again without that.',
   guestsHavePaid: 'Persons have already paid their share. Undo their payments first.',
   short: 'You need {{needed}} and there are {{limit}}.',
   quantity: 'Quantity',

@@ -227,6 +227,8 @@ export const settlement = {
   doneNote: 'El pago quedo aplicado a la cuenta fiada.',
   failed: 'No se pudo registrar el abono',
   tooMuch: 'El abono no puede ser mayor al saldo pendiente.',
+  gone: 'Ya no hay saldo pendiente: otra caja cobró esta deuda, o la venta se anuló.',
+  goneStored: 'De este abono quedaron guardados {{stored}}.',
   stored:
     'Quedaron guardados {{stored}} de {{total}}. Confirma de nuevo para registrar el resto: nada se cobra dos veces.',
   unknown:

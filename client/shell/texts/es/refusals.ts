@@ -3,6 +3,7 @@ export const refusals: Record<string, string> = {
   Forbidden: 'No tienes permiso para hacer esto',
   'This request_id belongs to another request':
     'El primer intento sí quedó guardado, con los datos de antes. Cierra esta ventana y revisa la lista.',
+  'The first try was not stored': 'El primer intento no quedó guardado. Inténtalo de nuevo.',
   'Company context is required{{more}}': 'Tu usuario no pertenece a ninguna empresa',
 
   // People and rights

@@ -35,6 +35,7 @@ export const sale = {
   invoice: 'Número de factura: {{invoice}}',
   unknown: 'No sabemos si la venta quedó guardada',
   unknownNote: 'La respuesta se perdió. Envía la venta de nuevo: no se cobrará dos veces.',
+  notStored: 'No quedó guardado',
   notKept: 'El dispositivo no guardó el cambio',
   notKeptNote: 'No tiene espacio o no deja guardar datos. Nada se envió ni se cobró.',
   gone: 'Esta terminal ya no está disponible',
@@ -55,6 +56,9 @@ export const sale = {
   keepsMinimum: 'Esta venta restaurada conserva mínimo {{count}} unidad(es). Solo puedes adicionar.',
   keepsLine:
     'Este producto pertenece a la venta restaurada. Puedes adicionar más unidades, pero no eliminar las originales.',
+  returnNote: 'Para devolver algo, anula la venta en Pedidos POS y restáurala: se abre como una venta nueva.',
+  returnNoteForOthers:
+    'Para devolver algo, pide a un administrador que anule la venta y la cobre de nuevo sin eso.',
   guestsHavePaid: 'Hay personas que ya pagaron su parte. Deshaz sus cobros primero.',
   short: 'Necesitas {{needed}} y hay {{limit}}.',
   quantity: 'Cantidad',

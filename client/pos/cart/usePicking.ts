@@ -2,9 +2,9 @@ import { useCallback, useRef } from 'react';
 import type { Presentation, ProductChoice } from '../../catalog/records.ts';
 import { toastService } from '../../shell/notifications.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { newLine } from '../cart/cart.ts';
-import type { Cart } from '../cart/useCart.ts';
-import { readPresentations } from './shelf.ts';
+import { newLine } from '../bill/cart.ts';
+import { readPresentations } from '../picker/shelf.ts';
+import type { Cart } from './useCart.ts';
 
 /**
  * Puts a product into the cart that is in front when it is pressed. Where it is sold in several forms, somebody

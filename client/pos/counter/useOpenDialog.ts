@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import type { Presentation, ProductChoice } from '../catalog/records.ts';
-import type { PosTab } from './account/posTab.ts';
-import type { CartLine } from './cart/cart.ts';
+import type { Presentation, ProductChoice } from '../../catalog/records.ts';
+import type { CartLine } from '../bill/cart.ts';
+import type { PosTab } from '../bill/posTab.ts';
 
 /** What can open over the counter. */
 export type OpenDialog =

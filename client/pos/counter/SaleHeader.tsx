@@ -1,8 +1,8 @@
 import { ArrowLeft, LayoutGrid, Plus, Wallet, X } from 'lucide-react';
-import { ReloadButton } from '../shell/start/ReloadButton.tsx';
-import { useTexts } from '../shell/texts/useTexts.ts';
-import { Button, IconButton } from '../shell/ui/Button.tsx';
-import { useWayBack } from './useWayBack.ts';
+import { ReloadButton } from '../../shell/start/ReloadButton.tsx';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Button, IconButton } from '../../shell/ui/Button.tsx';
+import { useWayBack } from '../useWayBack.ts';
 
 interface SaleHeaderProps {
   accounts: number;

@@ -1,17 +1,17 @@
-import type { ProductChoice } from '../catalog/records.ts';
-import type { SaleTabs } from './account/useSaleTabs.ts';
-import { newLine } from './cart/cart.ts';
-import type { Cart } from './cart/useCart.ts';
-import { VolumeCalculatorDialog } from './cart/VolumeCalculatorDialog.tsx';
-import { CheckoutDialog } from './checkout/CheckoutDialog.tsx';
-import type { Payment } from './checkout/payments.ts';
-import { PresentationChoiceDialog } from './picker/PresentationChoiceDialog.tsx';
-import { ProductSheet } from './picker/ProductSheet.tsx';
-import { ReceiptPrintDialog } from './receipt/ReceiptPrintDialog.tsx';
-import { CloseRegisterDialog } from './register/CloseRegisterDialog.tsx';
-import { OpenRegisterDialog } from './register/OpenRegisterDialog.tsx';
-import type { Counter } from './register/register.ts';
-import { SplitBill } from './split/SplitBill.tsx';
+import type { ProductChoice } from '../../catalog/records.ts';
+import type { SaleTabs } from '../account/useSaleTabs.ts';
+import { newLine } from '../bill/cart.ts';
+import type { Payment } from '../bill/posTab.ts';
+import type { Cart } from '../cart/useCart.ts';
+import { VolumeCalculatorDialog } from '../cart/VolumeCalculatorDialog.tsx';
+import { CheckoutDialog } from '../checkout/CheckoutDialog.tsx';
+import { PresentationChoiceDialog } from '../picker/PresentationChoiceDialog.tsx';
+import { ProductSheet } from '../picker/ProductSheet.tsx';
+import { ReceiptPrintDialog } from '../receipt/ReceiptPrintDialog.tsx';
+import { CloseRegisterDialog } from '../register/CloseRegisterDialog.tsx';
+import { OpenRegisterDialog } from '../register/OpenRegisterDialog.tsx';
+import type { Counter } from '../register/register.ts';
+import { SplitBill } from '../split/SplitBill.tsx';
 import type { OpenDialog } from './useOpenDialog.ts';
 
 interface SaleDialogsProps {

@@ -1,10 +1,10 @@
 import { useEffect, useRef, useState } from 'react';
-import { toastService } from '../shell/notifications.ts';
-import { desktop } from '../shell/start/desktop.ts';
-import type { Translate } from '../shell/texts/translator.ts';
-import { useTexts } from '../shell/texts/useTexts.ts';
-import { hasData, type PosTab } from './account/posTab.ts';
-import type { Counter } from './register/register.ts';
+import { toastService } from '../../shell/notifications.ts';
+import { desktop } from '../../shell/start/desktop.ts';
+import type { Translate } from '../../shell/texts/translator.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { hasData, type PosTab } from '../bill/posTab.ts';
+import type { Counter } from '../register/register.ts';
 
 /** A change of terminal that the desktop shell was refused. */
 export interface BlockedSwitch {

@@ -1,6 +1,6 @@
+import type { SessionMethod } from '../../operations/openRegister.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { SelectField } from '../../shell/ui/Field.tsx';
-import type { SessionMethod } from '../register/register.ts';
 
 type Method = Pick<SessionMethod, 'payment_method_id' | 'payment_method_name'>;
 

@@ -1,12 +1,38 @@
 import { newId } from '../../shell/records/newId.ts';
-import type { CartLine } from '../cart/cart.ts';
-import type { Payment, SplitPayment } from '../checkout/payments.ts';
 import type { PosSale } from '../records.ts';
-import type { SplitGuest } from '../split/splitGuests.ts';
+import type { SaleRequest } from '../sendSale.ts';
+import type { CartLine } from './cart.ts';
 
 /** What is still to be sent for a sale. After a lost answer it can only be sent again as it is. */
 export interface Attempt {
-  requests: { path: string; method: 'POST' | 'PUT'; body: object }[];
+  requests: SaleRequest[];
+}
+
+/** One row of a divided payment, as it is typed. A single one only says by which method the bill is paid. */
+export interface SplitPayment {
+  id: string;
+  /** None until somebody has chosen one. */
+  payment_method_id: number | undefined;
+  amount: string;
+}
+
+export interface Payment {
+  payment_method_id: number;
+  amount: number;
+}
+
+/** Money that one person has paid for a share. */
+export interface GuestPayment extends Payment {
+  id: string;
+}
+
+/** One of the persons who share a product of the bill. */
+export interface SplitGuest {
+  id: string;
+  name: string;
+  /** The share, as it is typed. */
+  amount: string;
+  payments: GuestPayment[];
 }
 
 /** Money that a saved sale has received. */

@@ -1,8 +1,8 @@
 import { useEffect, useRef } from 'react';
 import { toastService } from '../../shell/notifications.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import type { OpenDialog } from '../useOpenDialog.ts';
-import type { Counter } from './register.ts';
+import type { Counter } from '../register/register.ts';
+import type { OpenDialog } from './useOpenDialog.ts';
 
 /** Leads to the opening or the closing of the register, as far as the user may. */
 export function useRegisterDoor(

@@ -1,7 +1,6 @@
 import { roundMoney } from '../../../server/utils/amounts.ts';
-import { isOnCredit, type PosTab, type Received } from '../account/posTab.ts';
-import { orderTotal } from '../cart/cart.ts';
-import type { Payment } from './payments.ts';
+import { orderTotal } from './cart.ts';
+import { isOnCredit, type Payment, type PosTab, type Received } from './posTab.ts';
 
 /** What a saved sale has received: what stays as it is, and what can still be divided anew. */
 export function receivedOf(tab: PosTab) {

@@ -1,24 +1,10 @@
 import { roundMoney, splitAmount } from '../../../server/utils/amounts.ts';
 import { newId } from '../../shell/records/newId.ts';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
-import type { PosTab } from '../account/posTab.ts';
-import { amountsOf, type CartLine } from '../cart/cart.ts';
-import { isOpen, type Payment, sumOf } from '../checkout/payments.ts';
-import { type Money, readsAsNothing } from '../checkout/received.ts';
-
-/** Money that one person has paid for a share. */
-export interface GuestPayment extends Payment {
-  id: string;
-}
-
-/** One of the persons who share a product of the bill. */
-export interface SplitGuest {
-  id: string;
-  name: string;
-  /** The share, as it is typed. */
-  amount: string;
-  payments: GuestPayment[];
-}
+import { amountsOf, type CartLine } from './cart.ts';
+import { isOpen, sumOf } from './payments.ts';
+import type { PosTab, SplitGuest } from './posTab.ts';
+import { type Money, readsAsNothing } from './received.ts';
 
 /** What an account holds of a split when nobody shares anything. */
 export const resetSplit = () => ({ splitGuests: [], splitSourceKey: undefined });

@@ -1,8 +1,8 @@
 import { Trash2 } from 'lucide-react';
-import { useTexts } from '../shell/texts/useTexts.ts';
-import { Button } from '../shell/ui/Button.tsx';
-import { Dialog } from '../shell/ui/Dialog.tsx';
-import { Notice } from '../shell/ui/Signs.tsx';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Button } from '../../shell/ui/Button.tsx';
+import { Dialog } from '../../shell/ui/Dialog.tsx';
+import { Notice } from '../../shell/ui/Signs.tsx';
 import type { BlockedSwitch } from './useTerminalSwitch.ts';
 
 interface TerminalSwitchBlockedDialogProps {

@@ -1,23 +1,10 @@
 import { roundMoney } from '../../../server/utils/amounts.ts';
+import type { SessionMethod } from '../../operations/openRegister.ts';
 import { newId } from '../../shell/records/newId.ts';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
-import { isOnCredit, type PosTab } from '../account/posTab.ts';
-import { orderTotal } from '../cart/cart.ts';
-import type { SessionMethod } from '../register/register.ts';
+import { orderTotal } from './cart.ts';
+import { isOnCredit, type Payment, type PosTab, type SplitPayment } from './posTab.ts';
 import { balanceOf, type Money, readsAsNothing, receivedOf } from './received.ts';
-
-/** One row of a divided payment, as it is typed. A single one only says by which method the bill is paid. */
-export interface SplitPayment {
-  id: string;
-  /** None until somebody has chosen one. */
-  payment_method_id: number | undefined;
-  amount: string;
-}
-
-export interface Payment {
-  payment_method_id: number;
-  amount: number;
-}
 
 type Methods = readonly SessionMethod[];
 
