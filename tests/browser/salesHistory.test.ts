@@ -31,7 +31,8 @@ test('the owner finds an old sale by a piece of its number, prints it, changes i
 
   const page = await visit('/pos-orders', { person: owner, viewport: { width: 1280, height: 800 } });
   await page.getByText('1 - 5 de 12').waitFor();
-  await page.getByLabel('Buscar').fill('-00');
+  // A search that begins later turns back to the first page.
+  await Promise.all([page.waitForResponse(/search=-00/), page.getByLabel('Buscar').fill('-00')]);
   await page.getByRole('button', { name: '3', exact: true }).click();
   const row = page.getByRole('row', { name: old.invoice_number });
   await row.waitFor();
