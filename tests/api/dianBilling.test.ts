@@ -4,6 +4,7 @@ import { db } from '../../server/lib/database.ts';
 import { Company } from '../../server/model/access/company.ts';
 import { User } from '../../server/model/access/user.ts';
 import { aBillingService } from '../support/billingService.ts';
+import { certificate, password } from '../support/certificate.ts';
 import { aColleague, anOwner, send } from '../support/server.ts';
 
 const billing = await aBillingService();
@@ -30,7 +31,7 @@ const PROFILE = {
 const SOFTWARE = { identifier: 'soft-1', pin: '75315', technical_key: 'fc8eac42', test_set_id: 'set-1' };
 const RESOLUTION = { resolution: '18760000001', prefix: 'FE', from: 1, to: '500', date_from: '2026-01-19' };
 
-function aCertificateForm(fields = { certificate: 'p12', password: ' clave ' }) {
+function aCertificateForm(fields: object = { certificate, password }) {
   const form = new FormData();
   for (const [name, value] of Object.entries(fields)) {
     form.set(name, name === 'certificate' ? new File([value], 'firma.p12') : value);

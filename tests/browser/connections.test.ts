@@ -77,7 +77,15 @@ async function sendFirstInvoice(page: Page) {
   await page.getByText('Habilitacion autorizada').waitFor();
 }
 
-/** From now on the shop mails its invoices itself. */
+/** What goes to real clients is looked at once more. */
+async function sendNewest(page: Page, what: string) {
+  await openTab(page, /Enviadas/);
+  await page.getByRole('button', { name: 'Enviar a DIAN' }).first().click();
+  await page.getByRole('dialog').getByText(what).waitFor();
+  await press(page, 'Enviar a DIAN');
+}
+
+/** From now on the invoices are real ones, and the shop mails them itself. */
 async function mailInvoices(page: Page) {
   await openTab(page, 'Correo');
   await page.getByLabel('Activar envio SMTP').check();
@@ -89,14 +97,15 @@ async function mailInvoices(page: Page) {
   await press(page, 'Guardar');
   await page.getByText('Configuracion guardada').waitFor();
   await press(page, 'Ajustes avanzados');
+  await openTab(page, /Software/);
+  await page.getByLabel('Ambiente').selectOption('PRODUCTION');
   await openTab(page, /Pruebas/);
   await press(page, 'Editar payload');
   const payload = page.getByRole('dialog').getByRole('textbox');
   await payload.fill((await payload.inputValue()).replace('"email": ""', '"email": "ana@shop.co"'));
   await press(page, 'Crear prueba');
   await press(page, 'Cerrar');
-  await openTab(page, /Enviadas/);
-  await page.getByRole('button', { name: 'Enviar a DIAN' }).first().click();
+  await sendNewest(page, 'Factura SETP990000001 para Consumidor final por $ 11.900.');
   await page.getByText('Correo enviado.').filter({ visible: true }).waitFor();
 }
 
@@ -105,9 +114,7 @@ async function correctInvoice(page: Page) {
   await page.getByLabel('Tipo').selectOption('CREDIT_NOTE');
   await page.getByLabel('Factura que corrige').selectOption('SETP990000001');
   await press(page, 'Crear prueba');
-  await openTab(page, /Enviadas/);
-  await page.getByText('SETP990000002').waitFor();
-  await page.getByRole('button', { name: 'Enviar a DIAN' }).first().click();
+  await sendNewest(page, 'Nota credito SETP990000002');
   await expect.poll(() => billing.askedFor('/credit-notes')).toHaveLength(1);
 }
 

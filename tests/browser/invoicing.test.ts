@@ -2,8 +2,9 @@ import type { Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
 import { barriersOf } from '../support/browser.ts';
 import { certificate, password } from '../support/certificate.ts';
-import { SETUP } from '../support/invoicing.ts';
+import { prepare, SETUP } from '../support/invoicing.ts';
 import { anOwner, type Person } from '../support/server.ts';
+import { anOpenShop } from '../support/shop.ts';
 import { visit } from '../support/visit.ts';
 
 beforeEach(() => {
@@ -74,6 +75,24 @@ test('an owner prepares electronic invoicing step by step until the first accept
   expect(await preview.getAttribute('srcdoc')).toContain('Pan &lt;b&gt;&amp; Sol&lt;/b&gt;');
   expect(await preview.getAttribute('sandbox')).toBe('');
   expect(await barriersOf(page)).toEqual([]);
+});
+
+test('a sale is invoiced by the number on its receipt, and a wrong number is told at its field', async () => {
+  const shop = await anOpenShop({ products: [{ price: 3000 }] });
+  const { invoice_number } = (await shop.sell(shop.products[0] ?? 0, 2)).body.data.sale;
+  await prepare(shop.owner);
+  const page = await openInvoicing(shop.owner);
+  await step(page, /Pruebas/).click();
+  const sale = page.getByLabel('Venta POS opcional');
+  await sale.fill('POS-20200101-0001');
+  await press(page, 'Crear prueba');
+  await page.locator('.field', { has: sale }).getByText('Ninguna venta tiene este número.').waitFor();
+  await sale.fill(invoice_number);
+  await press(page, 'Crear prueba');
+  await page.getByText('Documento creado').waitFor();
+  await step(page, /Enviadas/).click();
+  const [first, ...others] = await page.getByRole('row', { name: /SETP/ }).allTextContents();
+  expect([first, others]).toEqual([expect.stringMatching(`Consumidor final${invoice_number}.*6.000`), []]);
 });
 
 test('a stored PIN shows its end alone, and saving the form again keeps it', async () => {

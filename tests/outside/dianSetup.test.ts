@@ -1,10 +1,10 @@
-import { afterAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { db } from '../../server/lib/database.ts';
 import { Company } from '../../server/model/access/company.ts';
 import { DianDocument } from '../../server/model/invoicing/dianDocument.ts';
 import { PosSale } from '../../server/model/sales/posSale.ts';
 import { aBillingService } from '../support/billingService.ts';
-import { aSlowCertificate } from '../support/certificate.ts';
+import { aSlowCertificate, olderCertificate } from '../support/certificate.ts';
 import { create, PAYLOAD, prepare, SETUP, upload } from '../support/invoicing.ts';
 import { longestWaitDuring } from '../support/longestWait.ts';
 import { aColleague, anOwner, type Person } from '../support/server.ts';
@@ -12,6 +12,7 @@ import { anOpenShop } from '../support/shop.ts';
 
 const billing = await aBillingService();
 afterAll(billing.close);
+afterEach(() => void vi.useRealTimers());
 
 beforeEach(() => {
   Object.assign(billing, { asked: [], answers: undefined, spoils: undefined });
@@ -191,6 +192,50 @@ test('a sale is invoiced once, to the cent, and by its own company', async () =>
   ]);
 });
 
+test('a sale is named by its key or by the number on its receipt, and what is none is refused', async () => {
+  const shop = await anOpenShop({ products: [{ price: 10_000 }] });
+  const owner = await prepared(shop.owner);
+  const sell = async () => (await shop.sell(shop.products[0] ?? 0, 2)).body.data.sale;
+  const [first, second] = [await sell(), await sell()];
+  const invoice = (sale: unknown) =>
+    owner.post(`/api/dian/documents/from-sale/${sale}`, { payload: PAYLOAD });
+  for (const name of ['0', 'pan', second.sale_id + 1, 'POS-20200101-0001']) {
+    expect(await invoice(name)).toMatchObject({
+      status: 404,
+      body: { message: 'Ninguna venta tiene este número.', data: { field: 'sale' } },
+    });
+  }
+  expect((await invoice(first.sale_id)).status).toBe(201);
+  expect((await invoice(second.invoice_number.toLowerCase())).status).toBe(201);
+  await create(owner);
+  const ofSale = ({ invoice_number }: { invoice_number: string }) => ({
+    sale: { invoice_number },
+    customer_name: 'Consumidor final',
+    total_amount: 20_000,
+  });
+  const { data: list } = (await owner.get('/api/dian/documents')).body;
+  expect(list).toMatchObject([{ sale: null, total_amount: 11_900 }, ofSale(second), ofSale(first)]);
+
+  // An invoice goes out with what its sale holds by then.
+  await PosSale.update({ total_amount: 15_000 }, { sale_id: first.sale_id });
+  expect((await owner.get('/api/dian/documents')).body.data[2]).toMatchObject({ total_amount: 15_000 });
+});
+
+test('in production nobody sends the sample by mistake', async () => {
+  const owner = await prepared(await anOwner());
+  const tried = (await create(owner)).body.data.dian_document_id;
+  await owner.put('/api/dian/configuration', { environment: 'PRODUCTION' });
+  billing.asked = [];
+  const refused = { status: 400, body: { message: expect.stringContaining('ejemplo') } };
+  expect(await create(owner)).toMatchObject(refused);
+  expect(await owner.post(`/api/dian/documents/${tried}/send`)).toMatchObject(refused);
+  expect(billing.askedFor('/invoices')).toEqual([]);
+  const client = { name: 'Ana Gómez', identification_number: '52123456' };
+  const { dian_document_id } = (await create(owner, { payload: { ...PAYLOAD, client } })).body.data;
+  const sent = await owner.post(`/api/dian/documents/${dian_document_id}/send`);
+  expect(sent.body.data).toMatchObject({ status: 'ACCEPTED', environment: 'PRODUCTION' });
+});
+
 test('the invoice of a sale that was cancelled meanwhile does not go out', async () => {
   const shop = await anOpenShop();
   const owner = await prepared(shop.owner);
@@ -266,6 +311,35 @@ test('in practice mode everything works and nothing leaves the server', async ()
   expect((await owner.get('/api/dian/configuration')).body.data).toMatchObject({
     has_certificate: false,
     last_number: 989999999,
+  });
+});
+
+test.each([
+  { trouble: 'does not open with its password', given: { password: 'otra' }, reason: 'contraseña' },
+  { trouble: 'is none', given: { file: Buffer.from('carta') }, reason: 'P12' },
+  { trouble: 'has expired', given: {}, reason: 'venció el 2125-', day: '2126-03-10' },
+])('a certificate that $trouble is refused, whatever the billing service says', async given => {
+  if (given.day) vi.setSystemTime(given.day);
+  const owner = await anOwner();
+  await owner.put('/api/dian/configuration', SETUP);
+  for (const url of [billing.url, '']) {
+    process.env.DIAN_BILLING_API_URL = url;
+    expect(await upload(owner, given.given)).toMatchObject({
+      status: 400,
+      body: { message: expect.stringContaining(given.reason) },
+    });
+  }
+  expect(billing.askedFor('/certificate')).toEqual([]);
+  const { data } = (await owner.get('/api/dian/configuration')).body;
+  expect([data.has_certificate, data.certificate_name]).toEqual([false, undefined]);
+});
+
+test('a certificate in the ciphers of older programs is as good as any', async () => {
+  const owner = await anOwner();
+  await owner.put('/api/dian/configuration', SETUP);
+  expect((await upload(owner, { file: olderCertificate })).body.data).toMatchObject({
+    has_certificate: true,
+    certificate_expires_at: expect.stringMatching(/^2126-/),
   });
 });
 

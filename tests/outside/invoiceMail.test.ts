@@ -1,5 +1,6 @@
 import { afterAll, beforeEach, expect, test } from 'vitest';
 import { DianDocument } from '../../server/model/invoicing/dianDocument.ts';
+import { DianSettings } from '../../server/model/invoicing/dianSettings.ts';
 import { formatBusinessDateTime } from '../../server/utils/businessTime.ts';
 import { aBillingService } from '../support/billingService.ts';
 import { create, PAYLOAD, prepare } from '../support/invoicing.ts';
@@ -21,7 +22,12 @@ const said = {
   xml_base64: 'PEludm9pY2UvPg==',
 };
 
-beforeEach(() => {
+/** The first company runs the server, so that its mail server may stand beside it. */
+const host = await anOwner();
+
+beforeEach(async () => {
+  await DianDocument.destroy({});
+  await DianSettings.destroy({});
   mailServer.mails.length = 0;
   Object.assign(mailServer, { password: 'correo', isSilent: false });
   said.status = 'ACCEPTED';
@@ -37,6 +43,7 @@ beforeEach(() => {
 });
 
 const ACCOUNT = {
+  environment: 'PRODUCTION',
   smtp_enabled: true,
   smtp_host: '127.0.0.1',
   smtp_secure: false,
@@ -46,10 +53,10 @@ const ACCOUNT = {
   smtp_from_name: 'Pan & Sol',
 };
 const CUSTOMER = { ...PAYLOAD.client, name: 'Ana <b>', email: 'ana@shop.co' };
+const WITHOUT_ADDRESS = { ...CUSTOMER, email: '' };
 
 /** An owner whose company mails its invoices itself. */
-async function aMailingOwner(account: object = {}) {
-  const owner = await anOwner();
+async function aMailingOwner(account: object = {}, owner = host) {
   await prepare(owner);
   await owner.put('/api/dian/configuration', { ...ACCOUNT, smtp_port: mailServer.port, ...account });
   return owner;
@@ -156,7 +163,12 @@ test('a mail that ended with its server is sent again, and one that is on its wa
 });
 
 test.each([
-  { who: 'a customer without an address', client: PAYLOAD.client, asked: { send_email: false } },
+  { who: 'a customer without an address', client: WITHOUT_ADDRESS, asked: { send_email: false } },
+  {
+    who: 'a document of the habilitation',
+    account: { environment: 'HABILITATION' },
+    asked: { send_email: false },
+  },
   {
     who: 'a shop that has not switched it on',
     account: { smtp_enabled: false },
@@ -167,15 +179,25 @@ test.each([
   await sendTo(owner, client);
   expect(await newest(owner)).toMatchObject({ status: 'ACCEPTED', email_status: null, email_note: null });
   expect(billing.askedFor('/invoices')[0]?.body).toMatchObject(asked);
+  expect(mailServer.mails).toEqual([]);
+});
+
+test('another company cannot reach into the network of the server with its mail', async () => {
+  const stranger = await aMailingOwner({ smtp_host: 'localhost' }, await anOwner());
+  await sendTo(stranger, CUSTOMER);
+  const email_note = expect.stringContaining('en la red del servidor');
+  await mailed(stranger, { email_status: 'WAITING', email_note });
+  expect(mailServer.mails).toEqual([]);
 });
 
 test('a note names the accepted invoice of its company that it corrects', async () => {
   const owner = await aMailingOwner();
-  const { id } = await sendTo(owner, PAYLOAD.client);
-  const draft = (await create(owner)).body.data.dian_document_id;
-  const stranger = await aMailingOwner();
-  const foreign = (await sendTo(stranger, PAYLOAD.client)).id;
-  const note = { document_type: 'CREDIT_NOTE' };
+  const { id } = await sendTo(owner, WITHOUT_ADDRESS);
+  const payload = { ...PAYLOAD, client: CUSTOMER };
+  const draft = (await create(owner, { payload })).body.data.dian_document_id;
+  const stranger = await aMailingOwner({}, await anOwner());
+  const foreign = (await sendTo(stranger, WITHOUT_ADDRESS)).id;
+  const note = { document_type: 'CREDIT_NOTE', payload };
   for (const [corrected_document_id, status] of [
     [undefined, 400],
     [draft, 400],

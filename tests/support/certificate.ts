@@ -19,7 +19,24 @@ export const certificate = Buffer.from(
   'base64',
 );
 
-/** The same file, made so that whoever opens it is busy for minutes: it wants two billion rounds in place of 2048. */
+/** Another one under the same password, in the ciphers of older programs. */
+export const olderCertificate = Buffer.from(
+  `MIIDcgIBAzCCAzgGCSqGSIb3DQEHAaCCAykEggMlMIIDITCCAhcGCSqGSIb3DQEHBqCCAggwggIEAgEAMIIB/QYJKoZIhvcNAQcBMBwG
+  CiqGSIb3DQEMAQYwDgQIum57DBvHxTQCAggAgIIB0D/BEYTElwy1KDwTnbVopM0hGSIuWi87PuTjIBjQGbcfSrKAqw4bqWVidgRV66dB
+  VBzYF84NvdEpkbgQ/3Uenaf225ZfuBa58FubaqILM1MOhsDDhLkM9oe/RRipzlIs5AjB6GFP8VgOnEZrQp8yQjDTfeE6lzgVXaKVVpNd
+  bcaNcrPQPP+n5at11KEN1OyTBhxPiLNAmgpJLZJeRnyYjmu2PqYH89zDjC42X1VZDLg8tREidwq6z+iqJeLnS/zCObVKli9BxN2JViPU
+  o1WVlC7zj3LTNGeS/ExIum/hs180Pmm5iibwPTJAyUPQBUwp8L9ThsRFXryqC/G3yMwJKBFQeGYXuxPwTtpjqlQ0Au3ufFw7i9MfxObW
+  45YkLntUuRWqMmsjnTESCRqDpI2KpxW00ZnCCSI0IH2VJEkvPivT36XuELBaHPFUqIDXiPZD5gMGAyorluv3GaOF9oWcnBp8ouJkNJyk
+  RNXGM2WUkh3g2jUkwPFo4Tct94uRxBKxXw2jewdbz/rTDP4iBb6Hsm9Ixroy5A3NXUfItQjMOOiNkxx76pSeb5PTxksuPTwraw4RnkDF
+  bGgzxP1f7eSpgueCG5ZYRUB627uSA7VL9gISMIIBAgYJKoZIhvcNAQcBoIH0BIHxMIHuMIHrBgsqhkiG9w0BDAoBAqCBtDCBsTAcBgoq
+  hkiG9w0BDAEDMA4ECMW/mFQbqF8MAgIIAASBkC6HSZ10cbiSBopv3oGXMIe9PlsjBtR5WtHZ44cd1+Zy1PHXs3uRC2pS7uXJGq6sjSOH
+  g0Bif4EXPRgEmws17tib88ZrPER6THZ4IOrSv/A2tYTQXQiYrwzBAnD0uMkHcC9h+S22h13rVOI91s2Qro5gFdlXPVh3KrDrrxWnbIkk
+  cA6V33wtnjKnLcFDNOTjwDElMCMGCSqGSIb3DQEJFTEWBBQ53g+GngFeZAxU8SVVGB3VbTBaejAxMCEwCQYFKw4DAhoFAAQUv/3VgL2T
+  UteDzJ1DdBmNC8eQqYUECPwscgaoOX3ZAgIIAA==`,
+  'base64',
+);
+
+/** The first file, made so that whoever opens it is busy for minutes: it wants two billion rounds in place of 2048. */
 export function aSlowCertificate() {
   const rounds = Buffer.from('02047fffffff', 'hex');
   const file = Buffer.concat([certificate.subarray(0, -4), rounds]);

@@ -1,7 +1,9 @@
 import { PenLine, RotateCw, Send } from 'lucide-react';
+import { useState } from 'react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { type RowAction, RowActions } from '../../shell/ui/RowActions.tsx';
 import type { DianDocument } from './documents.ts';
+import { SendingDialog } from './SendingDialog.tsx';
 import { useInvoicing } from './useInvoicingSetup.ts';
 
 interface DocumentActionsProps {
@@ -12,7 +14,8 @@ interface DocumentActionsProps {
 
 export function DocumentActions({ document, isInvoice }: DocumentActionsProps) {
   const { t } = useTexts();
-  const { isReady, actingOn, runDocumentAction, checkZipKeyStatus } = useInvoicing();
+  const { stored, documents, isReady, actingOn, runDocumentAction, checkZipKeyStatus } = useInvoicing();
+  const [isAsking, ask] = useState(false);
   const { dian_document_id: id, dian_track_id: trackId, zip_file_name, sent_at } = document;
   const isDisabled = actingOn === id || (!isReady && !isInvoice);
   const byZipKey: RowAction = {
@@ -28,24 +31,34 @@ export function DocumentActions({ document, isInvoice }: DocumentActionsProps) {
     isDisabled: isDisabled || !sent_at,
     onChoose: () => runDocumentAction.mutate({ id, action: 'status' }),
   };
+  const send = () => runDocumentAction.mutate({ id, action: 'send' });
+  const isReal = stored.data?.environment === 'PRODUCTION';
+  const askFirst = () => {
+    ask(true);
+    // Its sale may have changed since the list was read.
+    void documents.refetch();
+  };
   if (isInvoice) return <RowActions actions={[byDocument]} />;
   return (
-    <RowActions
-      actions={[
-        {
-          icon: PenLine,
-          label: t('invoicing.documents.sign'),
-          isDisabled,
-          onChoose: () => runDocumentAction.mutate({ id, action: 'sign' }),
-        },
-        {
-          icon: Send,
-          label: t('invoicing.documents.send'),
-          isDisabled,
-          onChoose: () => runDocumentAction.mutate({ id, action: 'send' }),
-        },
-        zip_file_name ? byZipKey : byDocument,
-      ]}
-    />
+    <>
+      <RowActions
+        actions={[
+          {
+            icon: PenLine,
+            label: t('invoicing.documents.sign'),
+            isDisabled,
+            onChoose: () => runDocumentAction.mutate({ id, action: 'sign' }),
+          },
+          {
+            icon: Send,
+            label: t('invoicing.documents.send'),
+            isDisabled,
+            onChoose: isReal ? askFirst : send,
+          },
+          zip_file_name ? byZipKey : byDocument,
+        ]}
+      />
+      {isAsking && <SendingDialog document={document} onConfirm={send} onClose={() => ask(false)} />}
+    </>
   );
 }

@@ -1,4 +1,5 @@
 import { FileCheck } from 'lucide-react';
+import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { Tone } from '../../shell/ui/classes.ts';
 import { type Column, DataTable } from '../../shell/ui/DataTable.tsx';
@@ -17,13 +18,10 @@ interface DocumentsTableProps {
 export function DocumentsTable({ kind, rows }: DocumentsTableProps) {
   const { t } = useTexts();
   const { documents } = useInvoicing();
+  const money = useMoney();
   const errors = (document: DianDocument) => (
     <Errors texts={visibleDocumentErrors(document)} none={t(`invoicing.${kind}.noErrors`)} />
   );
-  const type: Column<DianDocument> = {
-    title: t('invoicing.documents.type'),
-    cell: document => <span className="code">{document.document_type}</span>,
-  };
   const columns: Column<DianDocument>[] = [
     {
       title: t(`invoicing.${kind}.number`),
@@ -31,29 +29,37 @@ export function DocumentsTable({ kind, rows }: DocumentsTableProps) {
       cell: document => (
         <>
           <strong className="code">{document.full_number || '-'}</strong>
+          {kind === 'documents' && <div className="note">{document.document_type}</div>}
+          <div className="note code">{timeOf(document)}</div>
           <div className="note phone-only">
-            {document.document_type} · {timeOf(document)}
+            <Customer document={document} />
             {visibleDocumentErrors(document).length > 0 && errors(document)}
             <MailState document={document} />
           </div>
         </>
       ),
     },
-    ...(kind === 'documents' ? [type] : []),
+    { title: t('invoicing.documents.client'), cell: document => <Customer document={document} /> },
+    {
+      title: t('invoicing.documents.total'),
+      place: 'figure',
+      isAmount: true,
+      cell: ({ total_amount }) => money(total_amount),
+    },
     {
       title: t('invoicing.documents.status'),
       place: 'detail',
       cell: document => <Badge {...toneOf(document)}>{document.status}</Badge>,
     },
     {
-      title: t('invoicing.documents.date'),
-      cell: document => <span className="code">{timeOf(document)}</span>,
-    },
-    { title: t('invoicing.documents.uuid'), isSpare: true, cell: ({ uuid }) => <Key text={uuid} /> },
-    {
-      title: t(`invoicing.${kind}.trackId`),
+      title: `${t('invoicing.documents.uuid')}, ${t(`invoicing.${kind}.trackId`)}`,
       isSpare: true,
-      cell: ({ dian_track_id }) => <Key text={dian_track_id} />,
+      cell: ({ uuid, dian_track_id }) => (
+        <>
+          <Key text={uuid} />
+          <Key text={dian_track_id} />
+        </>
+      ),
     },
     {
       title: t(`invoicing.${kind}.errors`),
@@ -89,6 +95,14 @@ function timeOf({ sent_at, created_at }: DianDocument): string {
   const time = sent_at || created_at;
   return time ? new Date(time).toLocaleString([], { dateStyle: 'short', timeStyle: 'short' }) : '-';
 }
+
+/** Whom the document names, and the sale that it invoices. */
+const Customer = ({ document: { customer_name, sale } }: { document: DianDocument }) => (
+  <>
+    <div className="customer">{customer_name}</div>
+    {sale && <div className="note code">{sale.invoice_number}</div>}
+  </>
+);
 
 /** Codes of a hundred signs are there to be copied, not to be read. */
 const Key = ({ text }: { text: string | null | undefined }) => (

@@ -34,7 +34,7 @@ function CorrectedInvoice() {
 /** Where the company tries out its first documents. */
 export function TestsStep() {
   const { t } = useTexts();
-  const { isReady, test, changeTest } = useInvoicing();
+  const { isReady, test, changeTest, saleError } = useInvoicing();
   const [isPayloadOpen, openPayload] = useState(false);
   return (
     <Part isWhole title={t('invoicing.tests.title')}>
@@ -59,11 +59,11 @@ export function TestsStep() {
         {isNote(test.type) && <CorrectedInvoice />}
         <TextField
           label={t('invoicing.tests.sale')}
-          placeholder="sale_id"
-          inputMode="numeric"
+          placeholder="POS-20261223-0001"
+          error={saleError}
           autoComplete="off"
-          value={test.saleId}
-          onChange={event => changeTest({ saleId: event.target.value.replace(/\D/g, '') })}
+          value={test.sale}
+          onChange={event => changeTest({ sale: event.target.value })}
         />
         <Check
           label={t('invoicing.tests.sign')}

@@ -11,7 +11,12 @@ export const DOCUMENT_TYPES = [
 export type DocumentType = (typeof DOCUMENT_TYPES)[number];
 
 /** Of its states "ACCEPTED", "REJECTED" and "ERROR" are known; any other word is shown as it comes. */
-export type DianDocument = Row<typeof Model>;
+export type DianDocument = Row<typeof Model> & {
+  customer_name: string;
+  total_amount: number;
+  /** The sale that it invoices. */
+  sale?: { invoice_number: string } | null;
+};
 
 export interface ZipKeyStatusResult {
   document?: DianDocument;
@@ -60,11 +65,4 @@ export function visibleDocumentErrors({ validation_errors, dian_response }: Dian
   return [...new Set(texts)].slice(0, MOST_ERRORS);
 }
 
-/** An invoice to try out. Tax and discount are amounts, not rates. */
-export const sampleTestInvoicePayload = {
-  client: { name: 'Consumidor final', identification_number: '222222222222', email: '', address: '' },
-  items: [{ name: 'Producto POS', sku: 'SKU-001', quantity: 1, unit_price: 10_000, tax: 1900, discount: 0 }],
-  tax: 1900,
-  discount: 0,
-  total_amount: 11_900,
-};
+export { sampleTestInvoicePayload } from '../../../server/utils/sampleInvoice.ts';

@@ -36,8 +36,9 @@ export const electronicInvoicingApi = {
   },
   listDocuments: () => request<DianDocument[]>(`${DOCUMENTS}?limit=100`),
   createDocument: (body: NewDocument) => post<DianDocument>(DOCUMENTS, body),
-  createFromSale: (sale: number, body: NewDocument) =>
-    post<DianDocument>(`${DOCUMENTS}/from-sale/${sale}`, body),
+  /** The sale by its key or by the number on its receipt. */
+  createFromSale: (sale: string, body: NewDocument) =>
+    post<DianDocument>(`${DOCUMENTS}/from-sale/${encodeURIComponent(sale)}`, body),
   signDocument: (id: number) => post<DianDocument>(`${DOCUMENTS}/${id}/sign`),
   sendDocument: (id: number) => post<DianDocument>(`${DOCUMENTS}/${id}/send`),
   refreshStatus: (id: number) => post<DianDocument>(`${DOCUMENTS}/${id}/status`),

@@ -9,8 +9,8 @@ import { useDeed } from './useDeed.ts';
 /** What the next test document is made of. */
 interface TestDocument {
   type: DocumentType;
-  /** Empty for a document that comes from the payload alone. */
-  saleId: string;
+  /** Key or number; empty for a document that comes from the payload alone. */
+  sale: string;
   isSigned: boolean;
   /** The invoice that a note corrects. */
   correctedId: string;
@@ -20,7 +20,7 @@ interface TestDocument {
 
 const FIRST_TEST: TestDocument = {
   type: 'INVOICE',
-  saleId: '',
+  sale: '',
   isSigned: true,
   correctedId: '',
   payload: JSON.stringify(sampleTestInvoicePayload, null, 2),
@@ -35,6 +35,10 @@ const ACTIONS = {
   send: electronicInvoicingApi.sendDocument,
   status: electronicInvoicingApi.refreshStatus,
 };
+
+/** The server says which field it refuses. */
+const isAboutSale = (error: Error | null) =>
+  (error as { data?: { field?: string } } | null)?.data?.field === 'sale';
 
 /** The electronic documents of the company, and what can be done with them. */
 export function useInvoicingDocuments(
@@ -60,23 +64,23 @@ export function useInvoicingDocuments(
     }
   };
 
-  const readPayload = (): object => {
+  const readPayload = ({ payload }: TestDocument): object => {
     try {
-      return test.payload.trim() ? JSON.parse(test.payload) : {};
+      return payload.trim() ? JSON.parse(payload) : {};
     } catch (error) {
       throw new Error(t('invoicing.tests.badPayload', { reason: (error as Error).message }));
     }
   };
 
-  const createTestDocument = useDeed(showError, async () => {
+  const createTestDocument = useDeed(showError, async (test: TestDocument) => {
     if (!hasStoredCertificate(await readStored())) throw new Error(t('invoicing.tests.noCertificate'));
     const body = {
       document_type: test.type,
-      payload: readPayload(),
+      payload: readPayload(test),
       auto_sign: test.isSigned,
       ...(isNote(test.type) && { corrected_document_id: Number(test.correctedId) }),
     };
-    const sale = Number(test.saleId);
+    const sale = test.sale.trim();
     await whileListed(
       sale ? electronicInvoicingApi.createFromSale(sale, body) : electronicInvoicingApi.createDocument(body),
     );
@@ -99,12 +103,15 @@ export function useInvoicingDocuments(
     return result;
   });
 
+  const { error: refusal, variables: refused } = createTestDocument;
   const running = [runDocumentAction, checkZipKeyStatus].find(deed => deed.isPending && deed.variables.id);
   return {
     documents,
     test,
     changeTest: (change: Partial<TestDocument>) => setTest(current => ({ ...current, ...change })),
     createTestDocument,
+    /** Why there is no document of the sale that was named. */
+    saleError: refused?.sale === test.sale && isAboutSale(refusal) ? refusal?.message : undefined,
     runDocumentAction,
     checkZipKeyStatus,
     /** The document on which something is being done. */

@@ -53,5 +53,6 @@ export const DianDocument = defineModel('DianDocument', {
   indexes: [['company_id', 'is_practice', 'dian_document_id'], ['sale_id']],
   relations: {
     company: belongsTo('Company', 'company_id'),
+    sale: belongsTo('PosSale', 'sale_id'),
   },
 });

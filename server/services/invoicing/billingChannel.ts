@@ -63,6 +63,8 @@ export const billingChannel: InvoicingChannel = {
       number: document.held_number ?? undefined,
       ...(document.email_status && WITHOUT_MAIL),
       billing_reference: await referenceOf(document),
+      // What is only tried out is no client's business.
+      ...(document.environment === 'HABILITATION' && WITHOUT_MAIL),
     };
     const headers = { 'Idempotency-Key': document.submission_key };
     return ask(company, PATHS[document.document_type], { method: 'POST', body, headers });

@@ -4,33 +4,47 @@ import { promisify } from 'node:util';
 import { HttpError } from '../../lib/errors.ts';
 import { inTurn } from '../../lib/inTurn.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
+import type { CertificateAnswer } from './certificateProgram.ts';
 
 const PROGRAM = fileURLToPath(new URL('./certificateProgram.ts', import.meta.url));
-/** In milliseconds. */
+/** How long the opening of a file may take, in milliseconds. The program's own start can take longer on a busy machine. */
 const PATIENCE = 5000;
+const PATIENCE_WITH_START = 60_000;
 
 /**
- * Until when the certificate in a P12 file is valid. Nothing when this machine cannot tell: some ciphers are known to
- * older programs alone, and a phone starts no programs.
+ * Until when the certificate in a P12 file is valid; one with which nobody can sign is refused. Nothing when this
+ * machine cannot tell, for a phone starts no programs.
  */
 export async function readCertificate(file: Buffer, passphrase: string): Promise<string | null> {
-  try {
-    const end = await inTurn('certificate', () => runProgram({ file: file.toString('base64'), passphrase }));
-    return formatBusinessDateTime(new Date(end));
-  } catch (error) {
-    const { stderr = '', syscall } = error as { stderr?: string; syscall?: string };
-    if (syscall || /unsupported/i.test(stderr)) return null;
-    if (/mac verify/i.test(stderr)) throw new HttpError(400, 'La contraseña no abre el certificado.');
-    throw new HttpError(400, 'El archivo no es un certificado P12 válido.');
-  }
+  const question = { file: file.toString('base64'), passphrase };
+  const answer = await inTurn('certificate', () => runProgram(question));
+  if (!answer) return null;
+  if ('trouble' in answer) throw new HttpError(400, refusalFor(answer.trouble));
+  const end = new Date(answer.end);
+  if (end > new Date()) return formatBusinessDateTime(end);
+  throw new HttpError(400, `El certificado venció el ${formatBusinessDateTime(end).slice(0, 10)}.`);
 }
 
-async function runProgram(question: object): Promise<string> {
-  const running = promisify(execFile)(process.execPath, [PROGRAM], {
-    timeout: PATIENCE,
+const refusalFor = (trouble: string) =>
+  /mac verify/i.test(trouble)
+    ? 'La contraseña no abre el certificado.'
+    : 'El archivo no es un certificado P12 válido.';
+
+/** Nothing where the program could not do its work. */
+async function runProgram(question: object): Promise<CertificateAnswer | undefined> {
+  // Many certificates are still handed out in ciphers that Node.js no longer knows by itself.
+  const running = promisify(execFile)(process.execPath, ['--openssl-legacy-provider', PROGRAM], {
+    timeout: PATIENCE_WITH_START,
     killSignal: 'SIGKILL',
   });
+  const { child } = running;
+  child.stdout?.once('data', () => setTimeout(() => child.kill('SIGKILL'), PATIENCE).unref());
   // Where the program does not start, the promise tells.
-  running.child.stdin?.on('error', () => {}).end(JSON.stringify(question));
-  return (await running).stdout;
+  child.stdin?.on('error', () => {}).end(JSON.stringify(question));
+  try {
+    return JSON.parse((await running).stdout);
+  } catch (error) {
+    if (!(error as { killed?: boolean }).killed) return undefined;
+    throw new HttpError(400, 'El certificado P12 no se abrió a tiempo. Intenta de nuevo.');
+  }
 }

@@ -4,7 +4,7 @@ import { DianDocument, DOCUMENT_TYPES } from '../../model/invoicing/dianDocument
 import { businessInstant } from '../../utils/businessTime.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import { getCompany } from '../access/companyService.ts';
-import { getSaleById } from '../sales/saleReading.ts';
+import { findSaleKey, getSaleById } from '../sales/saleReading.ts';
 import { membersOf, requireUnderstood } from './billingClient.ts';
 import { invoiceOf, invoiceOfSale } from './documentForm.ts';
 import { findNumber, seriesOf } from './documentNumbers.ts';
@@ -17,7 +17,8 @@ import {
   requireOnlyInvoice,
 } from './documents.ts';
 import { emailStatusOf } from './invoiceMailService.ts';
-import type { InvoiceInput } from './invoiceMapping.ts';
+import { type InvoiceInput, summaryOf } from './invoiceMapping.ts';
+import { refuseSample } from './invoiceSample.ts';
 import { invoicingChannel, type ListedDocument } from './invoicingChannel.ts';
 import { record, refresh, sendOnce } from './submission.ts';
 
@@ -28,18 +29,29 @@ export async function listDocuments(company_id: number, limit: unknown) {
   const documents = await DianDocument.findAll({
     where: { company_id, is_practice: invoicingChannel().isPractice },
     without: ['files'],
+    include: { sale: { columns: ['invoice_number', 'total_amount'] } },
     order: { dian_document_id: 'desc' },
     limit: Math.min(readKey(limit) ?? MOST_LISTED, MOST_LISTED),
   });
   return documents.map(served);
 }
 
-const served = (document: ListedDocument) => ({
+interface WithSale {
+  sale?: { total_amount: number } | null;
+}
+
+const served = (document: ListedDocument & WithSale) => ({
   ...document.toJSON(),
   created_at: businessInstant(document.created_at),
   sent_at: document.sent_at && businessInstant(document.sent_at),
   email_status: emailStatusOf(document),
+  ...summaryOf(document),
+  ...(document.sale && followsSale(document) && { total_amount: document.sale.total_amount }),
 });
+
+/** Until it goes out, an invoice holds what its sale does. */
+const followsSale = (document: ListedDocument) =>
+  document.document_type === 'INVOICE' && !mayHaveArrived(document);
 
 interface Form {
   document_type?: unknown;
@@ -48,11 +60,14 @@ interface Form {
   corrected_document_id?: unknown;
 }
 
-export const createDocument = (companyId: number, form: Form, userId: number) =>
-  storeDocument(companyId, form, { payload: invoiceOf(membersOf(form.payload)), created_by: userId });
+export async function createDocument(companyId: number, form: Form, userId: number) {
+  const payload = invoiceOf(membersOf(form.payload));
+  refuseSample(await getCompany(companyId), { payload });
+  return storeDocument(companyId, form, { payload, created_by: userId });
+}
 
 export async function createFromSale(companyId: number, saleId: unknown, form: Form, userId: number) {
-  const sale = await requireSale(readKey(saleId) ?? 0, companyId, form.document_type);
+  const sale = await requireSale(await findSaleKey(saleId, companyId), companyId, form.document_type);
   const payload = invoiceOfSale(sale, membersOf(form.payload));
   return storeDocument(companyId, form, { payload, sale_id: sale.sale_id, created_by: userId });
 }
@@ -109,8 +124,9 @@ export async function signDocument(companyId: number, id: unknown) {
 }
 
 export async function sendDocument(companyId: number, id: unknown) {
-  const { dian_document_id } = await requireDocument(companyId, id);
-  return served(await sendOnce(dian_document_id, () => findCurrent(companyId, id)));
+  const document = await requireDocument(companyId, id);
+  if (!mayHaveArrived(document)) refuseSample(await getCompany(companyId), document);
+  return served(await sendOnce(document.dian_document_id, () => findCurrent(companyId, id)));
 }
 
 /** Until its invoice goes out, a sale can be opened again or cancelled. */

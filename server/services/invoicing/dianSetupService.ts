@@ -140,15 +140,15 @@ async function newLastNumber(company: CompanyRecord, { last_number: given }: For
   return number === (await lastNumberOf(seriesOf(company))) ? undefined : number;
 }
 
-/** Hands the certificate to whoever signs, and keeps its name and its end. */
+/** Hands a certificate with which one can sign to whoever does, and keeps its name and its end. */
 export async function uploadCertificate(company: CompanyRecord, certificate: Certificate) {
   const { name, file, password } = certificate;
+  const certificate_expires_at = await readCertificate(file, password);
   const reply = await invoicingChannel().takeCertificate(company, certificate);
   await DianSettings.upsert({
     company_id: company.company_id,
     certificate_name: name.slice(0, 255),
-    // The billing service has accepted the file, whatever this server makes of it.
-    certificate_expires_at: await readCertificate(file, password).catch(() => null),
+    certificate_expires_at,
   });
   return reply;
 }

@@ -21,7 +21,7 @@ export const newDocument = (company: CompanyRecord, held_number: number | null) 
 });
 
 /** Until it is known whether it did, or was refused. */
-export const mayHaveArrived = ({ sent_at, status }: DocumentRecord) =>
+export const mayHaveArrived = ({ sent_at, status }: Pick<DocumentRecord, 'sent_at' | 'status'>) =>
   Boolean(sent_at) && status !== 'REJECTED';
 
 /** A sale has one invoice, unless that was refused. */

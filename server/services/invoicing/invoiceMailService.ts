@@ -1,16 +1,18 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { below } from '../../lib/model/conditions.ts';
+import { ownNetwork } from '../../lib/ownNetwork.ts';
 import { MailError, sendMail } from '../../lib/sendMail.ts';
 import { DianDocument } from '../../model/invoicing/dianDocument.ts';
 import { DianSettings } from '../../model/invoicing/dianSettings.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { getCompany } from '../access/companyService.ts';
+import { findOwnerCompany } from '../ownershipService.ts';
 import { attachmentsOf } from './invoiceFiles.ts';
 import { customerAddress, invoiceMessage, type MailSettings } from './invoiceMessage.ts';
 import type { DocumentRecord, ListedDocument } from './invoicingChannel.ts';
 
-/** Whether this server will mail the document to its customer. Where it does not, the billing service does. */
+/** Whether mailing the document to its customer is this server's work, or that of the billing service. */
 export async function planMail(document: DocumentRecord): Promise<'WAITING' | null> {
   const { company_id, document_type, is_practice } = document;
   if (document_type !== 'INVOICE' || is_practice || !customerAddress(document)) return null;
@@ -24,8 +26,11 @@ const PATIENCE = 5 * 60_000;
 
 const longAgo = () => formatBusinessDateTime(new Date(Date.now() - LONGEST_ATTEMPT));
 
-export const emailStatusOf = ({ email_status, email_started_at }: ListedDocument) =>
-  email_status === 'SENDING' && (email_started_at ?? '') < longAgo() ? 'WAITING' : email_status;
+export function emailStatusOf({ environment, email_status, email_started_at }: ListedDocument) {
+  // What is only tried out is no client's business.
+  if (environment === 'HABILITATION') return null;
+  return email_status === 'SENDING' && (email_started_at ?? '') < longAgo() ? 'WAITING' : email_status;
+}
 
 /**
  * Mails an accepted invoice that waits for it. Of all who ask, the database lets one begin. Nobody waits for the mail
@@ -58,7 +63,9 @@ async function mail(document: DocumentRecord): Promise<string[]> {
   const own = (await DianSettings.findOne({ where: { company_id } })) as MailSettings;
   const { attachments, missing } = attachmentsOf(document, own);
   const message = invoiceMessage(document, own, await getCompany(company_id));
-  await sendMail(accountOf(own), { ...message, attachments }, PATIENCE);
+  // What stands beside the server belongs to the company that runs it.
+  const barred = company_id === (await findOwnerCompany()) ? undefined : ownNetwork;
+  await sendMail({ ...accountOf(own), barred }, { ...message, attachments }, PATIENCE);
   return missing;
 }
 
@@ -89,6 +96,7 @@ const TROUBLES: Record<string, string> = {
   EAUTH: 'El servidor de correo no aceptó el usuario o la clave.',
   EENVELOPE: 'El servidor de correo no aceptó la dirección del cliente o la del remitente.',
   EMESSAGE: 'El servidor de correo no aceptó el mensaje.',
+  ERR_IP_BLOCKED: 'El host SMTP está en la red del servidor. Solo puede usarlo la empresa que lo administra.',
 };
 const NO_ANSWER = 'El servidor de correo no respondió. Revisa el host, el puerto y SSL / TLS.';
 

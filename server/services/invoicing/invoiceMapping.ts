@@ -1,4 +1,5 @@
 import { HttpError } from '../../lib/errors.ts';
+import { totalsOf } from '../../utils/amounts.ts';
 import { businessInstant } from '../../utils/businessTime.ts';
 import { readNumber } from '../../utils/input.ts';
 import { membersOf } from './billingClient.ts';
@@ -29,6 +30,17 @@ export function mapInvoice(company: Pick<CompanyRecord, 'numbering_prefix'>, inp
     client: mapCustomer(customer),
     items: lines.map(line => mapLine(membersOf(line))),
   };
+}
+
+/** Whom a document names, and what it comes to as the billing service adds it up. */
+export function summaryOf({ payload }: Pick<DocumentRecord, 'payload'>) {
+  const { client, items } = mapInvoice({ numbering_prefix: null }, payload);
+  const taxed = items.map(item => ({
+    ...item,
+    tax: ((item.quantity * item.unit_price - item.discount) * item.tax_rate) / 100,
+  }));
+  const { total_amount } = totalsOf(taxed, { discount: 0, tax: 0 });
+  return { customer_name: textOf(client.name) ?? '', total_amount };
 }
 
 /** When an invoice that went out was issued. */

@@ -1,7 +1,6 @@
 import { HttpError } from '../../lib/errors.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import type { DianSettings } from '../../model/invoicing/dianSettings.ts';
-import { totalsOf } from '../../utils/amounts.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { isRecipient } from '../../utils/email.ts';
 import {
@@ -11,7 +10,7 @@ import {
   fillInvoiceEmailSubject,
 } from '../../utils/invoiceEmail.ts';
 import { membersOf } from './billingClient.ts';
-import { issuedAt, mapInvoice } from './invoiceMapping.ts';
+import { issuedAt, summaryOf } from './invoiceMapping.ts';
 import type { DocumentRecord } from './invoicingChannel.ts';
 import type { CompanyRecord } from './remoteCompany.ts';
 import { textOf } from './taxValues.ts';
@@ -49,12 +48,12 @@ const filledTemplates = (own: MailSettings, values: ReturnType<typeof valuesOf>)
 });
 
 function valuesOf(document: DocumentRecord, company_name: string) {
-  const { client, items } = mapInvoice({ numbering_prefix: document.prefix }, document.payload);
+  const { customer_name, total_amount } = summaryOf(document);
   return {
     company_name,
-    customer_name: textOf(client.name) ?? '',
+    customer_name,
     invoice_number: document.full_number ?? '',
-    total_amount: `$ ${totalOf(items).toLocaleString('es-CO')}`,
+    total_amount: `$ ${total_amount.toLocaleString('es-CO')}`,
     uuid: document.uuid ?? '',
     issue_date: dayOf(issuedAt(document)),
   };
@@ -63,12 +62,3 @@ function valuesOf(document: DocumentRecord, company_name: string) {
 /** "10/03/2026", as customers write it. */
 const dayOf = (instant: string) =>
   formatBusinessDateTime(new Date(instant)).slice(0, 10).split('-').reverse().join('/');
-
-/** As the billing service adds the invoice up. */
-function totalOf(items: ReturnType<typeof mapInvoice>['items']): number {
-  const taxed = items.map(item => ({
-    ...item,
-    tax: ((item.quantity * item.unit_price - item.discount) * item.tax_rate) / 100,
-  }));
-  return totalsOf(taxed, { discount: 0, tax: 0 }).total_amount;
-}

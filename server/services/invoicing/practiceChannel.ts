@@ -1,5 +1,4 @@
 import { DianSettings } from '../../model/invoicing/dianSettings.ts';
-import { readCertificate } from './certificates.ts';
 import { mapInvoice } from './invoiceMapping.ts';
 import type { DocumentRecord, InvoicingChannel } from './invoicingChannel.ts';
 import { missingItems, requireReady } from './readiness.ts';
@@ -20,8 +19,7 @@ const hasCertificate = async (company_id: number) =>
 export const practiceChannel: InvoicingChannel = {
   isPractice: true,
 
-  async takeCertificate({ company_id }, { file, password }) {
-    await readCertificate(file, password);
+  async takeCertificate({ company_id }) {
     await DianSettings.upsert({ company_id, has_practice_certificate: true });
     return { message: NOTE };
   },

@@ -7,7 +7,7 @@ import {
   normalizeBusinessDateTime,
 } from '../../utils/businessTime.ts';
 import { PAGINATION } from '../../utils/constants.ts';
-import { readText } from '../../utils/input.ts';
+import { readKey, readText } from '../../utils/input.ts';
 import { doublePageInfo, type Page } from '../../utils/pagination.ts';
 import { UNIT_SUMMARY } from '../catalog/measurementUnitService.ts';
 import { findReceived } from './receivedPayments.ts';
@@ -60,6 +60,15 @@ export async function getSaleById(saleId: number, companyId: number) {
   if (!sale) throw new HttpError(404, 'Error fetching POS sale: POS sale not found');
   const [served] = await serveSales([sale]);
   return served as ServedSale;
+}
+
+/** A sale that somebody names by its key or by the number on its receipt. */
+export async function findSaleKey(name: unknown, company_id: number): Promise<number> {
+  const sale_id = readKey(name);
+  const named = sale_id ? { sale_id } : { invoice_number: (readText(name) ?? '').trim().toUpperCase() };
+  const sale = await PosSale.findOne({ where: { company_id, ...named }, columns: ['sale_id'] });
+  if (sale) return sale.sale_id;
+  throw new HttpError(404, 'Ninguna venta tiene este número.', { field: 'sale' });
 }
 
 const EQUAL = ['location_id', 'terminal_id', 'client_id', 'cashier_id', 'payment_status', 'status'] as const;

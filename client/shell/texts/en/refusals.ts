@@ -83,12 +83,18 @@ export const refusals: typeof es.refusals = {
   'Debes adjuntar el certificado P12.': 'Choose the P12 certificate.',
   'Debes enviar la clave del certificado P12.': 'Enter the password of the certificate.',
   'La contraseña no abre el certificado.': 'The password does not open the certificate.',
+  'El certificado P12 no se abrió a tiempo. Intenta de nuevo.':
+    'The certificate took too long to open. Try again.',
+  'El certificado venció el {{day}}.': 'The certificate expired on {{day}}.',
   'El archivo no es un certificado P12 válido.': 'The file is not a valid P12 certificate.',
   'El certificado no puede pesar más de 1 MB.': 'The certificate can have 1 MB at most.',
   'Este tipo de documento no existe.': 'There is no document of this type.',
   'Este documento no existe.': 'This document does not exist.',
   'Este documento ya se está enviando. Consulta el estado.':
     'This document is being sent already. Ask for its status.',
+  'Ninguna venta tiene este número.': 'No sale has this number.',
+  'En producción no se factura el ejemplo. Elige una venta o escribe los datos de la factura.':
+    'In production the sample is not invoiced. Choose a sale or enter the data of the invoice.',
   'La venta está anulada.': 'The sale was cancelled.',
   'Esta venta ya tiene la factura {{number}}.': 'This sale already has the invoice {{number}}.',
   'El número {{number}} ya es de otra factura.': 'Another invoice already has the number {{number}}.',
@@ -118,6 +124,8 @@ export const refusals: typeof es.refusals = {
   'El servidor de correo no aceptó la dirección del cliente o la del remitente.':
     'The mail server refused the address of the client or the sender.',
   'El servidor de correo no aceptó el mensaje.': 'The mail server refused the message.',
+  'El host SMTP está en la red del servidor. Solo puede usarlo la empresa que lo administra.':
+    'The SMTP host is in the network of the server. Only the company that runs the server can use it.',
   'No se pudo preparar el correo.': 'The e-mail could not be written.',
   'El servicio de facturación no entregó estos archivos: {{kinds}}.':
     'The billing service did not give these files: {{kinds}}.',
