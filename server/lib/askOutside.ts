@@ -10,6 +10,20 @@ interface Question {
   redirect?: 'follow' | 'manual';
 }
 
+/** An outside service gave no usable answer. */
+export class NoAnswer extends Error {
+  /** Whether it may have got the question all the same. */
+  readonly mayHaveArrived: boolean;
+
+  constructor({ message, cause }: Error) {
+    // With its cause, the failure would pass for a database that cannot be reached.
+    super(`An outside service gave no usable answer: ${(cause as Error | undefined)?.message || message}`);
+    const { syscall, errors = [] } = (cause ?? {}) as { syscall?: string; errors?: { syscall?: string }[] };
+    const isUnconnected = (call?: string) => call === 'connect' || call === 'getaddrinfo';
+    this.mayHaveArrived = ![syscall, ...errors.map(error => error.syscall)].some(isUnconnected);
+  }
+}
+
 const LARGEST_ANSWER = 10 * 1024 * 1024;
 
 /** Asks an outside service. Every status is an answer; only a service that gives none in time is a failure. */
@@ -24,11 +38,7 @@ export async function askOutside(url: string, { body, timeout, redirect = 'manua
     const { ok, status, headers } = response;
     return { ok, status, headers: Object.fromEntries(headers), body: parsed(await readText(response)) };
   } catch (error) {
-    const { message, cause } = error as Error;
-    // With its cause, the failure would pass for a database that cannot be reached.
-    throw new Error(
-      `An outside service gave no usable answer: ${(cause as Error | undefined)?.message || message}`,
-    );
+    throw new NoAnswer(error as Error);
   }
 }
 

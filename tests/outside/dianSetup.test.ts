@@ -115,15 +115,13 @@ test('documents made at once get numbers of their own', async () => {
   expect(new Set(made.map(({ body }) => body.data.full_number)).size).toBe(5);
 });
 
-test('a document that never arrived is sent again under its number when somebody asks for that', async () => {
+test('a document that never arrived is sent again under its number when somebody presses again', async () => {
   const owner = await prepared(await anOwner());
   const { dian_document_id } = (await create(owner)).body.data;
   const send = () => owner.post(`/api/dian/documents/${dian_document_id}/send`);
   billing.answers = (_, response) => response.destroy();
   expect((await send()).status).toBe(500);
   billing.answers = undefined;
-  const unsent = await send();
-  expect([unsent.status, unsent.body.message]).toEqual([502, expect.stringContaining('Envíalo de nuevo')]);
   expect((await send()).body.data).toMatchObject({ status: 'ACCEPTED', full_number: 'SETP990000000' });
   expect(billing.askedFor('/invoices').map(({ body }) => body.number)).toEqual([990000000, 990000000]);
 });
@@ -173,17 +171,17 @@ test('a sale is invoiced once, to the cent, and by its own company', async () =>
 
   const invoice = await owner.post(path, { payload: PAYLOAD });
   expect(invoice.status).toBe(201);
-  expect((await owner.post(path, {})).status).toBe(409);
   const sendFirst = () => owner.post(`/api/dian/documents/${invoice.body.data.dian_document_id}/send`);
   billing.answers = (_, response) => response.writeHead(422).end();
   expect((await sendFirst()).status).toBe(422);
   billing.answers = undefined;
   billing.asked = [];
 
-  // After the refusal the sale gets another invoice, and the first one stays where it is.
+  // After the refusal the sale gets another invoice, which takes the place of the first one.
   const { data } = (await owner.post(path, {})).body;
   await owner.post(`/api/dian/documents/${data.dian_document_id}/send`);
-  expect((await sendFirst()).status).toBe(409);
+  expect((await sendFirst()).status).toBe(404);
+  expect((await owner.post(path, {})).status).toBe(409);
   const sent = billing.askedFor('/invoices');
   expect(sent).toHaveLength(1);
   expect(sent[0]?.body.items).toMatchObject([

@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
 
@@ -9,6 +9,8 @@ type Json = any;
 export interface Asked {
   call: string;
   key: string | undefined;
+  /** By which it knows a document again. */
+  documentKey: unknown;
   body: Json;
 }
 
@@ -28,7 +30,7 @@ export async function aBillingService() {
     askedFor: (end: string) => service.asked.filter(({ call }) => call.endsWith(end)),
   };
 
-  function replyTo({ call }: Asked, { headers }: IncomingMessage): object | undefined {
+  function replyTo({ call, documentKey }: Asked): object | undefined {
     if (call === 'POST /api/admin/companies') return { data: { company: { id: 71 } } };
     if (call.endsWith('/api-credentials')) {
       return { data: { api_key: 'company-key', credential: { key_prefix: 'comp' } } };
@@ -36,7 +38,7 @@ export async function aBillingService() {
     if (call === 'GET /api/auth/me') return { data: { account: 'Tienda', api_key: 'company-key' } };
     if (/^POST .*(invoices|notes)$/.test(call)) {
       const data = { status: 'ACCEPTED', uuid: `CUFE-${documents.size + 1}`, dian_track_id: 'zip-1' };
-      documents.set(headers['idempotency-key'], { success: true, data });
+      documents.set(documentKey, { success: true, data });
       return { success: true, data };
     }
     if (call.includes('/documents/')) return documents.get(call.split('/').at(-1));
@@ -49,11 +51,12 @@ export async function aBillingService() {
     const asked = {
       call: `${request.method} ${request.url}`,
       key: key as string | undefined,
+      documentKey: request.headers['idempotency-key'],
       body: read(await text(request)),
     };
     service.asked.push(asked);
     if (service.answers?.(asked, response)) return;
-    const reply = replyTo(asked, request);
+    const reply = replyTo(asked);
     if (service.spoils) return service.spoils(response);
     response.writeHead(reply ? 200 : 404).end(JSON.stringify(reply ?? { message: 'Not found' }));
   }).listen(0, '127.0.0.1');

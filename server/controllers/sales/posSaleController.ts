@@ -1,6 +1,8 @@
 import type { Request } from 'express';
 import { HttpError } from '../../lib/errors.ts';
+import { getCompany } from '../../services/access/companyService.ts';
 import { ActivityTrack } from '../../services/activityService.ts';
+import { findInvoiceToCredit } from '../../services/invoicing/documents.ts';
 import { requestOnce } from '../../services/requestOnceService.ts';
 import { createAndReadSale, type SaleForm } from '../../services/sales/posSaleService.ts';
 import { cancelSale, deleteSale, updateSale } from '../../services/sales/saleChanges.ts';
@@ -145,10 +147,11 @@ export const PosSaleController = {
       const saleId = requireSaleId(request);
       requireMayCancel(request.user);
       const seller = sellerOf(request);
+      const invoice_to_credit = await findInvoiceToCredit(await getCompany(seller.companyId), saleId);
       const sale = await cancelSale(saleId, seller);
       const description = { action: 'cancelled', invoice_number: sale.invoice_number };
       await ActivityTrack.updated('pos_sale', saleId, { userId: seller.userId, description });
-      return { message: 'POS sale cancelled successfully', data: sale };
+      return { message: 'POS sale cancelled successfully', data: { ...sale, invoice_to_credit } };
     },
     { log: 'Cancel POS sale error:', message: 'Internal server error while cancelling POS sale' },
   ),

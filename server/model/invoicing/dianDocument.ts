@@ -25,8 +25,10 @@ export const DianDocument = defineModel('DianDocument', {
     is_practice: boolean().default(false).hidden(),
     /** For people: DRAFT, READY, SENDING, or what the billing service says. */
     status: text(30).default('DRAFT'),
-    /** It was handed to the billing service, and goes nowhere again until that is known to have refused it. */
+    /** It was handed to the billing service, which is not known to have refused it. */
     is_submitted: boolean().default(false).hidden(),
+    /** It was handed over again before the first time had an answer: a refusal may then mean the second time alone. */
+    is_repeated: boolean().default(false).hidden(),
     prefix: text(20).default('').hidden(),
     /** Nobody else can have the number while the document holds it; a clear refusal gives it back. */
     held_number: integer().nullable().hidden(),
@@ -41,6 +43,7 @@ export const DianDocument = defineModel('DianDocument', {
     dian_response: json<unknown>().nullable(),
     /** What came with these answers: the PDF, XML and ZIP of the document, too heavy for any list. */
     files: json<Record<string, string>>().nullable().hidden(),
+    /** When it was first handed over, under the key that it has. */
     sent_at: dateTime().nullable(),
     /** What has become of the e-mail to the customer; none where the billing service or nobody sends it. */
     email_status: oneOf('WAITING', 'SENDING', 'SENT').nullable(),
@@ -50,7 +53,12 @@ export const DianDocument = defineModel('DianDocument', {
     created_by: integer().nullable().hidden(),
   },
   unique: [['company_id', 'is_practice', 'prefix', 'held_number']],
-  indexes: [['company_id', 'is_practice', 'dian_document_id'], ['sale_id']],
+  indexes: [
+    ['company_id', 'is_practice', 'dian_document_id'],
+    ['company_id', 'sent_at'],
+    ['sale_id'],
+    ['corrected_document_id'],
+  ],
   relations: {
     company: belongsTo('Company', 'company_id'),
     sale: belongsTo('PosSale', 'sale_id'),

@@ -1,4 +1,4 @@
-import { boolean, dateTime, integer, longText, text } from '../../lib/model/columns.ts';
+import { boolean, dateTime, integer, json, longText, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { belongsTo } from '../../lib/model/relations.ts';
 import { encrypted } from '../../utils/credentials.ts';
@@ -14,7 +14,9 @@ export const DianSettings = defineModel('DianSettings', {
     country_code: text(2).nullable(),
     /** Counts while no municipality is chosen, whose code tells the department. */
     department_code: text(2).nullable(),
-    /** The last number that was used before this system gave numbers. */
+    /** Under each prefix, the last number that was used before this system gave numbers. */
+    last_numbers: json<Record<string, number | null>>().nullable(),
+    /** That of the only prefix, as earlier versions kept it. */
     last_number: integer().nullable(),
 
     certificate_name: text(255).nullable(),

@@ -1,6 +1,6 @@
 import { DianDocument } from '../../model/invoicing/dianDocument.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
-import { askBilling, DianBillingError, requireBillingUrl } from './billingClient.ts';
+import { answerOf, askBilling, DianBillingError, requireBillingUrl } from './billingClient.ts';
 import { issuedAt, mapInvoice } from './invoiceMapping.ts';
 import type { DocumentRecord, InvoicingChannel } from './invoicingChannel.ts';
 import { requireReady, storeReadiness } from './readiness.ts';
@@ -19,6 +19,9 @@ function ask(company: CompanyRecord, path: string, call: Partial<Parameters<type
   const { dian_company_id, dian_api_key: apiKey } = company;
   return askBilling(`/api/dian/companies/${dian_company_id}/${path}`, { apiKey, ...call });
 }
+
+/** So answers a service that does not know the document, or cannot be asked for one. */
+const UNKNOWN = [400, 404, 405, 410, 501];
 
 /** This server mails the customer. */
 const WITHOUT_MAIL = { send_email: false, email: undefined };
@@ -61,6 +64,8 @@ export const billingChannel: InvoicingChannel = {
     const body = {
       ...mapInvoice({ numbering_prefix: document.prefix }, document.payload),
       number: document.held_number ?? undefined,
+      // Sent again, it is the same to the second.
+      issue_date: issuedAt(document),
       ...(document.email_status && WITHOUT_MAIL),
       billing_reference: await referenceOf(document),
       // What is only tried out is no client's business.
@@ -70,11 +75,15 @@ export const billingChannel: InvoicingChannel = {
     return ask(company, PATHS[document.document_type], { method: 'POST', body, headers });
   },
 
-  findState: (company, { submission_key }) =>
-    ask(company, `documents/${submission_key}`).catch(error => {
-      if (error instanceof DianBillingError && error.status === 404) return undefined;
+  async findState(company, { submission_key }) {
+    try {
+      const reply = await ask(company, `documents/${submission_key}`);
+      return answerOf(reply).status ? reply : undefined;
+    } catch (error) {
+      if (error instanceof DianBillingError && UNKNOWN.includes(error.status)) return undefined;
       throw error;
-    }),
+    }
+  },
 
   findZipKeyState: (company, zipKey) => ask(company, `zipkeys/${encodeURIComponent(zipKey)}`),
 };

@@ -1,5 +1,5 @@
 import { settings } from '../../config/settings.ts';
-import { askOutside } from '../../lib/askOutside.ts';
+import { askOutside, type NoAnswer } from '../../lib/askOutside.ts';
 import { IntegrationError } from '../../lib/errors.ts';
 
 /** Whatever goes wrong with the billing service. */
@@ -7,10 +7,17 @@ export class DianBillingError extends IntegrationError {
   override readonly name = 'DianBillingError';
   /** Whether it is certain that the billing service has not done what it was asked. */
   readonly isRefusal: boolean;
+  /** Whether it may have got what it was asked. */
+  readonly mayHaveArrived: boolean;
 
-  constructor(message: string, status = 500, { details = null as unknown, isRefusal = true } = {}) {
+  constructor(
+    message: string,
+    status = 500,
+    { details = null as unknown, isRefusal = true, mayHaveArrived = true } = {},
+  ) {
     super(status, message, details);
     this.isRefusal = isRefusal;
+    this.mayHaveArrived = mayHaveArrived;
   }
 }
 
@@ -52,10 +59,10 @@ export function requireBillingUrl(): string {
   throw new DianBillingError('Falta configurar DIAN_BILLING_API_URL en el backend principal.');
 }
 
-function noAnswer(error: Error): never {
-  console.error('The billing service did not answer:', error.message);
+function noAnswer({ message: reason, mayHaveArrived }: NoAnswer): never {
+  console.error('The billing service did not answer:', reason);
   const message = 'El servicio de facturación electrónica no respondió. Intenta de nuevo en unos minutos.';
-  throw new DianBillingError(message, 500, { isRefusal: false });
+  throw new DianBillingError(message, 500, { isRefusal: false, mayHaveArrived });
 }
 
 /** These leave open whether the service has done its work; a 404 may come from something before it. */

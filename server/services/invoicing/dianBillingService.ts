@@ -3,10 +3,12 @@ import { IntegrationError } from '../../lib/errors.ts';
 import type { RequestUser } from '../../middleware/authenticate.ts';
 import { Company } from '../../model/access/company.ts';
 import { User } from '../../model/access/user.ts';
+import { DianSettings } from '../../model/invoicing/dianSettings.ts';
 import { isShownCredential } from '../../utils/credentials.ts';
 import { readNumber } from '../../utils/input.ts';
 import { askBilling, DianBillingError, membersOf } from './billingClient.ts';
 import { formatCompanyForClient, resolutionOf, softwareOf } from './companyProfile.ts';
+import { findLastNumbers } from './documentNumbers.ts';
 import { storeReadiness } from './readiness.ts';
 import {
   type CompanyRecord,
@@ -129,6 +131,9 @@ export async function getResolution(user: RequestUser) {
 
 export async function saveResolution(user: RequestUser, form: Form) {
   const company = await requireCompanyForUser(user);
+  const { company_id } = company;
+  // The last number belongs to the prefix that the company had until now.
+  await DianSettings.update({ last_numbers: await findLastNumbers(company) }, { company_id });
   const dayOf = (...values: unknown[]) => normalizeDate(firstFilled(...values)) ?? null;
   await company.save({
     technical_key: newCredential(form.technical_key || undefined),

@@ -7,7 +7,7 @@ import { getCompany } from '../access/companyService.ts';
 import { findSaleKey, getSaleById } from '../sales/saleReading.ts';
 import { membersOf, requireUnderstood } from './billingClient.ts';
 import { invoiceOf, invoiceOfSale } from './documentForm.ts';
-import { findNumber, seriesOf } from './documentNumbers.ts';
+import { findNumber } from './documentNumbers.ts';
 import {
   lockCompany,
   mayHaveArrived,
@@ -20,7 +20,8 @@ import { emailStatusOf } from './invoiceMailService.ts';
 import { type InvoiceInput, summaryOf } from './invoiceMapping.ts';
 import { refuseSample } from './invoiceSample.ts';
 import { invoicingChannel, type ListedDocument } from './invoicingChannel.ts';
-import { record, refresh, sendOnce } from './submission.ts';
+import { record } from './outcomes.ts';
+import { refresh, sendOnce } from './submission.ts';
 
 const MOST_LISTED = 100;
 
@@ -44,6 +45,8 @@ const served = (document: ListedDocument & WithSale) => ({
   ...document.toJSON(),
   created_at: businessInstant(document.created_at),
   sent_at: document.sent_at && businessInstant(document.sent_at),
+  // A number that it gave back before it went out can be that of another document.
+  ...(!document.sent_at && !document.held_number && { full_number: null }),
   email_status: emailStatusOf(document),
   ...summaryOf(document),
   ...(document.sale && followsSale(document) && { total_amount: document.sale.total_amount }),
@@ -94,15 +97,19 @@ async function storeDocument(
   if (!type) throw new HttpError(400, 'Este tipo de documento no existe.');
   const isNote = type === 'CREDIT_NOTE' || type === 'DEBIT_NOTE';
   const corrected = isNote ? await requireAcceptedInvoice(companyId, corrected_document_id) : undefined;
+  // Whoever credits a sale takes back its invoice, whatever has become of the sale since.
+  const isTakenBack = type === 'CREDIT_NOTE' && draft.sale_id && corrected?.sale_id === draft.sale_id;
   if (auto_sign) await invoicingChannel().requireReady(await getCompany(companyId));
   const document = await db.transaction(async () => {
     const company = await lockCompany(companyId);
-    if (type === 'INVOICE') await requireOnlyInvoice(draft.sale_id);
-    const held_number = await findNumber(company, seriesOf(company));
+    const replaced = type === 'INVOICE' ? await requireOnlyInvoice(company, draft.sale_id) : undefined;
+    await replaced?.destroy();
+    const held_number = await findNumber(company, replaced);
     const status = auto_sign ? 'READY' : 'DRAFT';
     return DianDocument.create({
       ...newDocument(company, held_number),
       ...draft,
+      ...(isTakenBack && { payload: corrected.payload }),
       document_type: type,
       corrected_document_id: corrected?.dian_document_id,
       status,
@@ -114,7 +121,7 @@ async function storeDocument(
 /** The billing service signs a document as it sends it; here it is made sure that it can. */
 export async function signDocument(companyId: number, id: unknown) {
   const document = await requireDocument(companyId, id);
-  if (document.is_submitted) return served(document);
+  if (mayHaveArrived(document)) return served(document);
   await invoicingChannel().requireReady(await getCompany(companyId));
   await DianDocument.update(
     { status: 'READY' },
@@ -132,11 +139,12 @@ export async function sendDocument(companyId: number, id: unknown) {
 /** Until its invoice goes out, a sale can be opened again or cancelled. */
 async function findCurrent(companyId: number, id: unknown) {
   const document = await requireDocument(companyId, id);
-  if (document.sale_id && !mayHaveArrived(document)) {
-    const sale = await requireSale(document.sale_id, companyId, document.document_type);
-    const { invoice_lines } = invoiceOfSale(sale, {});
-    await document.save({ payload: { ...document.payload, invoice_lines } });
-  }
+  // What a credit note takes back stays as it was invoiced.
+  if (!document.sale_id || document.document_type === 'CREDIT_NOTE') return document;
+  const sale = await requireSale(document.sale_id, companyId, document.document_type);
+  if (mayHaveArrived(document)) return document;
+  const { customer: _, ...current } = invoiceOfSale(sale, {});
+  await document.save({ payload: { ...document.payload, ...current } });
   return document;
 }
 
@@ -160,7 +168,7 @@ export async function validateZipKey(companyId: number, zipKey: unknown, documen
   const { is_valid, status_description, status_message } = answer;
   requireUnderstood(is_valid, status_description, status_message);
   const response = { is_valid: String(is_valid).toLowerCase(), status_description, status_message };
-  const isItsKey = document?.is_submitted && [null, key].includes(document.dian_track_id);
+  const isItsKey = document && mayHaveArrived(document) && [null, key].includes(document.dian_track_id);
   if (!isItsKey) return { response };
   // An answer of "no" may only mean "not yet".
   const status = response.is_valid === 'true' ? 'ACCEPTED' : document.status;

@@ -8,7 +8,7 @@ import { readNumber } from '../../utils/input.ts';
 import { getCompany } from '../access/companyService.ts';
 import { readCertificate } from './certificates.ts';
 import { newCredential } from './dianBillingService.ts';
-import { lastNumberOf, seriesOf } from './documentNumbers.ts';
+import { findLastNumbers, lastNumberOf } from './documentNumbers.ts';
 import { type Certificate, invoicingChannel } from './invoicingChannel.ts';
 import { type CompanyRecord, recordingFailure, updateRemoteConfiguration } from './remoteCompany.ts';
 import { departmentOf, filled, normalizeEnvironment } from './taxValues.ts';
@@ -69,6 +69,7 @@ export async function getConfiguration(companyId: number): Promise<Form> {
   const practice = settings.dianBilling.isStandIn ? { stand_in: true } : {};
   if (!own && !hasTaxFields(company)) return practice;
   const fields = Object.entries(OF_COMPANY).map(([field, column]) => [field, company[column]]);
+  const last_number = await lastNumberOf(company);
   return {
     ...filled({
       ...Object.fromEntries(fields),
@@ -76,7 +77,8 @@ export async function getConfiguration(companyId: number): Promise<Form> {
       department_code: departmentOf(company.municipality_id) ?? own?.department_code,
       software_pin: company.software_pin && shownCredential(company.software_pin, LEAST_SHOWN_LENGTH),
       technical_key: company.technical_key && shownCredential(company.technical_key, LEAST_SHOWN_LENGTH),
-      last_number: await lastNumberOf(seriesOf(company)),
+      last_number,
+      shown_last_number: last_number,
       certificate_name: own?.certificate_name,
       certificate_expires_at: own?.certificate_expires_at && businessInstant(own.certificate_expires_at),
       last_error: company.dian_last_error,
@@ -95,13 +97,17 @@ const hasTaxFields = (company: CompanyRecord) =>
 export async function updateConfiguration(companyId: number, form: Form) {
   await db.transaction(async () => {
     const company = await getCompany(companyId);
+    const before = await findLastNumbers(company);
     const last_number = await newLastNumber(company, form);
     await company.save(companyFieldsOf(form));
     const own = OF_SETTINGS.map(name => [name, emptied(form[name])]);
     await DianSettings.upsert({
       company_id: companyId,
       ...Object.fromEntries(own),
-      last_number,
+      last_numbers: {
+        ...before,
+        ...(last_number !== undefined && { [company.numbering_prefix ?? '']: last_number }),
+      },
       smtp_password: (form.smtp_password as string) || undefined,
     });
   });
@@ -131,13 +137,16 @@ function environmentColumns(value: unknown) {
   return { dian_environment, type_environment_id: dian_environment === 'PRODUCTION' ? '1' : '2' };
 }
 
-/** The number that was shown comes back with the form, and must not hold back one that a refusal frees. */
-async function newLastNumber(company: CompanyRecord, { last_number: given }: Form) {
+/**
+ * The number that was shown comes back with the form. It says nothing new, neither of another prefix nor after a refusal
+ * that has freed it.
+ */
+async function newLastNumber(company: CompanyRecord, { last_number: given, shown_last_number: shown }: Form) {
   if (given === undefined) return undefined;
   if (given === null || given === '') return null;
   const number = readNumber(given);
   if (number === undefined) throw new HttpError(400, 'El último número debe ser un número.');
-  return number === (await lastNumberOf(seriesOf(company))) ? undefined : number;
+  return [shown, await lastNumberOf(company)].includes(number) ? undefined : number;
 }
 
 /** Hands a certificate with which one can sign to whoever does, and keeps its name and its end. */

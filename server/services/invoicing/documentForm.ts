@@ -3,7 +3,7 @@ import { amountsBesideLines, amountsMatch, roundMoney, roundTo, splitAmount } fr
 import { readNumber } from '../../utils/input.ts';
 import type { getSaleById } from '../sales/saleReading.ts';
 import { membersOf } from './billingClient.ts';
-import type { InvoiceInput } from './invoiceMapping.ts';
+import { type InvoiceInput, paymentFormOf } from './invoiceMapping.ts';
 import { filled } from './taxValues.ts';
 
 type Form = Record<string, unknown>;
@@ -32,7 +32,7 @@ export function invoiceOf(form: Form): InvoiceInput {
 /** The same for a sale. The form can name the client, for the shop knows no tax numbers. */
 export function invoiceOfSale(sale: Awaited<ReturnType<typeof getSaleById>>, form: Form): InvoiceInput {
   const { email, phone } = sale.client ?? {};
-  return invoiceOf({
+  const invoice = invoiceOf({
     ...sale,
     client: { ...ANYBODY, email, phone, ...filled(membersOf(form.client)) },
     items: sale.saleItems.map(({ product, ...line }) => ({
@@ -41,6 +41,7 @@ export function invoiceOfSale(sale: Awaited<ReturnType<typeof getSaleById>>, for
       name: product?.name,
     })),
   });
+  return { ...invoice, payment_form: paymentFormOf(sale) };
 }
 
 function readItems(items: unknown) {

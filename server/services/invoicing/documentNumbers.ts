@@ -1,8 +1,9 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
+import { not } from '../../lib/model/conditions.ts';
 import { DianDocument } from '../../model/invoicing/dianDocument.ts';
 import { DianSettings } from '../../model/invoicing/dianSettings.ts';
-import { invoicingChannel } from './invoicingChannel.ts';
+import { invoicingChannel, type ListedDocument } from './invoicingChannel.ts';
 import type { CompanyRecord } from './remoteCompany.ts';
 
 interface Series {
@@ -18,27 +19,76 @@ export const seriesOf = ({ company_id, numbering_prefix }: CompanyRecord): Serie
   prefix: numbering_prefix ?? '',
 });
 
-/** The last number of the series that a document holds, or that was used before this system gave numbers. */
-export async function lastNumberOf({ company_id, prefix, is_practice }: Series): Promise<number | null> {
-  const settings = await DianSettings.findOne({ where: { company_id } });
+/** The last numbers that were used before this system gave numbers, each under its prefix. */
+export async function findLastNumbers({ company_id, numbering_prefix }: CompanyRecord) {
+  const own = await DianSettings.findOne({ where: { company_id } });
+  return own?.last_numbers ?? { [numbering_prefix ?? '']: own?.last_number ?? null };
+}
+
+/** The last number of the company's series that a document holds, or that was used before. */
+export async function lastNumberOf(company: CompanyRecord): Promise<number | null> {
+  const { company_id, is_practice, prefix } = seriesOf(company);
+  const { [prefix]: before } = await findLastNumbers(company);
   const [row] = await db.select<{ last: number | null }>(
     `SELECT MAX(held_number) AS last FROM dian_documents
      WHERE company_id = ? AND is_practice = ? AND prefix = ?`,
     [company_id, is_practice ? 1 : 0, prefix],
   );
-  const numbers = [settings?.last_number, row?.last].filter(number => typeof number === 'number');
+  const numbers = [before, row?.last].filter(number => typeof number === 'number');
   return numbers.length > 0 ? Math.max(...numbers) : null;
 }
 
 /**
- * Finds a number for a document; a refused one gets its own again where nobody has taken it. Call it in the
- * transaction that stores the document, with the company locked.
+ * Finds a number for a document: the one that it had, or else one that another document gave back, or the next. Call
+ * it in the transaction that stores the document, with the company locked.
  */
-export async function findNumber(company: CompanyRecord, series: Series, earlier?: number) {
-  if (earlier && !(await DianDocument.count({ ...series, held_number: earlier }))) return earlier;
+export async function findNumber(company: CompanyRecord, earlier?: Pick<ListedDocument, keyof Numbered>) {
   const { numbering_from: first, numbering_to: last } = company;
   if (!first || !last) throw new HttpError(400, 'Falta el rango de numeración de la resolución.');
-  const next = Math.max(first, ((await lastNumberOf(series)) ?? 0) + 1);
-  if (next <= last) return next;
+  const series = seriesOf(company);
+  const { [series.prefix]: before } = await findLastNumbers(company);
+  const isAllowed = (number: number) => number >= first && number <= last && number > (before ?? 0);
+  const own = earlier?.prefix === series.prefix ? [numberOf(earlier)] : [];
+  const returned = await findReturned(series);
+  const next = Math.max(first, ((await lastNumberOf(company)) ?? 0) + 1);
+  const gaps = returned.filter(number => number < next);
+  const number = (await findFree(series, [...own, ...gaps].filter(isAllowed))) ?? next;
+  if (number <= last) return number;
   throw new HttpError(400, 'La resolución no tiene más números. Revisa el rango y el último número usado.');
+}
+
+interface Numbered {
+  prefix: string;
+  full_number: string | null;
+}
+
+const numberOf = ({ prefix, full_number }: Numbered) => Number(full_number?.slice(prefix.length));
+
+/** The numbers of the series that a document had to give back, the lowest first. */
+async function findReturned(series: Series): Promise<number[]> {
+  await releaseUnneeded(series);
+  const documents = await DianDocument.findAll({
+    where: { ...series, held_number: null, full_number: not(null) },
+    columns: ['prefix', 'full_number'],
+  });
+  return documents.map(numberOf).sort((left, right) => left - right);
+}
+
+/** An invoice that never went out needs no number once its sale was cancelled or deleted. */
+const releaseUnneeded = ({ company_id }: Series) =>
+  db.run(
+    `UPDATE dian_documents SET held_number = NULL
+     WHERE company_id = ? AND sent_at IS NULL AND document_type = 'INVOICE' AND sale_id IS NOT NULL
+     AND NOT EXISTS (SELECT 1 FROM pos_sales AS sale
+       WHERE sale.sale_id = dian_documents.sale_id AND sale.status <> 'CANCELLED')`,
+    [company_id],
+  );
+
+async function findFree(series: Series, numbers: number[]): Promise<number | undefined> {
+  const holders = await DianDocument.findAll({
+    where: { ...series, held_number: numbers },
+    columns: ['held_number'],
+  });
+  const held = new Set(holders.map(({ held_number }) => held_number));
+  return numbers.find(number => !held.has(number));
 }

@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { HttpError } from '../../lib/errors.ts';
-import { not } from '../../lib/model/conditions.ts';
 import { Company } from '../../model/access/company.ts';
 import { DianDocument } from '../../model/invoicing/dianDocument.ts';
 import { findOwn } from '../ownRecords.ts';
 import { seriesOf } from './documentNumbers.ts';
+import { findStage, type Progress, STAGES, stageOf } from './documentStages.ts';
 import { type DocumentRecord, invoicingChannel } from './invoicingChannel.ts';
 import type { CompanyRecord } from './remoteCompany.ts';
 
@@ -21,22 +21,37 @@ export const newDocument = (company: CompanyRecord, held_number: number | null) 
 });
 
 /** Until it is known whether it did, or was refused. */
-export const mayHaveArrived = ({ sent_at, status }: Pick<DocumentRecord, 'sent_at' | 'status'>) =>
-  Boolean(sent_at) && status !== 'REJECTED';
+export const mayHaveArrived = (document: Progress) => STAGES[stageOf(document)].sending !== 'tries';
 
-/** A sale has one invoice, unless that was refused. */
-export async function requireOnlyInvoice(sale_id: number | null | undefined) {
-  const invoice =
-    sale_id &&
-    (await DianDocument.findOne({
-      where: {
-        sale_id,
-        document_type: 'INVOICE',
-        is_practice: invoicingChannel().isPractice,
-        status: not('REJECTED'),
-      },
-    }));
-  if (invoice) throw new HttpError(409, `Esta venta ya tiene la factura ${invoice.full_number}.`);
+/** The invoices of a sale, the newest first. Those that were only tried out are no obstacle to a real one. */
+async function invoicesOf({ company_id, dian_environment }: CompanyRecord, sale_id: number) {
+  const invoices = await DianDocument.findAll({
+    where: {
+      company_id,
+      sale_id,
+      document_type: 'INVOICE',
+      environment: dian_environment,
+      is_practice: invoicingChannel().isPractice,
+    },
+    without: ['files'],
+    order: { dian_document_id: 'desc' },
+  });
+  return Promise.all(invoices.map(async invoice => ({ invoice, stage: await findStage(invoice) })));
+}
+
+/** Refuses another invoice of a sale, and gives the one whose place and number it can take. */
+export async function requireOnlyInvoice(company: CompanyRecord, sale_id: number | null | undefined) {
+  const invoices = sale_id ? await invoicesOf(company, sale_id) : [];
+  const anew = Map.groupBy(invoices, ({ stage }) => STAGES[stage].invoicingAnew);
+  const [obstacle] = anew.get('refused') ?? [];
+  if (obstacle) throw new HttpError(409, `Esta venta ya tiene la factura ${obstacle.invoice.full_number}.`);
+  return anew.get('replaces')?.[0]?.invoice;
+}
+
+/** The number of the accepted invoice that a credit note has to take back when the sale is cancelled. */
+export async function findInvoiceToCredit(company: CompanyRecord, saleId: number) {
+  const invoices = await invoicesOf(company, saleId);
+  return invoices.find(({ stage }) => stage === 'accepted')?.invoice.full_number ?? undefined;
 }
 
 /** The invoice that a credit or debit note corrects. */

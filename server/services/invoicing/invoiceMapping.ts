@@ -17,6 +17,7 @@ export const numberOf = (value: unknown) => Number(String(value ?? '').replace(/
 export function mapInvoice(company: Pick<CompanyRecord, 'numbering_prefix'>, input: InvoiceInput) {
   const customer = membersOf(input.customer);
   const { email } = customer;
+  const paymentForm = membersOf(input.payment_form);
   const lines = Array.isArray(input.invoice_lines) ? input.invoice_lines : [];
   return {
     number: numberOf(input.number),
@@ -26,7 +27,8 @@ export function mapInvoice(company: Pick<CompanyRecord, 'numbering_prefix'>, inp
     auto_send: true,
     send_email: Boolean(email),
     email: email ? { to: email } : undefined,
-    payment_means_code: textOf(membersOf(input.payment_form).payment_method_id) ?? '10',
+    payment_form_code: textOf(paymentForm.payment_form_id),
+    payment_means_code: textOf(paymentForm.payment_method_id) ?? '10',
     client: mapCustomer(customer),
     items: lines.map(line => mapLine(membersOf(line))),
   };
@@ -53,6 +55,27 @@ function issueDateOf({ date, time }: InvoiceInput, sentAt = new Date().toISOStri
   const moment = `${date} ${time || '00:00:00'}`;
   if (!Number.isNaN(Date.parse(moment))) return businessInstant(moment);
   throw new HttpError(400, 'La fecha de la factura no es válida.');
+}
+
+/** The tax authority's codes for means of payment. */
+const MEANS = { CASH: '10', CARD: '48', UPI: '47', GPAY: '47', OTHER: '1' } as const;
+const DEBIT_CARD = '49';
+
+interface Paid {
+  payment_status: string;
+  paymentMethod?: { type: keyof typeof MEANS; name: string } | null;
+}
+
+/** At once or on credit, and by which means: nobody knows yet how a debt will be paid. */
+export function paymentFormOf({ payment_status, paymentMethod }: Paid) {
+  if (payment_status === 'PENDING') return { payment_form_id: '2', payment_method_id: MEANS.OTHER };
+  return { payment_form_id: '1', payment_method_id: meansOf(paymentMethod) };
+}
+
+/** The shop knows one type of card, and may tell two by their names. */
+function meansOf(method: Paid['paymentMethod']): string {
+  if (method?.type === 'CARD' && /d[eé]bit/i.test(method.name)) return DEBIT_CARD;
+  return MEANS[method?.type ?? 'OTHER'];
 }
 
 function mapCustomer(customer: Record<string, unknown>) {

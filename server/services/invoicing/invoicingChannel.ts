@@ -26,7 +26,7 @@ export interface InvoicingChannel {
   requireReady(company: CompanyRecord): Promise<CompanyRecord>;
   /** Signs the document and sends it. */
   send(company: CompanyRecord, document: DocumentRecord): Promise<unknown>;
-  /** What has become of the document; nothing when it never arrived. */
+  /** What has become of the document; nothing when nobody can tell, which does not prove that it never arrived. */
   findState(company: CompanyRecord, document: DocumentRecord): Promise<unknown>;
   findZipKeyState(company: CompanyRecord, zipKey: string): Promise<unknown>;
 }

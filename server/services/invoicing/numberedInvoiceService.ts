@@ -6,6 +6,7 @@ import type { RequestUser } from '../../middleware/authenticate.ts';
 import { DianDocument } from '../../model/invoicing/dianDocument.ts';
 import { requireCompanyForUser } from './dianBillingService.ts';
 import { seriesOf } from './documentNumbers.ts';
+import { stageOf } from './documentStages.ts';
 import { lockCompany, newDocument, requireDocument } from './documents.ts';
 import { wholeAnswer } from './invoiceFiles.ts';
 import { type InvoiceInput, mapInvoice, numberOf } from './invoiceMapping.ts';
@@ -31,9 +32,13 @@ function findOrStoreInvoice(companyId: number, payload: InvoiceInput, created_by
   return db.transaction(async () => {
     const company = await lockCompany(companyId);
     const held_number = numberOf(payload.number) ?? null;
-    const open = held_number ? {} : { dian_response: null, status: not('REJECTED') };
+    const open = held_number ? {} : { status: not('ACCEPTED') };
     const found = await DianDocument.findAll({ where: { ...seriesOf(company), held_number, ...open } });
-    const same = found.find(document => isDeepStrictEqual(document.payload, payload));
+    const same = found.find(
+      document =>
+        (held_number || ['unsent', 'unclear'].includes(stageOf(document))) &&
+        isDeepStrictEqual(document.payload, payload),
+    );
     if (same) return same;
     if (held_number && found.length > 0) {
       throw new HttpError(409, `El número ${held_number} ya es de otra factura.`);

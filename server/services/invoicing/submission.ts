@@ -1,137 +1,124 @@
-import { randomUUID } from 'node:crypto';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { inTurn } from '../../lib/inTurn.ts';
 import { DianDocument } from '../../model/invoicing/dianDocument.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { getCompany } from '../access/companyService.ts';
-import { answerOf, DianBillingError, requireUnderstood } from './billingClient.ts';
-import { findNumber } from './documentNumbers.ts';
+import { findNumber, seriesOf } from './documentNumbers.ts';
+import { STAGES, stageOf } from './documentStages.ts';
 import { lockCompany, mayHaveArrived, requireOnlyInvoice } from './documents.ts';
-import { filesIn, withoutFiles } from './invoiceFiles.ts';
 import { mailAccepted, planMail } from './invoiceMailService.ts';
 import { type DocumentRecord, invoicingChannel } from './invoicingChannel.ts';
+import { record, recordFailure } from './outcomes.ts';
 import type { CompanyRecord } from './remoteCompany.ts';
-import { textOf } from './taxValues.ts';
+
+type Finding = () => Promise<DocumentRecord>;
 
 /**
- * Hands a document to the billing service, once: whoever presses again, or has lost the answer, learns what has become
- * of the first time. `find` reads the document when its turn has come.
+ * Hands a document to the billing service. Whoever presses again, or has lost the answer, learns what has become of the
+ * first time; where nobody can tell, the same document goes out once more. `find` reads it as it may go out.
  */
-export function sendOnce(documentId: number, find: () => Promise<DocumentRecord>): Promise<DocumentRecord> {
+export function sendOnce(documentId: number, find: Finding): Promise<DocumentRecord> {
   return inTurn(`dian document ${documentId}`, async () => {
-    const document = await find();
-    if (document.is_submitted) return stateOfFirst(document);
+    const document = await requireStored(documentId);
+    const known = mayHaveArrived(document) ? await stateOfFirst(document) : undefined;
+    if (known && STAGES[stageOf(known)].sending !== 'repeats') return known;
     const channel = invoicingChannel();
     const company = await channel.requireReady(await getCompany(document.company_id));
-    await claim(document, company);
+    const claimed = await claim(known ?? document, find);
     try {
-      return await record(document, await channel.send(company, document));
+      return await record(claimed, await channel.send(company, claimed));
     } catch (error) {
-      if (isRefusal(error))
-        await document.save({ ...REFUSED, ...released(), validation_errors: [error.message] });
-      throw error;
+      throw error instanceof HttpError ? await recordFailure(claimed, error) : error;
     }
   });
 }
 
-const REFUSED = { status: 'REJECTED' };
-
-const isRefusal = (error: unknown): error is HttpError =>
-  error instanceof DianBillingError ? error.isRefusal : error instanceof HttpError;
-
-/** Only a clear refusal frees the number. Another attempt is another document to the billing service. */
-const released = () => ({ is_submitted: false, held_number: null, submission_key: randomUUID() });
+/** Another invoice of its sale may have taken its place. */
+async function requireStored(documentId: number): Promise<DocumentRecord> {
+  const document = await DianDocument.findByKey(documentId);
+  if (document) return document;
+  throw new HttpError(404, 'Este documento no existe.');
+}
 
 /** From here on the document may have arrived, whatever happens to this server. */
-function claim(document: DocumentRecord, { company_id, dian_environment }: CompanyRecord) {
+function claim({ company_id, is_submitted }: DocumentRecord, find: Finding): Promise<DocumentRecord> {
   return db.transaction(async () => {
     const company = await lockCompany(company_id);
-    await requireUnsent(document);
-    const again = document.status === REFUSED.status ? await numberAgain(document, company) : {};
-    // The billing service may know the document already, with what it was told of the mail.
-    const plan = mayHaveArrived(document) ? {} : { email_status: await planMail(document) };
+    const document = await find();
+    const { sending } = STAGES[stageOf(document)];
+    // Another server of the shop may have been asked to send it, too, or somebody has learned what became of it.
+    if (document.is_submitted !== is_submitted || sending === 'tells') {
+      throw new HttpError(409, 'Este documento ya se está enviando. Consulta el estado.');
+    }
+    const isRepeated = sending === 'repeats';
+    if (isRepeated) requireSameEnvironment(document, company);
     await document.save({
-      ...again,
-      ...plan,
-      environment: dian_environment,
+      ...(isRepeated ? { is_repeated: true } : await firstTry(document, company)),
       is_submitted: true,
       status: 'SENDING',
-      sent_at: formatBusinessDateTime(),
       validation_errors: null,
       dian_response: null,
       files: null,
     });
+    return document;
   });
 }
 
-/** Another server of the shop may have been asked to send it, too. */
-async function requireUnsent({ dian_document_id }: DocumentRecord) {
-  if (await DianDocument.count({ dian_document_id, is_submitted: false })) return;
-  throw new HttpError(409, 'Este documento ya se está enviando. Consulta el estado.');
+/** What was tried out would become a real document. */
+function requireSameEnvironment({ environment }: DocumentRecord, { dian_environment }: CompanyRecord) {
+  if (environment === dian_environment) return;
+  throw new HttpError(409, 'Este documento se envió en otro ambiente de la DIAN.');
 }
 
-/** Meanwhile another document may have got the number, or the sale another invoice. */
+/** What is settled once: the billing service may know the document by it when it is sent again. */
+async function firstTry(document: DocumentRecord, company: CompanyRecord) {
+  if (document.document_type === 'INVOICE') await requireOnlyInvoice(company, document.sale_id);
+  return {
+    ...(await numberAgain(document, company)),
+    email_status: await planMail(document),
+    environment: company.dian_environment,
+    is_repeated: false,
+    sent_at: formatBusinessDateTime(),
+  };
+}
+
+/** A document that lost its number, or got it under a prefix that the company has no more, needs one again. */
 async function numberAgain(document: DocumentRecord, company: CompanyRecord) {
-  const { company_id, is_practice, prefix, full_number } = document;
-  if (document.document_type === 'INVOICE') await requireOnlyInvoice(document.sale_id);
-  const earlier = Number(full_number?.slice(prefix.length));
-  const held_number = await findNumber(company, { company_id, is_practice, prefix }, earlier);
-  return { held_number, full_number: prefix + held_number };
+  const { prefix } = seriesOf(company);
+  const isNumbered = document.held_number !== null && document.prefix === prefix;
+  if (isNumbered || document.full_number === null) return {};
+  const held_number = await findNumber(company, document);
+  return { prefix, held_number, full_number: prefix + held_number };
 }
 
 /** What is known stands, also when the billing service does not answer now. */
-async function stateOfFirst(document: DocumentRecord) {
+async function stateOfFirst(document: DocumentRecord): Promise<DocumentRecord> {
   if (document.status === 'ACCEPTED') {
     await mailAccepted(document);
     return document;
   }
-  const known = document.dian_response;
-  const current = await refresh(document).catch(error => {
-    if (known) return document;
+  try {
+    return (await ask(document)) ?? document;
+  } catch (error) {
+    if (stageOf(document) === 'underWay') return document;
     throw error;
-  });
-  if (current.is_submitted || current.status === REFUSED.status) return current;
-  throw new DianBillingError(NOT_ARRIVED.validation_errors[0], 502);
+  }
 }
 
-/** It keeps its number and its key: should it still arrive, the billing service knows it again. */
-const NOT_ARRIVED = {
-  is_submitted: false,
-  status: 'READY',
-  validation_errors: ['El servicio de facturación no recibió el documento. Envíalo de nuevo.'],
-} as const;
-
-/** Asks what has become of a document that was handed over. */
-export async function refresh(document: DocumentRecord): Promise<DocumentRecord> {
-  if (!document.is_submitted) return document;
+/** Asks what has become of a document. That nobody can tell proves nothing. */
+async function ask(document: DocumentRecord): Promise<DocumentRecord | undefined> {
   const reply = await invoicingChannel().findState(await getCompany(document.company_id), document);
-  if (reply !== undefined) return record(document, reply);
-  if (document.dian_response)
-    throw new HttpError(404, 'El servicio de facturación no encuentra el documento.');
-  await document.save(NOT_ARRIVED);
-  return document;
+  return reply === undefined ? undefined : record(document, reply);
 }
 
-/** Keeps what the billing service said of a document. */
-export async function record(document: DocumentRecord, reply: unknown): Promise<DocumentRecord> {
-  const answer = answerOf(reply);
-  requireUnderstood(...Object.values(answer));
-  const status = textOf(answer.status)?.toUpperCase().slice(0, 30) ?? 'SENT';
-  await document.save({
-    status,
-    uuid: readLine(answer.uuid ?? answer.cufe) ?? document.uuid,
-    dian_track_id: readLine(answer.dian_track_id ?? answer.zip_key) ?? document.dian_track_id,
-    zip_file_name: readLine(answer.zip_file_name) ?? document.zip_file_name,
-    // An empty list: what else is said of an accepted document is no error.
-    validation_errors: answer.validation_errors ?? answer.errors ?? (status === 'ACCEPTED' ? [] : null),
-    dian_response: withoutFiles(reply),
-    // Later answers may only tell the state.
-    files: { ...document.files, ...filesIn(answer) },
-    ...(status === REFUSED.status && released()),
-  });
-  await mailAccepted(document);
-  return document;
+export async function refresh(document: DocumentRecord): Promise<DocumentRecord> {
+  if (!mayHaveArrived(document)) return document;
+  const known = await ask(document);
+  if (known) return known;
+  throw new HttpError(404, stageOf(document) === 'unclear' ? SEND_AGAIN : NOT_FOUND);
 }
 
-const readLine = (value: unknown) => (typeof value === 'object' ? undefined : textOf(value)?.slice(0, 255));
+const NOT_FOUND = 'El servicio de facturación no encuentra el documento.';
+const SEND_AGAIN =
+  'El servicio de facturación no encuentra el documento. Envíalo de nuevo desde Enviadas: conserva su número.';

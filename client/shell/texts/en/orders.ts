@@ -164,6 +164,7 @@ export const posOrders: typeof es.posOrders = {
   confirmCancelSaleButton: 'Void sale',
   saleCancelled: 'Sale Cancelled',
   saleCancelledDesc: 'The sale was voided and inventory was returned successfully.',
+  creditNoteDue: 'The invoice {{invoice}} was accepted before: its credit note is due.',
   cancelError: 'Cancel Failed',
   cancelErrorDesc: 'Failed to cancel the POS sale. Please try again.',
   cancelOrder: 'Cancel order',

@@ -72,9 +72,13 @@ export const refusals: typeof es.refusals = {
     'The billing service did not answer. Try again in a few minutes.',
   'El servicio de facturación dio una respuesta que no se entiende. Consulta el estado.':
     'The billing service gave an answer that makes no sense. Ask for the status.',
-  'El servicio de facturación no recibió el documento. Envíalo de nuevo.':
-    'The billing service did not receive the document. Send it again.',
   'El servicio de facturación no encuentra el documento.': 'The billing service does not find the document.',
+  'El servicio de facturación no encuentra el documento. Envíalo de nuevo desde Enviadas: conserva su número.':
+    'The billing service does not find the document. Send it again under Sent: it keeps its number.',
+  '{{reason}}El primer envío pudo llegar: busca {{document}} en el servicio de facturación antes de facturar lo mismo otra vez.':
+    '{{reason}}The first attempt may have arrived: look for {{document}} at the billing service before you invoice the same again.',
+  'Este documento se envió en otro ambiente de la DIAN.':
+    'This document was sent in another environment of the tax authority.',
   'Error remoto DIAN ({{status}})': 'The billing service refused with error {{status}}',
   'La API DIAN no devolvio {{thing}}': 'The billing service did not register the company. Save it again.',
   'Primero registra la empresa.': 'Register the company first.',

@@ -163,6 +163,7 @@ export const posOrders = {
   confirmCancelSaleButton: 'Anular venta',
   saleCancelled: 'Venta cancelada',
   saleCancelledDesc: 'La venta fue anulada y el inventario se devolvió correctamente.',
+  creditNoteDue: 'La factura {{invoice}} ya fue aceptada: falta hacer su nota crédito.',
   cancelError: 'Error al cancelar',
   cancelErrorDesc: 'No se pudo cancelar la venta POS. Inténtalo de nuevo.',
   cancelOrder: 'Cancelar pedido',

@@ -1,0 +1,340 @@
+import type { ServerResponse } from 'node:http';
+import { afterAll, beforeEach, expect, test } from 'vitest';
+import { Company } from '../../server/model/access/company.ts';
+import { DianDocument } from '../../server/model/invoicing/dianDocument.ts';
+import { PaymentMethod } from '../../server/model/sales/paymentMethod.ts';
+import { formatBusinessDateTime } from '../../server/utils/businessTime.ts';
+import { type Asked, aBillingService } from '../support/billingService.ts';
+import { freePort } from '../support/freePort.ts';
+import { create, prepare } from '../support/invoicing.ts';
+import { anOwner, type Person } from '../support/server.ts';
+import { anOpenShop } from '../support/shop.ts';
+
+const billing = await aBillingService();
+afterAll(billing.close);
+
+beforeEach(() => {
+  Object.assign(billing, { asked: [], answers: undefined, spoils: undefined });
+  Object.assign(process.env, {
+    DIAN_BILLING_API_URL: billing.url,
+    DIAN_BILLING_ADMIN_KEY: 'admin-key',
+    DIAN_BILLING_TIMEOUT_MS: '700',
+    DIAN_STAND_IN: '',
+  });
+});
+
+type Answering = (response: ServerResponse) => unknown;
+
+const says =
+  (status: number, body: unknown = '') =>
+  (response: ServerResponse) =>
+    response.writeHead(status).end(typeof body === 'string' ? body : JSON.stringify(body));
+const hangsUp: Answering = response => response.destroy();
+const refuses = says(422, { message: 'El NIT no existe.' });
+
+/** Lets the service answer an invoice and the question for its state in this way. */
+function answering({ invoice, state }: { invoice?: Answering | undefined; state?: Answering | undefined }) {
+  billing.answers = ({ call }: Asked, response: ServerResponse) =>
+    call.endsWith('/invoices') ? invoice?.(response) : call.includes('/documents/') && state?.(response);
+}
+
+async function anIssuer() {
+  const owner = await anOwner();
+  await prepare(owner);
+  return owner;
+}
+
+const press = (owner: Person, id: number) => owner.post(`/api/dian/documents/${id}/send`);
+const sendings = () => billing.askedFor('/invoices').map(({ documentKey, body }) => ({ documentKey, body }));
+
+test.each([
+  { service: 'does not know it', state: says(404) },
+  { service: 'has no path for that', state: says(405) },
+  { service: 'shows its first page for it', state: says(200, '<html>') },
+  { service: 'says nothing of it', state: says(200, { success: false, message: 'Not found' }) },
+  { service: 'tells of an error', state: says(200, { data: { status: 'ERROR' } }) },
+])('an invoice goes out again, the same to the letter, when the service $service', async ({ state }) => {
+  const owner = await anIssuer();
+  const { dian_document_id } = (await create(owner)).body.data;
+  answering({ invoice: hangsUp, state });
+  expect((await press(owner, dian_document_id)).status).toBe(500);
+  const { data: list } = (await owner.get('/api/dian/documents')).body;
+  expect(list).toMatchObject([
+    { status: 'ERROR', validation_errors: [expect.stringContaining('respondió')] },
+  ]);
+  answering({ state });
+  const both = await Promise.all([press(owner, dian_document_id), press(owner, dian_document_id)]);
+  for (const { body } of both) expect(body.data).toMatchObject({ status: 'ACCEPTED' });
+  const [first, second, ...others] = sendings();
+  expect(second).toEqual(first);
+  expect(others).toEqual([]);
+});
+
+test('an invoice of which the service tells an error can be sent again under its number', async () => {
+  const owner = await anIssuer();
+  const { dian_document_id } = (await create(owner)).body.data;
+  const failed = { data: { status: 'ERROR', errors: ['La DIAN no responde'] } };
+  answering({ invoice: says(200, failed), state: says(200, failed) });
+  expect((await press(owner, dian_document_id)).body.data).toMatchObject({ status: 'ERROR' });
+  billing.answers = undefined;
+  expect((await press(owner, dian_document_id)).body.data).toMatchObject({
+    status: 'ACCEPTED',
+    full_number: 'SETP990000000',
+  });
+});
+
+test.each([
+  { trouble: 'whose server ended while it was sent', left: { status: 'SENDING', is_submitted: true } },
+  { trouble: 'that an earlier version did not find', left: { status: 'READY', is_submitted: false } },
+])('an invoice $trouble goes out again under its number', async ({ left }) => {
+  const owner = await anIssuer();
+  const { dian_document_id } = (await create(owner)).body.data;
+  await DianDocument.update({ ...left, sent_at: formatBusinessDateTime() }, { dian_document_id });
+  expect((await create(owner)).body.data.full_number).toBe('SETP990000001');
+  expect((await press(owner, dian_document_id)).body.data).toMatchObject({
+    status: 'ACCEPTED',
+    full_number: 'SETP990000000',
+  });
+});
+
+test('an invoice that turns out to be accepted while it is prepared again stays so', async () => {
+  const owner = await anIssuer();
+  const { dian_document_id } = (await create(owner)).body.data;
+  answering({ invoice: hangsUp });
+  await press(owner, dian_document_id);
+  await Company.update({ dian_ready: false }, { company_id: owner.user.company_id });
+  billing.answers = ({ call }, response) => {
+    if (call.includes('/documents/')) return says(404)(response);
+    if (!call.endsWith('/configuration')) return undefined;
+    return DianDocument.update({ status: 'ACCEPTED' }, { dian_document_id }).then(() => response.end());
+  };
+  expect((await press(owner, dian_document_id)).status).toBe(409);
+  expect(sendings()).toHaveLength(1);
+  expect((await press(owner, dian_document_id)).body.data.status).toBe('ACCEPTED');
+});
+
+test.each([
+  { answer: 'with its status', refusal: refuses, status: 422 },
+  { answer: 'in its answer', refusal: says(200, { data: { status: 'REJECTED' } }), status: 200 },
+])('a second try that is refused $answer frees neither number nor sale', async ({ refusal, status }) => {
+  const { owner, sale_id, invoiceAnew } = await aSaleToInvoice();
+  const { dian_document_id } = (await invoiceAnew()).body.data;
+  answering({ invoice: hangsUp, state: says(404) });
+  await press(owner, dian_document_id);
+  answering({ invoice: refusal, state: says(404) });
+  const refused = await press(owner, dian_document_id);
+  expect(refused.status).toBe(status);
+  const whatToLookUp = /El primer envío pudo llegar: busca SETP990000000/;
+  if (status === 422) expect(refused.body.message).toMatch(whatToLookUp);
+  const [listed] = (await owner.get('/api/dian/documents')).body.data;
+  expect(listed.status).toBe('REJECTED');
+  expect(JSON.stringify(listed.validation_errors)).toMatch(whatToLookUp);
+  expect((await owner.post(`/api/dian/documents/from-sale/${sale_id}`, {})).status).toBe(409);
+
+  billing.answers = undefined;
+  const next = (await create(owner)).body.data;
+  expect((await press(owner, next.dian_document_id)).body.data).toMatchObject({
+    status: 'ACCEPTED',
+    full_number: 'SETP990000001',
+  });
+  await press(owner, dian_document_id);
+  const keys = sendings().flatMap(({ documentKey, body }) => (body.number === 990000000 ? documentKey : []));
+  expect([keys.length, new Set(keys).size]).toEqual([3, 1]);
+});
+
+test('an invoice without a number of its own is no second one after an error', async () => {
+  const owner = await anIssuer();
+  const invoice = {
+    customer: { name: 'Ana', identification_number: '52' },
+    invoice_lines: [{ title: 'Pan', quantity: 1, unit_price: 500 }],
+  };
+  const sendIt = () => owner.post('/api/invoicing-api/sendInvoice', invoice);
+  answering({ invoice: says(200, { data: { status: 'ERROR' } }) });
+  expect((await sendIt()).body.data.data.status).toBe('ERROR');
+  answering({ invoice: refuses, state: says(404) });
+  expect((await sendIt()).body.message).toMatch(/El primer envío pudo llegar: busca [\da-f-]{36}/);
+  billing.answers = undefined;
+  expect((await sendIt()).body.data.data.status).toBe('ACCEPTED');
+  expect(new Set(sendings().map(({ documentKey }) => documentKey)).size).toBe(1);
+  await sendIt();
+  expect(new Set(sendings().map(({ documentKey }) => documentKey)).size).toBe(2);
+});
+
+test('what never left the house was no try: a refusal after it frees the number', async () => {
+  const owner = await anIssuer();
+  const { dian_document_id } = (await create(owner)).body.data;
+  process.env.DIAN_BILLING_API_URL = `http://127.0.0.1:${await freePort()}`;
+  expect((await press(owner, dian_document_id)).status).toBe(500);
+  process.env.DIAN_BILLING_API_URL = billing.url;
+  answering({ invoice: refuses });
+  expect((await press(owner, dian_document_id)).body.message).toBe('El NIT no existe.');
+  expect((await create(owner)).body.data.full_number).toBe('SETP990000000');
+});
+
+/** A shop that may invoice, with a sale, and a way to invoice that for another client each time. */
+async function aSaleToInvoice(more: object = {}) {
+  const shop = await anOpenShop();
+  await prepare(shop.owner);
+  const { sale_id } = (await shop.sell(shop.products[0] ?? 0, 1, more)).body.data.sale;
+  let clients = 0;
+  const invoiceAnew = () => {
+    clients += 1;
+    const client = { name: `Cliente ${clients}`, identification_number: String(clients) };
+    return shop.owner.post(`/api/dian/documents/from-sale/${sale_id}`, { payload: { client } });
+  };
+  return { ...shop, sale_id, invoiceAnew };
+}
+
+test.each([
+  { first: 'never went out', status: 201, number: 'SETP990000000', clients: ['2'] },
+  { first: 'was refused', invoice: refuses, status: 201, number: 'SETP990000000', clients: ['1', '2'] },
+  { first: 'may have arrived', invoice: hangsUp, status: 409, clients: ['1'] },
+  {
+    first: 'was accepted',
+    invoice: says(200, { data: { status: 'ACCEPTED' } }),
+    status: 409,
+    clients: ['1'],
+  },
+])(
+  'a sale whose invoice $first is invoiced anew with $status',
+  async ({ invoice, status, number, clients }) => {
+    const { owner, invoiceAnew } = await aSaleToInvoice();
+    const { dian_document_id } = (await invoiceAnew()).body.data;
+    answering({ invoice });
+    if (invoice) await press(owner, dian_document_id);
+    billing.answers = undefined;
+    const anew = await invoiceAnew();
+    expect([anew.status, anew.body.data?.full_number]).toEqual([status, number]);
+    expect((await owner.get('/api/dian/documents')).body.data).toHaveLength(1);
+    if (status === 201) await press(owner, anew.body.data.dian_document_id);
+    expect(sendings().map(({ body }) => body.client.identification_number)).toEqual(clients);
+  },
+);
+
+test('two who invoice a sale at once leave one invoice', async () => {
+  const { owner, invoiceAnew } = await aSaleToInvoice();
+  await Promise.all([invoiceAnew(), invoiceAnew(), invoiceAnew()]);
+  const { data: list } = (await owner.get('/api/dian/documents')).body;
+  expect(list).toMatchObject([{ full_number: 'SETP990000000' }]);
+});
+
+test('a sale is invoiced anew after a credit note for all of it, and cancelling names what is due', async () => {
+  const { owner, sale_id, invoiceAnew } = await aSaleToInvoice();
+  const { dian_document_id } = (await invoiceAnew()).body.data;
+  await press(owner, dian_document_id);
+  const credit = async (payload: object) => {
+    const note = { document_type: 'CREDIT_NOTE', corrected_document_id: dian_document_id, payload };
+    const { data } = (await create(owner, note)).body;
+    expect((await press(owner, data.dian_document_id)).body.data).toMatchObject({ status: 'ACCEPTED' });
+  };
+  const client = { name: 'Cliente 1', identification_number: '1' };
+  await credit({ client, items: [{ name: 'Arroz', quantity: 1, unit_price: 400 }] });
+  expect((await invoiceAnew()).status).toBe(409);
+  await credit({ client, items: [{ name: 'Arroz', quantity: 1, unit_price: 600 }] });
+  const anew = (await invoiceAnew()).body.data;
+  expect(anew.full_number).toBe('SETP990000003');
+  expect((await press(owner, anew.dian_document_id)).body.data).toMatchObject({ status: 'ACCEPTED' });
+  const cancelled = await owner.post(`/api/pos-sales/${sale_id}/cancel`);
+  expect(cancelled.body.data).toMatchObject({ status: 'CANCELLED', invoice_to_credit: 'SETP990000003' });
+});
+
+test('a sale that was changed after its invoice is credited as it was and invoiced as it is', async () => {
+  const { owner, sale_id, products, invoiceAnew } = await aSaleToInvoice();
+  const { dian_document_id } = (await invoiceAnew()).body.data;
+  await press(owner, dian_document_id);
+  const saleItems = [{ product_id: products[0], quantity: 3, unit_price: 1000 }];
+  const changed = await owner.put(`/api/pos-sales/${sale_id}`, { saleItems, discount: 0, tax: 0 });
+  expect(changed.status).toBe(200);
+  const note = { document_type: 'CREDIT_NOTE', corrected_document_id: dian_document_id };
+  const credit = (await owner.post(`/api/dian/documents/from-sale/${sale_id}`, note)).body.data;
+  await press(owner, credit.dian_document_id);
+  await press(owner, (await invoiceAnew()).body.data.dian_document_id);
+  const [{ body: credited } = { body: {} }] = billing.askedFor('/credit-notes');
+  expect(credited).toMatchObject({ client: { name: 'Cliente 1' }, items: [{ quantity: 1 }] });
+  expect(sendings()[1]?.body).toMatchObject({ client: { name: 'Cliente 2' }, items: [{ quantity: 3 }] });
+});
+
+test('the number of an unsent invoice is free again when its sale was cancelled', async () => {
+  const { owner, sale_id, invoiceAnew } = await aSaleToInvoice();
+  const { dian_document_id } = (await invoiceAnew()).body.data;
+  expect((await create(owner)).body.data.full_number).toBe('SETP990000001');
+  const { data } = (await owner.post(`/api/pos-sales/${sale_id}/cancel`)).body;
+  expect(data).not.toHaveProperty('invoice_to_credit');
+  expect((await create(owner)).body.data.full_number).toBe('SETP990000000');
+  // Opened again, the sale gets its invoice under another number.
+  await owner.put(`/api/pos-sales/${sale_id}`, { status: 'COMPLETED' });
+  expect((await press(owner, dian_document_id)).body.data).toMatchObject({
+    status: 'ACCEPTED',
+    full_number: 'SETP990000002',
+  });
+});
+
+test('an invoice that may have arrived does not go out again for a cancelled sale', async () => {
+  const { owner, sale_id, invoiceAnew } = await aSaleToInvoice();
+  const { dian_document_id } = (await invoiceAnew()).body.data;
+  answering({ invoice: hangsUp });
+  await press(owner, dian_document_id);
+  await owner.post(`/api/pos-sales/${sale_id}/cancel`);
+  billing.answers = undefined;
+  expect((await press(owner, dian_document_id)).body.message).toBe('La venta está anulada.');
+  expect(sendings()).toHaveLength(1);
+});
+
+test('a form that was read before a refusal skips no number', async () => {
+  const owner = await anIssuer();
+  const { dian_document_id } = (await create(owner)).body.data;
+  const { data: form } = (await owner.get('/api/dian/configuration')).body;
+  answering({ invoice: refuses });
+  await press(owner, dian_document_id);
+  await owner.put('/api/dian/configuration', form);
+  expect((await create(owner)).body.data.full_number).toBe('SETP990000000');
+});
+
+test('each prefix keeps its last number', async () => {
+  const owner = await anIssuer();
+  const save = async (changes: object) => {
+    const { data: form } = (await owner.get('/api/dian/configuration')).body;
+    await owner.put('/api/dian/configuration', { ...form, ...changes });
+  };
+  const nextNumber = async () => (await create(owner)).body.data.full_number;
+  await save({ numbering_prefix: 'FE', numbering_from: 1, numbering_to: 500 });
+  expect(await nextNumber()).toBe('FE1');
+  await save({ last_number: 120 });
+  expect(await nextNumber()).toBe('FE121');
+  await owner.post('/api/resolution', { prefix: 'TX', from: 1, to: 500, resolution: '1' });
+  expect(await nextNumber()).toBe('TX1');
+  await save({ numbering_prefix: 'FE' });
+  expect(await nextNumber()).toBe('FE122');
+});
+
+interface Paid {
+  paid: string;
+  /** None for a sale on credit. */
+  method?: { type: 'CASH' | 'CARD' | 'UPI'; name: string };
+  isSettled?: boolean;
+  form: string;
+  means: string;
+}
+
+test.each([
+  { paid: 'in cash', method: { type: 'CASH', name: 'Efectivo' }, form: '1', means: '10' },
+  { paid: 'by card', method: { type: 'CARD', name: 'Tarjeta' }, form: '1', means: '48' },
+  { paid: 'by debit card', method: { type: 'CARD', name: 'Débito' }, form: '1', means: '49' },
+  { paid: 'by transfer', method: { type: 'UPI', name: 'Celular' }, form: '1', means: '47' },
+  { paid: 'never yet', form: '2', means: '1' },
+  { paid: 'before its invoice went out', isSettled: true, form: '1', means: '10' },
+] as Paid[])('the invoice of a sale that was paid $paid says so', async given => {
+  const { method, isSettled, form, means } = given;
+  const { owner, card, cash, client_id, products, sell } = await aSaleToInvoice();
+  if (method) await PaymentMethod.update(method, { payment_method_id: card });
+  const credit = { payment_status: 'PENDING', payment_method_id: undefined, client_id };
+  const more = method ? { payment_method_id: card } : credit;
+  const { sale_id } = (await sell(products[0] ?? 0, 1, more)).body.data.sale;
+  const { dian_document_id } = (await owner.post(`/api/dian/documents/from-sale/${sale_id}`, {})).body.data;
+  if (isSettled) {
+    const payments = [{ payment_method_id: cash, amount: 1000 }];
+    expect((await owner.post(`/api/pos-cash/sales/${sale_id}/settle`, { payments })).status).toBe(200);
+  }
+  await press(owner, dian_document_id);
+  expect(sendings()[0]?.body).toMatchObject({ payment_form_code: form, payment_means_code: means });
+});
