@@ -1,3 +1,4 @@
+import { noteOfSale } from '../../../server/utils/settlementNotes.ts';
 import { newId } from '../../shell/records/newId.ts';
 import { amountsOf, type CartLine } from '../cart/cart.ts';
 import type { Payment } from '../checkout/payments.ts';
@@ -14,7 +15,7 @@ export function requestsFor(tab: PosTab, counter: Counter, payments: Payment[]):
   const request_id = newId();
   const { sale_id, invoice_number, received } = tab.restoreMovement ?? {};
   if (isPartPaid(tab)) {
-    const notes = `Abono factura ${invoice_number}`;
+    const notes = noteOfSale(invoice_number);
     const body = {
       request_id,
       terminal_id: counter.terminal_id,

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { isOpen } from '../../../server/utils/amounts.ts';
 import { toastService } from '../../shell/notifications.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -6,7 +7,6 @@ import { AmountField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
 import { MethodField } from '../checkout/MethodField.tsx';
-import { isOpen } from '../checkout/payments.ts';
 import { readsAsNothing } from '../checkout/received.ts';
 import type { SessionMethod } from '../register/register.ts';
 import { GuestPayments } from './SplitGuestCard.tsx';

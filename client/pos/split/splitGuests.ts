@@ -1,9 +1,9 @@
-import { roundMoney, splitAmount } from '../../../server/utils/amounts.ts';
+import { isOpen, roundMoney, splitAmount } from '../../../server/utils/amounts.ts';
 import { newId } from '../../shell/records/newId.ts';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
 import type { PosTab } from '../account/posTab.ts';
 import { amountsOf, type CartLine } from '../cart/cart.ts';
-import { isOpen, type Payment, sumOf } from '../checkout/payments.ts';
+import { type Payment, sumOf } from '../checkout/payments.ts';
 import { type Money, readsAsNothing } from '../checkout/received.ts';
 
 /** Money that one person has paid for a share. */
