@@ -1,13 +1,14 @@
 import { loadEnvironmentFile } from '../server/config/environmentFile.ts';
+import { settings } from '../server/config/settings.ts';
+import { orStop } from './orStop.ts';
 
 /** Brings a MySQL or MariaDB schema to the full set of tables, first roles and permissions. */
-loadEnvironmentFile();
+orStop(loadEnvironmentFile);
 process.env.DB_DIALECT = 'mysql';
-const { settings } = await import('../server/config/settings.ts');
+const { database, host, port } = orStop(() => settings.database.server);
 const { db } = await import('../server/lib/database.ts');
 const { bootstrapDatabase } = await import('../server/services/databaseBootstrap.ts');
 
-const { database, host, port } = settings.database.server;
 try {
   await db.start(bootstrapDatabase);
   console.log(`The schema "${database}" at ${host}:${port} is ready.`);

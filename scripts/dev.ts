@@ -2,10 +2,12 @@ import { spawn } from 'node:child_process';
 import { createServer } from 'vite';
 import { completeEnvironmentFile, loadEnvironmentFile } from '../server/config/environmentFile.ts';
 import { settings } from '../server/config/settings.ts';
+import { orStop } from './orStop.ts';
 
-completeEnvironmentFile({ RUN_MODE: 'production', DB_DIALECT: 'sqlite' });
+orStop(() => completeEnvironmentFile({ RUN_MODE: 'production', DB_DIALECT: 'sqlite' }));
 process.env.RUN_MODE ??= 'development';
-loadEnvironmentFile();
+orStop(loadEnvironmentFile);
+const address = `http://localhost:${orStop(() => settings.port)}`;
 
 const server = spawn(process.execPath, ['--watch', '--watch-preserve-output', 'server/bin/www.ts'], {
   stdio: 'inherit',
@@ -17,7 +19,6 @@ for (const signal of ['SIGINT', 'SIGTERM'] as const) {
   });
 }
 
-const address = `http://localhost:${settings.port}`;
 const client = await createServer({
   server: { proxy: { '/api': address, '/health': address, '/uploads': address } },
 });

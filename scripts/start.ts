@@ -1,9 +1,11 @@
-import { globSync, statSync } from 'node:fs';
+import { accessSync, constants, globSync, statSync } from 'node:fs';
+import { resolve } from 'node:path';
 import { completeEnvironmentFile } from '../server/config/environmentFile.ts';
+import { orStop } from './orStop.ts';
 import { runNode } from './runNode.ts';
 
-completeEnvironmentFile({ RUN_MODE: 'production', DB_DIALECT: 'sqlite' });
-if (isClientStale()) runNode('node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn');
+orStop(() => completeEnvironmentFile({ RUN_MODE: 'production', DB_DIALECT: 'sqlite' }));
+if (isClientStale()) buildClient();
 await import('../server/bin/www.ts');
 
 function isClientStale() {
@@ -12,4 +14,17 @@ function isClientStale() {
     exclude: ['public/client'],
   });
   return !built || sources.some(file => statSync(file).mtimeMs > built.mtimeMs);
+}
+
+function buildClient() {
+  orStop(() => requireWritable('public'));
+  runNode('node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn');
+}
+
+function requireWritable(folder: string) {
+  try {
+    accessSync(folder, constants.W_OK);
+  } catch {
+    throw new Error(`Vantiro has to build its client and may not write to ${resolve(folder)}`);
+  }
 }

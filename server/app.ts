@@ -17,6 +17,9 @@ const CLIENT = 'public/client';
 
 bootstrapObservers();
 
+// What is printed may go to a file on a full disk, or to a terminal that was closed. The shop works on.
+for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
+
 /** The steps that every request passes in this order, until one of them answers. */
 export const app = express();
 

@@ -3,6 +3,7 @@ import { createServer } from 'node:http';
 import { join } from 'node:path';
 import { completeEnvironmentFile, loadEnvironmentFile } from './config/environmentFile.ts';
 import { requireSettings, settings } from './config/settings.ts';
+import { isDiskFull } from './lib/errors.ts';
 
 /** The way to start on a phone: beside the app that shows the client, for itself and other devices of the shop. */
 const runtimeRoot = import.meta.dirname;
@@ -37,13 +38,18 @@ async function start() {
   const { db } = await import('./lib/database.ts');
   const { bootstrapDatabase, ensureTables } = await import('./services/databaseBootstrap.ts');
   const { removeLegacyMobileSeed } = await import('./services/legacySeedService.ts');
-  await db.start(async () => {
+  const prepare = async () => {
     log('ensuring mobile database');
     await ensureTables();
     log('removing legacy mobile seed');
     await removeLegacyMobileSeed(log);
     log('ensuring local database bootstrap');
     await bootstrapDatabase();
+  };
+  await db.start(prepare).catch(error => {
+    // Every request tries it again, and says that the disk is full until somebody has made room.
+    if (!isDiskFull(error)) throw error;
+    log('the database cannot be brought up to date', error);
   });
 
   const port = Number(settings.port);
@@ -73,5 +79,9 @@ function fillDefaults() {
 function log(message: string, error?: unknown) {
   const details = error instanceof Error ? (error.stack ?? error.message) : error;
   const text = details === undefined ? message : `${message} ${details}`;
-  appendFileSync(join(dataDirectory, 'mobile-startup.log'), `${new Date().toISOString()} ${text}\n`);
+  try {
+    appendFileSync(join(dataDirectory, 'mobile-startup.log'), `${new Date().toISOString()} ${text}\n`);
+  } catch (failure) {
+    console.error(text, failure);
+  }
 }

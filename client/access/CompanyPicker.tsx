@@ -3,6 +3,7 @@ import { type ReactNode, useState } from 'react';
 import { isWebDeployment, pictureAddress, resetToFrontOnlyMode } from '../shell/start/device.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../shell/ui/Button.tsx';
+import { Choice } from '../shell/ui/Choices.tsx';
 import { LazyDialog } from '../shell/ui/LazyDialog.tsx';
 import { Skeleton } from '../shell/ui/Signs.tsx';
 import type { LoginCompany, useLoginCompanies } from './loginCompanies.ts';
@@ -85,14 +86,19 @@ function Companies({ companies, reload, onChoose }: CompaniesProps) {
 
   return (
     <>
-      <div className="tabs" role="tablist">
-        <button type="button" role="tab" aria-selected={showsActive} onClick={() => setShowsActive(true)}>
-          {t('auth.login.activeCompanies', { count })}
-        </button>
-        <button type="button" role="tab" aria-selected={!showsActive} onClick={() => setShowsActive(false)}>
-          {t('auth.login.inactiveCompanies', { count: companies.length - count })}
-        </button>
-      </div>
+      <Choice
+        label={t('auth.login.companySelectTitle')}
+        look="tabs"
+        options={[
+          { value: 'active', text: t('auth.login.activeCompanies', { count }) },
+          {
+            value: 'inactive',
+            text: t('auth.login.inactiveCompanies', { count: companies.length - count }),
+          },
+        ]}
+        value={showsActive ? 'active' : 'inactive'}
+        onChoose={value => setShowsActive(value === 'active')}
+      />
       {shown.length === 0 && (
         <p className="note">
           {t(showsActive ? 'auth.login.noActiveCompanies' : 'auth.login.noInactiveCompanies')}

@@ -2,6 +2,7 @@ import { useMutation } from '@tanstack/react-query';
 import { ArrowLeft, Mail, MonitorDown } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
 import { Link } from 'react-router';
+import { isRecipient } from '../../server/utils/email.ts';
 import { toastService } from '../shell/notifications.ts';
 import { requestPublicly } from '../shell/session/api.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
@@ -29,8 +30,6 @@ export default function DownloadScreen() {
   );
 }
 
-const ADDRESS = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
-
 function RequestForm() {
   const { t } = useTexts();
   const [name, setName] = useState('');
@@ -46,7 +45,7 @@ function RequestForm() {
   });
   const send = (event: FormEvent) => {
     event.preventDefault();
-    if (ADDRESS.test(email.trim())) sending.mutate();
+    if (isRecipient(email.trim())) sending.mutate();
     else toastService.error(t('download.badEmail'), t('download.badEmailDesc'));
   };
   return (

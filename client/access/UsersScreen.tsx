@@ -1,4 +1,5 @@
 import { UserRound } from 'lucide-react';
+import { FULL_ACCESS_ROLE_NAMES } from '../../server/utils/rights.ts';
 import { useList } from '../shell/records/lists.ts';
 import { RecordsScreen, recordTexts } from '../shell/records/RecordsScreen.tsx';
 import { hasFullAccess, roleNamesOf } from '../shell/session/permissions.ts';
@@ -12,7 +13,7 @@ import { UserViewModal } from './UserViewModal.tsx';
 import './access.css';
 
 /** Who may let another device into the work network. */
-const INVITING_ROLES = ['admin', 'owner', 'maestro', 'superadmin'];
+const INVITING_ROLES = ['owner', ...FULL_ACCESS_ROLE_NAMES];
 
 const initialsOf = ({ full_name }: User) =>
   full_name

@@ -1,12 +1,12 @@
 import { useTexts } from '../shell/texts/useTexts.ts';
+import { Tabs } from '../shell/ui/Tabs.tsx';
 import { ConnectorsCatalog } from './connectors/ConnectorsCatalog.tsx';
-import { SettingsTabs } from './SettingsTabs.tsx';
 import WeightDeviceConnectionsScreen from './scales/WeightDeviceConnectionsScreen.tsx';
 
 export function ConnectionsTab() {
   const { t } = useTexts();
   return (
-    <SettingsTabs
+    <Tabs
       label={t('connections.tabs')}
       tabs={[
         { name: 'integrations', text: t('connections.integrations'), content: <ConnectorsCatalog /> },

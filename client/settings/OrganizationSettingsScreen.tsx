@@ -1,13 +1,13 @@
 import { lazy } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 import { useTexts } from '../shell/texts/useTexts.ts';
+import { Tabs } from '../shell/ui/Tabs.tsx';
 import { CompaniesTab } from './CompaniesTab.tsx';
 import { ConnectionsTab } from './ConnectionsTab.tsx';
 import { CompanyTab } from './company/CompanyTab.tsx';
 import { DataSource } from './DataSource.tsx';
 import { EventsViewer } from './events/EventsViewer.tsx';
 import { LanguageModelTab } from './LanguageModelTab.tsx';
-import { SettingsTabs } from './SettingsTabs.tsx';
 
 const InvoicingSetup = lazy(() => import('./invoicing/InvoicingSetup.tsx'));
 
@@ -46,7 +46,7 @@ export default function OrganizationSettingsScreen() {
   return (
     <>
       <DataSource />
-      <SettingsTabs
+      <Tabs
         label={t('organizationSettings.tabs')}
         tabs={tabs}
         open={pathname.startsWith(CONNECTIONS) ? 'manage-connections' : (state?.tab ?? 'company-info')}

@@ -16,7 +16,7 @@ const { app, endOnSignal } = await import('../app.ts').catch(stopWithoutFiles);
 const { db } = await import('../lib/database.ts');
 const { bootstrapAtStart } = await import('../services/databaseBootstrap.ts');
 
-const port = normalizePort(settings.port);
+const { port } = settings;
 const server = createServer(app);
 endOnSignal();
 await bootstrap();
@@ -33,13 +33,6 @@ async function bootstrap() {
     // A MySQL server may come later; the next request tries again.
     if (db.dialect === 'sqlite') process.exit(1);
   }
-}
-
-/** A port, or the name of a local pipe. */
-function normalizePort(value: string): number | string {
-  const number = Number.parseInt(value, 10);
-  if (Number.isNaN(number)) return value;
-  return number >= 0 && number < 65_536 ? number : stop(`PORT must lie between 0 and 65535, not be ${value}`);
 }
 
 function onError(error: NodeJS.ErrnoException) {

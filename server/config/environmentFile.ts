@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { resolve } from 'node:path';
 import { parseEnv } from 'node:util';
 
 const FILE = '.env';
@@ -22,12 +23,24 @@ export function completeEnvironmentFile(firstSettings: Record<string, string> = 
   if (missing.length === 0) return;
 
   const kept = text && !text.endsWith('\n') ? `${text}\n` : text;
-  writeFileSync(`${FILE}.new`, kept + missing.join(''), { mode: 0o600, flush: true });
-  renameSync(`${FILE}.new`, FILE);
+  naming('written', () => {
+    writeFileSync(`${FILE}.new`, kept + missing.join(''), { mode: 0o600, flush: true });
+    renameSync(`${FILE}.new`, FILE);
+  });
 }
 
 /** Some editors of Windows begin a file with a mark, which would become part of the first name. */
-const readText = () => readFileSync(FILE, 'utf8').replace(/^\uFEFF/, '');
+const readText = () => naming('read', () => readFileSync(FILE, 'utf8')).replace(/^\uFEFF/, '');
+
+/** Whoever has to mend the file needs its place. */
+function naming<Result>(action: string, work: () => Result): Result {
+  try {
+    return work();
+  } catch (error) {
+    const { message } = error as Error;
+    throw new Error(`The settings in ${resolve(FILE)} cannot be ${action}: ${message}`, { cause: error });
+  }
+}
 
 function secret() {
   return randomBytes(32).toString('hex');

@@ -17,8 +17,13 @@ export const settings = {
     throw new Error(`RUN_MODE must be production, development or test, not "${mode}"`);
   },
 
-  get port() {
-    return text('PORT') ?? '3000';
+  /** A port, or the path of a local socket. */
+  get port(): number | string {
+    const value = text('PORT') ?? '3000';
+    if (/[/\\]/.test(value)) return value;
+    const port = Number(value);
+    if (Number.isInteger(port) && port >= 0 && port < 65_536) return port;
+    throw new Error(`PORT must be a number between 0 and 65535, not "${value}"`);
   },
 
   /** Browser origins beyond the shop's own network whose pages may call this server. */
@@ -165,8 +170,12 @@ export const settings = {
   /** The run mode selects the block of database settings: each has its own MySQL schema. */
   get database() {
     const defaultSchema = DATABASE_NAMES[settings.runMode];
+    const dialect = text('DB_DIALECT')?.toLowerCase() ?? 'mysql';
+    if (!['sqlite', 'mysql', 'mariadb'].includes(dialect)) {
+      throw new Error(`DB_DIALECT must be sqlite or mysql, not "${dialect}"`);
+    }
     return {
-      dialect: text('DB_DIALECT') === 'sqlite' ? 'sqlite' : 'mysql',
+      dialect: dialect === 'sqlite' ? 'sqlite' : 'mysql',
       storage: text('DB_STORAGE') ?? resolve(settings.phoneDataDir ?? 'data', 'lumidora.sqlite'),
       server: {
         host: text('DB_HOST') ?? 'localhost',
@@ -200,7 +209,7 @@ export const settings = {
 
 /** The server does not start with one of these missing or wrong; the error names the setting or its value. */
 export function requireSettings() {
-  for (const name of ['runMode', 'jwtSecret', 'trustedProxies'] as const) settings[name];
+  for (const name of ['runMode', 'port', 'jwtSecret', 'trustedProxies', 'database'] as const) settings[name];
   // Some phones know no time zones.
   if (typeof Intl !== 'undefined') Intl.DateTimeFormat('en', { timeZone: settings.businessTimeZone });
 }

@@ -30,10 +30,10 @@ export class MemorySqliteDatabase implements Driver {
   }
 
   async run(sql: string, values: SqlValue[] = []) {
-    const { statement, saved } = await this.#inTurn(engine => ({
-      statement: engine.run(sql, values),
-      saved: this.#state.persist(),
-    }));
+    const { statement, saved } = await this.#inTurn(engine => {
+      const before = versionOf(engine);
+      return { statement: engine.run(sql, values), saved: this.#state.persistSince(before) };
+    });
     await saved;
     return statement;
   }
@@ -44,7 +44,8 @@ export class MemorySqliteDatabase implements Driver {
     try {
       const { engine } = this.#state;
       engine.run('BEGIN');
-      const save = () => this.#state.persist();
+      const before = versionOf(engine);
+      const save = () => this.#state.persistSince(before);
       return new SqliteTransaction(engine, () => queue.leave(), save);
     } catch (error) {
       queue.leave();
@@ -54,7 +55,9 @@ export class MemorySqliteDatabase implements Driver {
 
   /** The last connection to close takes the image with it; a later one loads the file again. */
   async close() {
-    await this.#state.persist();
+    // Lets an open transaction end.
+    await this.#state.queue.pass(() => {}, Number.POSITIVE_INFINITY);
+    await this.#state.saved();
     this.#state.refs -= 1;
     if (this.#state.refs > 0) return;
     states.delete(this.filename);
@@ -64,6 +67,12 @@ export class MemorySqliteDatabase implements Driver {
   #inTurn<Result>(work: (engine: SqliteEngine) => Result): Promise<Result> {
     return this.#state.queue.pass(() => work(this.#state.engine));
   }
+}
+
+/** Differs after every change of a row or a table. */
+function versionOf(engine: SqliteEngine): string {
+  const sql = 'SELECT total_changes(), schema_version FROM pragma_schema_version';
+  return String(engine.lists(sql, [])[0]);
 }
 
 const states = new Map<string, SqliteFileState>();
@@ -93,11 +102,21 @@ class SqliteFileState {
     return this.#engine;
   }
 
+  /** Waits until the file holds all that was changed before, also by others: what was read may stand on it. */
+  saved(): Promise<void> {
+    return this.#lastWrite;
+  }
+
+  /** Where nothing has changed since that version, nothing is written, so that a full disk lets everybody read. */
+  persistSince(version: string): Promise<void> {
+    return versionOf(this.engine) === version ? this.saved() : this.#persist();
+  }
+
   /**
    * Writes the image to the file. Changes that wait for the file at the same moment share one write. Call it in the
    * turn of the change, or a write that fails meanwhile could take the change with it unnoticed.
    */
-  persist(): Promise<void> {
+  #persist(): Promise<void> {
     if (this.filename === ':memory:') return Promise.resolve();
     if (!this.#nextWrite) {
       this.#nextWrite = this.#lastWrite.then(() => this.#writeImage());
@@ -137,6 +156,8 @@ function loadFile(filename: string): SqliteEngine {
   const image = existsSync(filename) && readImage(filename);
   // An empty file is a new database.
   if (image && image.length > 0) engine.database.deserialize(image);
+  // Lets the engine look how the shop has grown. What it learns reaches the file with the next change.
+  engine.database.exec('PRAGMA optimize = 0x10002');
   return engine;
 }
 

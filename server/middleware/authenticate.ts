@@ -1,6 +1,6 @@
 import type { Request, RequestHandler, Response } from 'express';
 import { db } from '../lib/database.ts';
-import { HttpError, isDatabaseConnectionError } from '../lib/errors.ts';
+import { HttpError, isDatabaseConnectionError, isDiskFull } from '../lib/errors.ts';
 import { type TokenPayload, verifyToken } from '../services/access/tokenService.ts';
 
 /** The signed-in user, as every handler behind `authenticate` finds it. */
@@ -24,7 +24,7 @@ export const authenticate: RequestHandler = async (request, response, next) => {
   try {
     request.user = await findRequestUser(verifyToken(token));
   } catch (error) {
-    if (isDatabaseConnectionError(error)) throw error;
+    if (isDatabaseConnectionError(error) || isDiskFull(error)) throw error;
     console.error('Auth middleware error:', error);
     if (error instanceof HttpError) return refuse(response, error.status, error.message);
     return refuse(response, 500, 'Internal server error during authentication');

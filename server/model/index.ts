@@ -13,6 +13,15 @@ import {
   SlowMovingCache,
   StockoutImpactCache,
 } from './analysisCaches.ts';
+import { CashFund } from './cash/cashFund.ts';
+import { CashFundMovement } from './cash/cashFundMovement.ts';
+import { CashMovementCategory } from './cash/cashMovementCategory.ts';
+import { CashRegister } from './cash/cashRegister.ts';
+import { OperationalCycle } from './cash/operationalCycle.ts';
+import { RegisterSession } from './cash/registerSession.ts';
+import { RegisterSessionMethod } from './cash/registerSessionMethod.ts';
+import { SaleAccount } from './cash/saleAccount.ts';
+import { SalePayment } from './cash/salePayment.ts';
 import { CatalogChange } from './catalog/catalogChange.ts';
 import { Category } from './catalog/category.ts';
 import { Client } from './catalog/client.ts';
@@ -72,6 +81,15 @@ export const modelRegistry = {
   PosTerminal,
   Quotation,
   QuotationItem,
+  CashRegister,
+  RegisterSession,
+  RegisterSessionMethod,
+  SaleAccount,
+  SalePayment,
+  CashFund,
+  CashMovementCategory,
+  OperationalCycle,
+  CashFundMovement,
   aiReportCache: ForecastCache,
   CrossSellCache,
   PriceOptimizationCache,

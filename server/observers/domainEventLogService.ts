@@ -14,7 +14,7 @@ export interface EventLogEntry {
   error_message?: string;
 }
 
-/** Writes a line of the event log; to a file where the database does not take it. */
+/** Writes a line of the event log; to a file where the database does not take it. A lost line fails nothing. */
 export async function save(trace: TraceContext, entry: EventLogEntry): Promise<void> {
   const row = {
     trace_id: trace.traceId,
@@ -30,7 +30,9 @@ export async function save(trace: TraceContext, entry: EventLogEntry): Promise<v
     result_json: toJson(entry.result),
     error_message: entry.error_message ?? null,
   };
-  await DomainEventLog.create(row).catch(error => appendToFile(row, error));
+  await DomainEventLog.create(row)
+    .catch(error => appendToFile(row, error))
+    .catch(error => console.error('Event log error:', error));
 }
 
 function toJson(value: unknown): string {

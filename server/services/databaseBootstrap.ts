@@ -2,11 +2,11 @@ import { db } from '../lib/database.ts';
 import { rebuildTable } from '../lib/schema/rebuildTable.ts';
 import { readSchema } from '../lib/schema/schemaState.ts';
 import { createMissingTables, syncSchema } from '../lib/schema/syncSchema.ts';
-import { Role } from '../model/access/role.ts';
-import { cashTables } from '../model/cashTables.ts';
 import { modelRegistry } from '../model/index.ts';
+import { ensureFirstRoles } from './access/firstRoles.ts';
 import { bootstrapPermissions } from './access/permissionService.ts';
 import { ensureCompanyUnitsForAllExistingProducts } from './catalog/companyUnits.ts';
+import { completeRecords } from './earlierRecords.ts';
 
 /**
  * Brings the database to what this version needs, before anything else uses it: missing tables, columns and
@@ -23,10 +23,7 @@ export async function bootstrapDatabase(): Promise<void> {
       await ensurePosSalePaymentMethodNullable();
       await fillPresentationSnapshots();
     }
-    if (added.has('logs.company_id')) await fillCompany('logs', 'user_id');
-    if (added.has('files.company_id')) await fillCompany('files', 'uploaded_by');
-    if (added.has('roles.company_id')) await fillMakers();
-    if (added.has('products.deleted_at')) await emptyDeletedCategories();
+    await completeRecords(added);
     await ensureFirstRoles();
     await bootstrapPermissions();
   });
@@ -45,7 +42,7 @@ export async function bootstrapAtStart(): Promise<void> {
   await bootstrapDatabase();
 }
 
-const allTables = () => [...Object.values(modelRegistry).map(model => model.definition), ...cashTables];
+const allTables = () => Object.values(modelRegistry).map(model => model.definition);
 
 /** Older files demand a payment method of every sale; a sale on credit has none. */
 async function ensurePosSalePaymentMethodNullable() {
@@ -61,7 +58,7 @@ async function ensurePosSalePaymentMethodNullable() {
 const WITHOUT_SNAPSHOT = `presentation_id IS NOT NULL AND (presentation_name IS NULL
   OR presentation_equivalence_units IS NULL OR presentation_sale_price IS NULL)`;
 
-/** Sale lines that are older than the copy of their presentation take over what it says today. */
+/** Sale lines that are older than the copy of their presentation take over what it says today, if it is there. */
 async function fillPresentationSnapshots() {
   const present = (column: string) =>
     `(SELECT ${column} FROM product_presentations AS p WHERE p.presentation_id = pos_sale_items.presentation_id)`;
@@ -74,44 +71,6 @@ async function fillPresentationSnapshots() {
        presentation_name = COALESCE(presentation_name, ${present('name')}),
        presentation_equivalence_units = COALESCE(presentation_equivalence_units, ${present('equivalence_units')}),
        presentation_sale_price = COALESCE(presentation_sale_price, ${present('sale_price')})
-     WHERE ${WITHOUT_SNAPSHOT}`,
+     WHERE ${WITHOUT_SNAPSHOT} AND ${present('1')}`,
   );
-}
-
-/** Rows that are older than their company column belong to the company of their user. */
-async function fillCompany(table: 'logs' | 'files', userColumn: string) {
-  await db.run(
-    `UPDATE ${table} SET company_id = (SELECT company_id FROM users WHERE users.user_id = ${table}.${userColumn})`,
-  );
-}
-
-/** Earlier versions forgot who made a role. One whose people are all of one company belongs to that company. */
-async function fillMakers() {
-  await db.run(
-    `UPDATE roles SET company_id = (
-       SELECT CASE WHEN MIN(users.company_id) = MAX(users.company_id) THEN MIN(users.company_id) END
-       FROM user_roles INNER JOIN users ON users.user_id = user_roles.user_id
-       WHERE user_roles.role_id = roles.role_id)
-     WHERE name NOT IN (?)`,
-    [FIRST_ROLES.map(({ name }) => name)],
-  );
-}
-
-/** Earlier versions left the key of a deleted category in its products, which then could not be saved again. */
-async function emptyDeletedCategories() {
-  await db.run(
-    'UPDATE products SET category_id = NULL WHERE category_id NOT IN (SELECT category_id FROM categories)',
-  );
-}
-
-const FIRST_ROLES = [
-  { name: 'admin', description: 'Administrator role with full system access' },
-  { name: 'manager', description: 'Manager role with management permissions' },
-  { name: 'user', description: 'Standard user role with basic permissions' },
-  { name: 'cashier', description: 'Cashier role with point-of-sale permissions' },
-];
-
-async function ensureFirstRoles() {
-  const present = new Set((await Role.findAll()).map(role => role.name));
-  await Role.createMany(FIRST_ROLES.filter(role => !present.has(role.name)));
 }

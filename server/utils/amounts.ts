@@ -11,10 +11,14 @@ export const roundQuantity = (quantity: number) => roundTo(quantity, 6);
 
 export const toCents = (amount: number) => roundTo(amount * 100, 0);
 
-/** Two sums are the same when they differ by a cent at most, which the rounding of their parts can cost. */
-export function amountsMatch(left: number, right: number): boolean {
-  return Math.abs(toCents(left) - toCents(right)) <= 1;
-}
+/** What the rounding of its parts can cost a sum. Nobody is asked for it. */
+export const CENT = 0.01;
+
+/** Whether something is left of an amount. */
+export const isOpen = (balance: number) => roundMoney(balance) > CENT;
+
+export const amountsMatch = (left: number, right: number) =>
+  !isOpen(Math.abs(roundMoney(left) - roundMoney(right)));
 
 /** Splits an amount by weights into shares of whole cents. The last one also gets what the rounding left over. */
 export function splitAmount(amount: number, weights: readonly number[], round = Math.floor): number[] {

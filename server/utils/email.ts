@@ -1,8 +1,11 @@
-/** A local part, one at sign and a domain with a full stop inside, all without white space. */
-export function isEmail(text: string): boolean {
-  // The full stop is the first one that can be it: with a choice, a long text would take hours.
-  return /^[^\s@]+@[^\s@][^\s@.]*\.[^\s@]+$/.test(text);
-}
+/**
+ * A local part, one at sign and a domain with a full stop inside; in a form perhaps with blanks around it. The full
+ * stop is the first one that can be it: with a choice, a long text would take hours.
+ */
+export const TYPED_EMAIL = /^\s*[^\s@]+@[^\s@][^\s@.]*\.[^\s@]+\s*$/;
+
+/** The same without any white space. */
+export const isEmail = (text: string) => TYPED_EMAIL.test(text) && !/\s/.test(text);
 
 const LONGEST_ADDRESS = 254;
 

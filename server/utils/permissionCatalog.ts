@@ -1,3 +1,5 @@
+import { FULL_ACCESS_ROLE_NAMES } from './rights.ts';
+
 /** What most resources allow. */
 const CRUD = ['read', 'create', 'update', 'delete'] as const;
 
@@ -179,9 +181,6 @@ export const ACTION_LABELS = {
   close: 'Close',
   convert: 'Convert',
 } as const;
-
-/** The roles that hold every permission. */
-export const FULL_ACCESS_ROLE_NAMES: readonly string[] = ['admin', 'maestro', 'superadmin'];
 
 const CASHIER_DEFAULTS: { [R in Resource]?: readonly ActionOf<R>[] } = {
   dashboard: ['read'],

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { OperationalCycle } from '../../server/model/cashTables.ts';
+import { OperationalCycle } from '../../server/model/cash/operationalCycle.ts';
 import { Supplier } from '../../server/model/catalog/supplier.ts';
 import { PaymentMethod } from '../../server/model/sales/paymentMethod.ts';
 import { replaceGrants } from '../../server/services/access/resourceAccessGrantService.ts';

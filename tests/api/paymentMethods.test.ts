@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { RegisterSessionMethod } from '../../server/model/cashTables.ts';
+import { RegisterSessionMethod } from '../../server/model/cash/registerSessionMethod.ts';
 import { anOwner } from '../support/server.ts';
 import { aShop } from '../support/shop.ts';
 

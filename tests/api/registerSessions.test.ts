@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { RegisterSession } from '../../server/model/cashTables.ts';
+import { RegisterSession } from '../../server/model/cash/registerSession.ts';
 import { aColleague, type Reply } from '../support/server.ts';
 import { anOpenShop, aShop } from '../support/shop.ts';
 

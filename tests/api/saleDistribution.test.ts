@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { OperationalCycle } from '../../server/model/cashTables.ts';
+import { OperationalCycle } from '../../server/model/cash/operationalCycle.ts';
 import { PosSale } from '../../server/model/sales/posSale.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
 

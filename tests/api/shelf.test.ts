@@ -3,6 +3,7 @@ import { type Shelf, withChanges, withWords } from '../../client/pos/picker/shel
 import { db } from '../../server/lib/database.ts';
 import { Location } from '../../server/model/catalog/location.ts';
 import { MeasurementUnit } from '../../server/model/catalog/measurementUnit.ts';
+import { Product } from '../../server/model/catalog/product.ts';
 import { anOpenShop } from '../support/shop.ts';
 
 test('a till that asks only for what has changed knows its whole shelf', async () => {
@@ -11,6 +12,8 @@ test('a till that asks only for what has changed knows its whole shelf', async (
   const { owner, location_id, company_id } = shop;
   const [sal, arroz, frijol] = shop.products as [number, number, number];
   const { location_id: store } = await Location.create({ company_id, name: 'Store' });
+  // Whoever asks for them first gets the units that each company has.
+  await owner.get('/api/measurement-units');
   const { unit_id } = await MeasurementUnit.create({ company_id, name: 'Libra', symbol: 'lb', code: 'lb' });
   const { body } = await owner.post('/api/categories', { name: 'Granos' });
   const { category_id } = body.data;
@@ -31,6 +34,8 @@ test('a till that asks only for what has changed knows its whole shelf', async (
       ...{ movement_type: 'IN', reference_type: 'TRANSFER' },
     });
   const change = (product: number, form: object) => owner.put(`/api/products/${product}`, form);
+  const inOneGo = (work: Promise<void>) => work.then(() => ({ status: 200 }));
+  const arroba = { company_id, name: 'Arroba', symbol: '@' };
   const service = { name: 'Domicilio', item_type: 'service', selling_price: 5 };
   const events: [what: string, happen: () => Promise<{ status: number }>, changed: number | 'all'][] = [
     ['nothing', () => owner.get('/api/products'), 0],
@@ -65,6 +70,10 @@ test('a till that asks only for what has changed knows its whole shelf', async (
       () => owner.put(`/api/measurement-units/${unit_id}`, { name: 'Libras' }),
       'all',
     ],
+    ['a product among others', () => inOneGo(Product.createMany([{ company_id, name: 'Agua' }])), 1],
+    ['units made together', () => inOneGo(MeasurementUnit.createMany([{ ...arroba, code: 'a1' }])), 'all'],
+    ['a unit made or changed', () => inOneGo(MeasurementUnit.upsert({ ...arroba, code: 'a2' })), 'all'],
+    ['the same unit again', () => inOneGo(MeasurementUnit.upsert({ ...arroba, code: 'a2' })), 'all'],
     ['the sale after that', () => shop.sell(sal, 1), 1],
   ];
   for (const [what, happen, changed] of events) {

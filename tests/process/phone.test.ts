@@ -43,6 +43,49 @@ test('a phone that cannot start says why in its log and stays alive without list
   expect(log()).toMatch(/startup failed Error: RUN_MODE/);
 });
 
+const ana = { username: 'ana', email: 'ana@shop.co', full_name: 'Ana', password: 'secret-1' };
+const FULL = { status: 507, message: 'The disk of the server is full' };
+
+test('with a full disk a phone still opens the shop to read, and says why it stores nothing', async () => {
+  const send = async ({ address }: { address: string }, path: string, body: object, token = '') => {
+    const headers = { 'content-type': 'application/json', authorization: `Bearer ${token}` };
+    const reply = await fetch(address + path, { method: 'POST', headers, body: JSON.stringify(body) });
+    const { message, data } = await reply.json();
+    return { status: reply.status, message, data };
+  };
+  const before = await startPhone();
+  expect(await send(before, '/api/auth/register', ana)).toMatchObject({ status: 201 });
+  await before.kill();
+  fillDisk();
+
+  const phone = await startPhone();
+  const { status, data } = await send(phone, '/api/auth/login', ana);
+  expect(status).toBe(200);
+  expect(await send(phone, '/api/categories', { name: 'Granos' }, data.token)).toMatchObject(FULL);
+  const read = await fetch(`${phone.address}/api/categories`, {
+    headers: { authorization: `Bearer ${data.token}` },
+  });
+  expect(read.status).toBe(200);
+  await phone.kill();
+});
+
+test('a phone that lacks the room to bring an old database up to date says so', async () => {
+  makeOldDatabase(1);
+  fillDisk();
+  const phone = await startPhone();
+  const reply = await fetch(`${phone.address}/api/auth/login-companies`);
+  expect({ status: reply.status, ...(await reply.json()) }).toMatchObject(FULL);
+  await phone.kill();
+});
+
+/** Whatever the phone wants to write, in its log too, finds no room. */
+function fillDisk() {
+  for (const name of ['lumidora.sqlite.new', 'mobile-startup.log']) {
+    rmSync(inHome('data', name), { force: true });
+    symlinkSync('/dev/full', inHome('data', name));
+  }
+}
+
 test.for([
   { others: 0, left: [], said: 'legacy mobile seed removed' },
   { others: 1, left: ['seed', 'ana'], said: 'retained because company has other users' },

@@ -1,7 +1,9 @@
+import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { chmodSync, copyFileSync, mkdirSync, mkdtempSync, openSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, expect, test } from 'vitest';
 import { freePort } from '../support/freePort.ts';
 import { runEntry, startServer } from '../support/serverProcess.ts';
@@ -15,6 +17,8 @@ test.for([
   { problem: 'no token secret', setting: 'JWT_SECRET', environment: { JWT_SECRET: '' } },
   { problem: 'an unknown run mode', setting: 'RUN_MODE', environment: { RUN_MODE: 'staging' } },
   { problem: 'an impossible port', setting: 'PORT', environment: { PORT: '70000' } },
+  { problem: 'a port that is none', setting: 'PORT', environment: { PORT: '30OO' } },
+  { problem: 'an unknown database', setting: 'DB_DIALECT', environment: { DB_DIALECT: 'sqlit' } },
   {
     problem: 'a nameless proxy',
     setting: 'TRUSTED_PROXIES',
@@ -28,6 +32,36 @@ test.for([
   expect(output.trim().split('\n')).toEqual([expect.stringContaining(setting)]);
 });
 
+/** As an administrator, only another user meets a closed folder. */
+const AS_ANYBODY = 'if (process.getuid() === 0) process.setuid(65534);';
+const ON_OLD_NODE = "Object.defineProperty(process, 'versions', { value: { node: '12.22.9' } });";
+
+test.for([
+  { problem: 'no right to write', before: AS_ANYBODY, sentence: 'may not write to' },
+  { problem: 'an old Node.js', before: ON_OLD_NODE, sentence: 'needs Node.js 16 or newer' },
+])('with $problem "npm start" installs nothing and says so in one sentence', ({ before, sentence }) => {
+  const folder = join(directory, sentence);
+  mkdirSync(folder);
+  copyFileSync('scripts/run.cjs', join(folder, 'run.cjs'));
+  chmodSync(directory, 0o755);
+  chmodSync(folder, 0o555);
+  const { status, stderr } = run(folder, '-e', `${before} require('./run.cjs')`);
+  chmodSync(folder, 0o755);
+  expect(status).toBe(1);
+  expect(stderr.trim().split('\n')).toEqual([expect.stringContaining(sentence)]);
+});
+
+test('with settings that nobody can read "npm start" names their file', () => {
+  const folder = join(directory, 'unreadable');
+  mkdirSync(join(folder, '.env'), { recursive: true });
+  const { status, stderr } = run(folder, resolve('scripts/start.ts'));
+  expect(status).toBe(1);
+  expect(stderr.trim().split('\n')).toEqual([expect.stringContaining(join(folder, '.env'))]);
+});
+
+const run = (cwd: string, ...options: string[]) =>
+  spawnSync(process.execPath, options, { cwd, encoding: 'utf8' });
+
 test('a port that is taken ends the second server with a message', async () => {
   const environment = { ...sqlite, PORT: String(await freePort()) };
   const first = await startServer(environment);
@@ -35,6 +69,23 @@ test('a port that is taken ends the second server with a message', async () => {
   await first.kill();
   expect(status).toBe(1);
   expect(output).toContain(`Port ${environment.PORT} is already in use`);
+});
+
+test('a server whose log finds no room on the disk works on', async () => {
+  const environment = { ...sqlite, PORT: String(await freePort()), JWT_SECRET: 'secret', RUN_MODE: 'test' };
+  const log = openSync('/dev/full', 'w');
+  const server = spawn(process.execPath, ['server/bin/www.ts'], {
+    env: { ...process.env, ...environment },
+    stdio: ['ignore', log, log],
+  });
+  const ended = once(server, 'close');
+  const ask = () => fetch(`http://127.0.0.1:${environment.PORT}/health`).catch(() => undefined);
+  while (server.exitCode === null && !(await ask())) await pause(20);
+  // Each answer is a line of the log.
+  expect((await ask())?.status).toBe(200);
+  expect((await ask())?.status).toBe(200);
+  server.kill();
+  expect(await ended).toEqual([0, null]);
 });
 
 test('a signal ends the server with status 0', async () => {

@@ -45,7 +45,7 @@ const OLD_ROWS = `
   INSERT INTO pos_sales VALUES (7, 2, 1, 'POS-1', 1, 3, 12.5, '2024-01-01 10:00:00', 'kept'), (9, 2, 1, 'POS-2', 1, 3, 1, '', '');
   DELETE FROM pos_sales WHERE sale_id = 9;
   INSERT INTO product_presentations VALUES (1, 2, 1, 'Box', 0.125, 900);
-  INSERT INTO pos_sale_items VALUES (1, 7, 1, 2, 1), (2, 7, 1, 2, NULL);
+  INSERT INTO pos_sale_items VALUES (1, 7, 1, 2, 1), (2, 7, 4, 2, NULL);
   INSERT INTO categories VALUES (1, 2, 'Grains');
   INSERT INTO products VALUES (1, 2, 1, 'A-1', 'Rice', 'kg'), (2, 2, 5, NULL, 'Of a deleted category', 'kg');`;
 
@@ -75,6 +75,10 @@ test.for([
     expect(read('SELECT is_active FROM companies')).toEqual([{ is_active: 1 }, { is_active: 1 }]);
     // A role belongs to the company whose people alone have it.
     expect(read('SELECT name FROM roles WHERE company_id = 2')).toEqual([{ name: 'baker' }]);
+    expect(read('SELECT name FROM roles WHERE last_possible_maker = 2')).toEqual([
+      { name: 'driver' },
+      { name: 'guard' },
+    ]);
     expect(read('SELECT company_id FROM logs ORDER BY log_id')).toEqual([
       { company_id: 2 },
       { company_id: null },
@@ -94,9 +98,12 @@ test.for([
       { presentation_name: null, units: null },
     ]);
 
-    expect(read('SELECT category_id, deleted_at FROM products')).toEqual([
-      { category_id: 1, deleted_at: null },
-      { category_id: null, deleted_at: null },
+    expect(read('SELECT name, category_id FROM products WHERE deleted_at IS NULL')).toEqual([
+      { name: 'Rice', category_id: 1 },
+      { name: 'Of a deleted category', category_id: null },
+    ]);
+    expect(read('SELECT product_id, company_id, name FROM products WHERE deleted_at IS NOT NULL')).toEqual([
+      { product_id: 4, company_id: 2, name: 'Producto #4' },
     ]);
 
     const database = new DatabaseSync(file, { enableForeignKeyConstraints: false });

@@ -88,6 +88,24 @@ test('a change that could not be saved is gone, and the next one is kept', async
   await database.close();
 });
 
+test('what changes nothing needs no disk, also when a change was taken back before', async () => {
+  const database = new MemorySqliteDatabase(file);
+  await database.run('CREATE TABLE items (name TEXT)');
+  breakDisk();
+  const refused = await database.begin();
+  await refused.run("INSERT INTO items VALUES ('rice')", []);
+  await refused.rollback();
+
+  const reading = await database.begin();
+  expect(await reading.all('SELECT name FROM items', [])).toEqual([]);
+  await reading.commit();
+  expect(await database.run("DELETE FROM items WHERE name = 'rice'")).toMatchObject({ changes: 0 });
+  await database.close();
+  const later = new MemorySqliteDatabase(file);
+  expect(await later.all('SELECT name FROM items')).toEqual([]);
+  await later.close();
+});
+
 test('a save that fails takes along what waited for the next one, and the transaction that was open', async () => {
   const database = new MemorySqliteDatabase(file);
   await database.run('CREATE TABLE items (name TEXT)');

@@ -1,3 +1,4 @@
+import { noteOfSale } from '../../../server/utils/settlementNotes.ts';
 import { newId } from '../../shell/records/newId.ts';
 import { currentSession } from '../../shell/session/session.ts';
 import { amountsOf, type CartLine } from '../bill/cart.ts';
@@ -15,7 +16,7 @@ export function requestsFor(tab: PosTab, counter: Counter, payments: Payment[]):
   const sent = { request_id: newId(), company_id: currentSession()?.user.company_id ?? null };
   const { sale_id, invoice_number, received } = tab.restoreMovement ?? {};
   if (isPartPaid(tab)) {
-    const notes = `Abono factura ${invoice_number}`;
+    const notes = noteOfSale(invoice_number);
     const body = {
       ...sent,
       terminal_id: counter.terminal_id,

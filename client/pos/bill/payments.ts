@@ -1,4 +1,4 @@
-import { roundMoney } from '../../../server/utils/amounts.ts';
+import { isOpen, roundMoney } from '../../../server/utils/amounts.ts';
 import type { SessionMethod } from '../../operations/openRegister.ts';
 import { newId } from '../../shell/records/newId.ts';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
@@ -16,9 +16,6 @@ export const newSplitPayment = (payment_method_id?: number): SplitPayment => ({
 
 export const sumOf = (payments: readonly Payment[]) =>
   roundMoney(payments.reduce((sum, { amount }) => sum + amount, 0));
-
-/** The rounding of the parts can cost a cent, which nobody is asked for. */
-export const isOpen = (balance: number) => balance > 0.01;
 
 export const findMethod = (methods: Methods, id: number | undefined) =>
   methods.find(method => method.payment_method_id === id);

@@ -1,8 +1,8 @@
-import { roundMoney, splitAmount } from '../../../server/utils/amounts.ts';
+import { isOpen, roundMoney, splitAmount } from '../../../server/utils/amounts.ts';
 import { newId } from '../../shell/records/newId.ts';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
 import { amountsOf, type CartLine } from './cart.ts';
-import { isOpen, sumOf } from './payments.ts';
+import { sumOf } from './payments.ts';
 import type { PosTab, SplitGuest } from './posTab.ts';
 import { type Money, readsAsNothing } from './received.ts';
 

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { roundMoney, roundTo } from '../../../server/utils/amounts.ts';
+import { isOpen, roundMoney, roundTo } from '../../../server/utils/amounts.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
@@ -124,9 +124,9 @@ export function VolumeCalculatorDialog({ line, onUse, onClose }: VolumeCalculato
           <div>
             <dt>{t('volumeCalculator.ordered', { amount: money(entered ?? 0) })}</dt>
             <dd>
-              {Math.abs(difference) <= 0.01
-                ? t('volumeCalculator.exact')
-                : t('volumeCalculator.difference', { amount: money(difference) })}
+              {isOpen(Math.abs(difference))
+                ? t('volumeCalculator.difference', { amount: money(difference) })
+                : t('volumeCalculator.exact')}
             </dd>
           </div>
         )}

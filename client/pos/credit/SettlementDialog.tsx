@@ -1,6 +1,7 @@
 import { LockKeyhole } from 'lucide-react';
 import { useState } from 'react';
-import { roundMoney } from '../../../server/utils/amounts.ts';
+import { isOpen, roundMoney } from '../../../server/utils/amounts.ts';
+import { noteOfClient, noteOfSale } from '../../../server/utils/settlementNotes.ts';
 import { saleScreenAddress } from '../../operations/openSaleScreen.ts';
 import { together } from '../../shell/records/lists.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
@@ -10,7 +11,6 @@ import { AmountField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
-import { isOpen } from '../bill/payments.ts';
 import { DeadEnd } from '../DeadEnd.tsx';
 import type { CreditSale } from './records.ts';
 import { balanceOf, divide } from './settlement.ts';
@@ -50,7 +50,7 @@ export function SettlementDialog({ target, onClose }: { target: SettleTarget; on
   const settle = () => {
     if (stop && isLost) return send(stop.lost);
     if (!register || !method || !amount) return;
-    const notes = sale ? `Abono factura ${sale.invoice_number}` : `Abono cuenta ${client}`;
+    const notes = sale ? noteOfSale(sale.invoice_number) : noteOfClient(client);
     const { terminal_id } = register;
     send(divide(amount, sales, { terminal_id, payment_method_id: method.payment_method_id, notes }));
   };

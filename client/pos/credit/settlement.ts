@@ -1,6 +1,5 @@
-import { roundMoney } from '../../../server/utils/amounts.ts';
+import { isOpen, roundMoney } from '../../../server/utils/amounts.ts';
 import { newId } from '../../shell/records/newId.ts';
-import { isOpen } from '../bill/payments.ts';
 import type { CreditSale } from './records.ts';
 
 /** Where and how a payment on account comes in. */

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { isOpen } from '../../../server/utils/amounts.ts';
 import type { SessionMethod } from '../../operations/openRegister.ts';
 import { toastService } from '../../shell/notifications.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
@@ -6,7 +7,6 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { AmountField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
-import { isOpen } from '../bill/payments.ts';
 import type { SplitGuest } from '../bill/posTab.ts';
 import { readsAsNothing } from '../bill/received.ts';
 import { addGuestPayment, guestBalance, guestPaidAmount } from '../bill/splitGuests.ts';

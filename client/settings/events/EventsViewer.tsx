@@ -5,7 +5,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Figures } from '../../shell/ui/Figures.tsx';
 import { Failure } from '../../shell/ui/Signs.tsx';
-import { SettingsTabs } from '../SettingsTabs.tsx';
+import { Tabs } from '../../shell/ui/Tabs.tsx';
 import { EventCatalog } from './EventCatalog.tsx';
 import { EventEntities } from './EventEntities.tsx';
 import { EventTimeline } from './EventTimeline.tsx';
@@ -70,7 +70,7 @@ export function EventsViewer() {
         ]}
       />
       {!query.error && (
-        <SettingsTabs
+        <Tabs
           label={t('domainEvents.views')}
           tabs={[
             {

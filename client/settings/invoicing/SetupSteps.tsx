@@ -15,13 +15,13 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { classes } from '../../shell/ui/classes.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
+import { Tabs } from '../../shell/ui/Tabs.tsx';
 import { CredentialsStep } from './CredentialsStep.tsx';
 import { type InvoicingStep, invoicingSetupSteps } from './configuration.ts';
 import { IssuerFields } from './IssuerFields.tsx';
 import { NumberingFields } from './NumberingFields.tsx';
 import { Part } from './Part.tsx';
 import { SentStep } from './SentStep.tsx';
-import { Tab } from './Tab.tsx';
 import { TestsStep } from './TestsStep.tsx';
 import { useInvoicing } from './useInvoicingSetup.ts';
 
@@ -45,45 +45,59 @@ const PANELS: Record<InvoicingStep, ComponentType> = {
 export function SetupSteps() {
   const { t } = useTexts();
   const { step, goTo } = useInvoicing();
-  const Panel = PANELS[step];
-  const position = invoicingSetupSteps.indexOf(step);
-  const [previous, next] = [invoicingSetupSteps[position - 1], invoicingSetupSteps[position + 1]];
   return (
     <div className="way">
-      <div className="road" role="tablist" aria-label={t('invoicing.steps.title')}>
-        {invoicingSetupSteps.map(each => (
-          <StepTab key={each} step={each} />
-        ))}
-      </div>
-      <div className="parts" role="tabpanel" aria-label={t(`invoicing.steps.${step}`)}>
-        <Panel />
-        <div className="whole">
-          <div className="with-sign">
-            <Button icon={ChevronLeft} disabled={!previous} onClick={() => previous && goTo(previous)}>
-              {t('common.previous')}
-            </Button>
-            <Button className="onward" disabled={!next} onClick={() => next && goTo(next)}>
-              {t('common.next')}
-              <ChevronRight aria-hidden />
-            </Button>
-          </div>
-        </div>
-      </div>
+      <Tabs
+        label={t('invoicing.steps.title')}
+        look="road"
+        panel="parts"
+        tabs={invoicingSetupSteps.map(name => ({
+          name,
+          text: <StepName step={name} />,
+          content: <StepPanel step={name} />,
+        }))}
+        open={step}
+        onOpen={goTo}
+      />
     </div>
   );
 }
 
-function StepTab({ step }: { step: InvoicingStep }) {
+function StepPanel({ step }: { step: InvoicingStep }) {
   const { t } = useTexts();
-  const { missing, isReady, step: open, goTo } = useInvoicing();
+  const { goTo } = useInvoicing();
+  const Panel = PANELS[step];
+  const position = invoicingSetupSteps.indexOf(step);
+  const [previous, next] = [invoicingSetupSteps[position - 1], invoicingSetupSteps[position + 1]];
+  return (
+    <>
+      <Panel />
+      <div className="whole">
+        <div className="with-sign">
+          <Button icon={ChevronLeft} disabled={!previous} onClick={() => previous && goTo(previous)}>
+            {t('common.previous')}
+          </Button>
+          <Button className="onward" disabled={!next} onClick={() => next && goTo(next)}>
+            {t('common.next')}
+            <ChevronRight aria-hidden />
+          </Button>
+        </div>
+      </div>
+    </>
+  );
+}
+
+function StepName({ step }: { step: InvoicingStep }) {
+  const { t } = useTexts();
+  const { missing, isReady } = useInvoicing();
   const needsOthers = step === 'tests' || step === 'sent';
   const isLocked = needsOthers && !isReady;
   const count = missing.filter(({ fixStep }) => fixStep === step).length;
   const isDone = !needsOthers && count === 0;
   const Icon = isLocked ? Lock : isDone ? Check : ICONS[step];
   return (
-    <Tab isOpen={step === open} className={classes(isDone && 'good')} onClick={() => goTo(step)}>
-      <span className="picture">
+    <>
+      <span className={classes('picture', isDone && 'good')}>
         <Icon aria-hidden />
       </span>
       <span className="name">
@@ -91,7 +105,7 @@ function StepTab({ step }: { step: InvoicingStep }) {
         {isLocked && <Badge>{t('invoicing.steps.locked')}</Badge>}
       </span>
       <span className="note">{t(`invoicing.stepNotes.${step}`)}</span>
-    </Tab>
+    </>
   );
 }
 

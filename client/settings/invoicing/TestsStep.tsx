@@ -1,10 +1,11 @@
 import { useState } from 'react';
+import { DOCUMENT_TYPES, type DocumentType, isNote } from '../../../server/utils/documentTypes.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Check } from '../../shell/ui/Choices.tsx';
 import { SelectField, TextField } from '../../shell/ui/Field.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
-import { DOCUMENT_TYPES, type DocumentType, isAcceptedInvoice, isNote } from './documents.ts';
+import { isAcceptedInvoice } from './documents.ts';
 import { Part } from './Part.tsx';
 import { PayloadDialog } from './PayloadDialog.tsx';
 import { useInvoicing } from './useInvoicingSetup.ts';

@@ -1,15 +1,6 @@
 import type { DianDocument as Model } from '../../../server/model/invoicing/dianDocument.ts';
 import type { Row } from '../../shell/records/served.ts';
 
-export const DOCUMENT_TYPES = [
-  'INVOICE',
-  'CREDIT_NOTE',
-  'DEBIT_NOTE',
-  'PAYROLL',
-  'PAYROLL_ADJUSTMENT',
-] as const;
-export type DocumentType = (typeof DOCUMENT_TYPES)[number];
-
 /** Of its states "ACCEPTED", "REJECTED" and "ERROR" are known; any other word is shown as it comes. */
 export type DianDocument = Row<typeof Model> & {
   customer_name: string;
@@ -33,9 +24,6 @@ export const hasFailed = ({ status }: DianDocument) => status === 'REJECTED' || 
 
 export const isAcceptedInvoice = (document: DianDocument) =>
   document.document_type === 'INVOICE' && isAccepted(document);
-
-/** Credit and debit notes name the accepted invoice that they correct. */
-export const isNote = (type: DocumentType) => type === 'CREDIT_NOTE' || type === 'DEBIT_NOTE';
 
 /** Tests carry the prefix of the tax authority, in production too. */
 export const isRealInvoice = ({ document_type, environment, full_number }: DianDocument) =>

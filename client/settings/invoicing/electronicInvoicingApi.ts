@@ -1,7 +1,8 @@
+import type { DocumentType } from '../../../server/utils/documentTypes.ts';
 import { request } from '../../shell/session/api.ts';
 import type { DianSetupConfiguration } from './configuration.ts';
 import { type DivipolaEntry, loadPublicDivipolaCatalog } from './divipola.ts';
-import type { DianDocument, DocumentType, ZipKeyStatusResult } from './documents.ts';
+import type { DianDocument, ZipKeyStatusResult } from './documents.ts';
 
 interface NewDocument {
   document_type: DocumentType;

@@ -1,8 +1,7 @@
+import { FULL_ACCESS_ROLE_NAMES, WAY_TO_SELL, withReadingToSell } from '../../../server/utils/rights.ts';
 import { type SignedInUser, useSession } from './session.ts';
 
 // The server tests every right again; here they only decide what is shown.
-
-const FULL_ACCESS_ROLE_NAMES = ['admin', 'maestro', 'superadmin'];
 
 /** Whoever has roles: the signed-in user, or a colleague. */
 type Holder = Pick<SignedInUser, 'roles'>;
@@ -12,14 +11,10 @@ export const roleNamesOf = ({ roles = [] }: Holder): string[] =>
     .map(role => (typeof role === 'string' ? role : role?.name || role?.role_name || '').toLowerCase())
     .filter(Boolean);
 
-/** The screens that lead to a sale. */
-const WAY_TO_SELL = ['posTerminals', 'posOrders'];
-
 export function checkUserPermission(user: SignedInUser, resource: string, action: string): boolean {
   if (hasFullAccess(user)) return true;
   const isGranted = (of: string, what: string) => user.permissions?.[of]?.includes(what) ?? false;
-  const isOnWay = action === 'read' && WAY_TO_SELL.includes(resource);
-  return isGranted(resource, action) || (isOnWay && isGranted('posOrders', 'create'));
+  return withReadingToSell(isGranted, WAY_TO_SELL)(resource, action);
 }
 
 export const hasFullAccess = (user: Holder) =>

@@ -31,13 +31,16 @@ interface ChoiceProps<Value extends string> {
   options: readonly { value: Value; text: string }[];
   value: Value;
   onChoose: (value: Value) => void;
+  /** Tabs of the library weigh too much for the sign-in page. */
+  look?: 'choice' | 'tabs';
 }
 
 /** One of a few, all of them in sight. */
-export function Choice<Value extends string>({ label, options, value, onChoose }: ChoiceProps<Value>) {
+export function Choice<Value extends string>(props: ChoiceProps<Value>) {
+  const { label, options, value, onChoose, look = 'choice' } = props;
   const name = useId();
   return (
-    <div className="choice" role="radiogroup" aria-label={label}>
+    <div className={look} role="radiogroup" aria-label={label}>
       {options.map(option => (
         <label key={option.value}>
           <input

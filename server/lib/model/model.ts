@@ -3,7 +3,7 @@ import { HttpError, UniqueViolationError } from '../errors.ts';
 import { defineTable, type Stamped, type Table, type TableDefinition } from '../schema/table.ts';
 import type { SqlValue, Statement } from '../session.ts';
 import type { Column } from './column.ts';
-import { conditionOf, type Fragment } from './conditions.ts';
+import { above, conditionOf, type Fragment } from './conditions.ts';
 import { linkingColumns, loadRelated } from './include.ts';
 import { endOf, reversed } from './order.ts';
 import { ModelRecord } from './record.ts';
@@ -153,7 +153,8 @@ export class Model<Row extends object, New extends object, Links extends Relatio
       for (let from = 0; from < rows.length; from += size)
         await this.#insert(rows.slice(from, from + size), end);
     };
-    await (rows.length > size ? db.transaction(store) : store());
+    if (this.#witness) await this.#witnessed(() => this.#witnessNew(store));
+    else await (rows.length > size ? db.transaction(store) : store());
   }
 
   /** Stores a new row, or changes the one that holds its unique key. */
@@ -163,7 +164,12 @@ export class Model<Row extends object, New extends object, Links extends Relatio
     if (!unique) throw new TypeError(`${this.name} has no unique key among the given values`);
     const kept = (name: string) => unique.columns.includes(name) || name === 'created_at';
     const changed = this.#names.filter(name => (held(name) || name === 'updated_at') && !kept(name));
-    await this.#insert([await this.#newRow(given)], db.sql.onClash(unique.columns, changed));
+    const row = await this.#newRow(given);
+    await this.#witnessed(async () => {
+      await this.#insert([row], db.sql.onClash(unique.columns, changed));
+      const key = unique.columns.map(column => [column, (given as Values)[column]]);
+      await this.#witness?.(conditionOf(this, Object.fromEntries(key)));
+    });
   }
 
   /** Sets columns of all rows that meet the condition, and tells how many. Before-save rules do not run. */
@@ -294,6 +300,13 @@ export class Model<Row extends object, New extends object, Links extends Relatio
   /** What is witnessed and the change itself are stored together. */
   #witnessed<Result>(change: () => Promise<Result>): Promise<Result> {
     return this.#witness ? db.transaction(change) : change();
+  }
+
+  /** Rows that are stored together tell no keys, but these are higher than all before. */
+  async #witnessNew(store: () => Promise<void>): Promise<void> {
+    const [newest] = await db.lists(`SELECT MAX(${this.key}) FROM ${this.table}`);
+    await store();
+    await this.#witness?.(conditionOf(this, { [this.key]: above(Number(newest?.[0])) }));
   }
 
   /** The database names the columns that clashed; the error shall also tell their values. */

@@ -14,12 +14,17 @@ export async function createIndex(table: Table, index: Index): Promise<void> {
   const later = doubles.flatMap(({ keys: [_first, ...others] }) => others);
   const isPartial = later.length > 0 && db.dialect === 'sqlite';
   const columns = index.columns.map(column => `\`${column}\``).join(', ');
-  // An earlier start may have left one that holds for fewer rows.
-  if (db.dialect === 'sqlite') await db.run(`DROP INDEX IF EXISTS \`${index.name}\``);
-  await db.run(
-    `CREATE ${index.isUnique ? 'UNIQUE ' : ''}INDEX \`${index.name}\` ON \`${table.name}\` (${columns})
-     ${isPartial ? `WHERE ${table.key} NOT IN (${later.join(', ')})` : ''}`.trim(),
-  );
+  const rows = isPartial ? ` WHERE ${table.key} NOT IN (${later.join(', ')})` : '';
+  const sql = `CREATE ${index.isUnique ? 'UNIQUE ' : ''}INDEX \`${index.name}\` ON \`${table.name}\` (${columns})${rows}`;
+  if (db.dialect === 'sqlite') {
+    // An earlier start may have left one that holds for fewer rows.
+    const [present] = await db.select<{ sql: string }>('SELECT sql FROM sqlite_schema WHERE name = ?', [
+      index.name,
+    ]);
+    if (present?.sql === sql) return;
+    if (present) await db.run(`DROP INDEX \`${index.name}\``);
+  }
+  await db.run(sql);
 }
 
 /** The values that several rows share although only one may have them, with the keys of these rows. */

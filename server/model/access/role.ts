@@ -12,6 +12,8 @@ export const Role = defineModel('Role', {
     description: sized(0, VALIDATION.ROLE_DESCRIPTION_MAX_LENGTH).nullable(),
     /** The company that made the role. Those that come with the system have none. */
     company_id: integer().nullable().references('companies'),
+    /** Earlier versions forgot who had made a role: any company up to this one may have. */
+    last_possible_maker: integer().nullable().references('companies'),
   },
   stamps: 'none',
   unique: [['name']],

@@ -1,14 +1,7 @@
 import { boolean, dateTime, integer, json, oneOf, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { belongsTo } from '../../lib/model/relations.ts';
-
-export const DOCUMENT_TYPES = [
-  'INVOICE',
-  'CREDIT_NOTE',
-  'DEBIT_NOTE',
-  'PAYROLL',
-  'PAYROLL_ADJUSTMENT',
-] as const;
+import { DOCUMENT_TYPES } from '../../utils/documentTypes.ts';
 
 /** An electronic document on its way to the tax authority. */
 export const DianDocument = defineModel('DianDocument', {

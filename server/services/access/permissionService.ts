@@ -2,13 +2,13 @@ import { Permission } from '../../model/access/permission.ts';
 import { Role } from '../../model/access/role.ts';
 import { RolePermission } from '../../model/access/rolePermission.ts';
 import {
-  FULL_ACCESS_ROLE_NAMES,
   flattenPermissionDefinitions,
   getRoleDefaultPermissionNames,
   normalizeName,
   PERMISSION_GROUPS,
   splitPermissionName,
 } from '../../utils/permissionCatalog.ts';
+import { FULL_ACCESS_ROLE_NAMES, READ_TO_SELL, withReadingToSell } from '../../utils/rights.ts';
 
 /** The actions that are allowed on each resource. */
 export type PermissionMap = Record<string, string[]>;
@@ -95,28 +95,12 @@ function buildPermissionMap(permissions: readonly { name: string }[]): Permissio
   );
 }
 
-/** What nobody can sell without having read it: the counter, what lies on the shelf, and whom one lends to. */
-const READ_TO_SELL = [
-  'posTerminals',
-  'posRegisters',
-  'posRegisterSessions',
-  'posOrders',
-  'products',
-  'productPresentations',
-  'clients',
-  'paymentMethods',
-  'locations',
-  'company',
-];
-
 /** Reads what the roles may do, and then answers for any number of permissions. Who may sell can also do so. */
 export async function readPermissions(roleNames: readonly string[]) {
   if (roleNames.some(isFullAccessRole)) return () => true;
   const permissions = await getPermissionsForRoles(roleNames);
   const isGranted = (resource: string, action: string) => permissions[resource]?.includes(action) ?? false;
-  const isToSell = (resource: string, action: string) => action === 'read' && READ_TO_SELL.includes(resource);
-  return (resource: string, action: string) =>
-    isGranted(resource, action) || (isToSell(resource, action) && isGranted('posOrders', 'create'));
+  return withReadingToSell(isGranted, READ_TO_SELL);
 }
 
 export async function hasPermission(roleNames: readonly string[], resource: string, action: string) {

@@ -1,5 +1,7 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
+import { not } from '../../lib/model/conditions.ts';
+import type { RecordOf } from '../../lib/model/types.ts';
 import type { RequestUser } from '../../middleware/authenticate.ts';
 import { Company } from '../../model/access/company.ts';
 import { Role } from '../../model/access/role.ts';
@@ -62,18 +64,29 @@ export function requireNotOwnRole(editor: RequestUser, userId: number) {
   }
 }
 
-interface OwnedRole {
-  role_id: number;
-  /** The company that made the role. */
-  company_id: number | null;
-}
+type OwnedRole = Pick<RecordOf<typeof Role>, 'role_id' | 'company_id' | 'last_possible_maker'>;
 
 export const isMaker = (editor: RequestUser, { company_id }: OwnedRole) =>
   company_id !== null && company_id === editor.company_id;
 
+/** The keys of those roles that the company made, or may have made if no other company uses them. */
+export async function findRolesMadeBy(editor: RequestUser, roles: readonly OwnedRole[]) {
+  const company = editor.company_id ?? Number.POSITIVE_INFINITY;
+  const possible = keysOf(roles.filter(role => company <= (role.last_possible_maker ?? 0)));
+  const usedByOthers = await UserRole.findAll({
+    where: { role_id: possible, 'user.company_id': not(company) },
+    columns: ['role_id'],
+  });
+  const made = keysOf(roles.filter(role => isMaker(editor, role)));
+  return new Set([...made, ...new Set(possible).difference(new Set(keysOf(usedByOthers)))]);
+}
+
+const keysOf = (roles: readonly { role_id: number }[]) => roles.map(({ role_id }) => role_id);
+
 /** Every company may give the role to its people, but it stays with the company that made it. */
 export async function requireMayChangeRole(editor: RequestUser, role: OwnedRole) {
-  if (!isMaker(editor, role) && !(await isServerOwner(editor))) {
+  const isOwn = (await findRolesMadeBy(editor, [role])).has(role.role_id);
+  if (!isOwn && !(await isServerOwner(editor))) {
     throw new HttpError(403, 'Only the company that made this role can change it');
   }
   if (hasFullAccess(editor)) return;

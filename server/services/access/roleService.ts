@@ -17,6 +17,7 @@ import { isServerOwner } from '../ownershipService.ts';
 import { findOwn } from '../ownRecords.ts';
 import { getPermissionRows, isFullAccessRole, writePermissions } from './permissionService.ts';
 import {
+  findRolesMadeBy,
   isMaker,
   keepAdministrator,
   requireMayAppoint,
@@ -41,9 +42,10 @@ interface RoleRow {
 export async function listRoles(query: Record<string, unknown>, user: RequestUser) {
   const { data, pagination } = await crud.list(query);
   const isOwner = await isServerOwner(user);
+  const made = await findRolesMadeBy(user, data);
   const roles = (await decorateRoles(data)).map(role => ({
     ...role,
-    may_change: isOwner || isMaker(user, role),
+    may_change: isOwner || made.has(role.role_id),
   }));
   return { data: roles, pagination };
 }

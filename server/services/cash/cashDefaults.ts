@@ -1,5 +1,6 @@
 import { db } from '../../lib/database.ts';
-import { CashFund, CashMovementCategory } from '../../model/cashTables.ts';
+import { CashFund } from '../../model/cash/cashFund.ts';
+import { CashMovementCategory } from '../../model/cash/cashMovementCategory.ts';
 
 const DEFAULT_FUNDS = [
   {

@@ -1,9 +1,9 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
-import { RegisterSession } from '../../model/cashTables.ts';
+import { RegisterSession } from '../../model/cash/registerSession.ts';
 import type { PosSale } from '../../model/sales/posSale.ts';
-import { roundMoney, toCents } from '../../utils/amounts.ts';
+import { isOpen, roundMoney } from '../../utils/amounts.ts';
 import { readKey, readNumber, readText } from '../../utils/input.ts';
 import { refuse } from '../crudService.ts';
 import { findOwn } from '../ownRecords.ts';
@@ -115,8 +115,7 @@ async function collectCashPayments(form: CashSaleForm, total: number, companyId:
   if (total <= 0 || payments.some(payment => payment.amount === 0)) {
     throw new HttpError(400, 'Payment amount must be greater than 0');
   }
-  if (toCents(sumOf(payments)) < toCents(total) - 1)
-    throw new HttpError(400, 'Payments total must match sale total');
+  if (isOpen(total - sumOf(payments))) throw new HttpError(400, 'Payments total must match sale total');
   await validatePaymentMethods(companyId, payments);
   return payments;
 }

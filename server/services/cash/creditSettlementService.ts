@@ -2,7 +2,7 @@ import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
-import { roundMoney } from '../../utils/amounts.ts';
+import { isOpen, roundMoney } from '../../utils/amounts.ts';
 import { readKey } from '../../utils/input.ts';
 import { findOwn } from '../ownRecords.ts';
 import type { Seller } from '../sales/posSaleService.ts';
@@ -13,9 +13,6 @@ import { readPayments } from './cashSaleService.ts';
 import { getOpenSessionForTerminal } from './registerSessionService.ts';
 import { recordOperationalSaleDistribution } from './saleDistributionService.ts';
 import { receiveInSession } from './sessionPaymentService.ts';
-
-/** What may be left open of a sale that counts as paid. */
-const SETTLED = 0.01;
 
 interface SettlementForm {
   terminal_id?: unknown;
@@ -37,7 +34,7 @@ async function balanceOf({ sale_id, total_amount }: Sale) {
 export async function refuseCoveredSale(saleId: unknown, companyId: number): Promise<void> {
   const isCovered = await db.transaction(async () => {
     const sale = await findOwn(PosSale, saleId, companyId, { lock: true });
-    if (!sale || !isOnCredit(sale) || (await balanceOf(sale)).outstanding > SETTLED) return false;
+    if (!sale || !isOnCredit(sale) || isOpen((await balanceOf(sale)).outstanding)) return false;
     await sale.save({ payment_status: 'PAID', status: 'COMPLETED' });
     return true;
   });
@@ -65,7 +62,7 @@ export function settlePendingSale(
     const paid_now = roundMoney(sumOf(payments));
     requirePayable(paid_now, outstanding, payments.length);
     const left = roundMoney(outstanding - paid_now);
-    const settled = left <= SETTLED;
+    const settled = !isOpen(left);
     const { session_id } = session;
     await insertPayments(sale_id, await receiveInSession(session_id, payments));
     await sale.save({
@@ -106,7 +103,7 @@ async function lockCreditSale(saleId: unknown, companyId: number) {
 function requirePayable(paid: number, outstanding: number, count: number) {
   if (count === 0) throw new HttpError(400, 'Debe seleccionar un método de pago y un valor para abonar');
   if (paid <= 0) throw new HttpError(400, 'El abono debe ser mayor a cero');
-  if (roundMoney(paid - outstanding) > SETTLED) {
+  if (isOpen(paid - outstanding)) {
     throw new HttpError(400, 'El abono no puede ser mayor al saldo pendiente');
   }
 }

@@ -1,7 +1,8 @@
 import { db } from '../../lib/database.ts';
 import type { ModelRecord } from '../../lib/model/record.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
-import { CashFund, type CashFundMovement } from '../../model/cashTables.ts';
+import { CashFund } from '../../model/cash/cashFund.ts';
+import type { CashFundMovement } from '../../model/cash/cashFundMovement.ts';
 import { roundMoney } from '../../utils/amounts.ts';
 import { readKey, readNumber } from '../../utils/input.ts';
 import { ensureOperationalCashDefaults } from './cashDefaults.ts';

@@ -1,13 +1,11 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
-import {
-  type CashFund,
-  CashFundMovement,
-  type CashMovementCategory,
-  OperationalCycle,
-  RegisterSession,
-} from '../../model/cashTables.ts';
+import type { CashFund } from '../../model/cash/cashFund.ts';
+import { CashFundMovement } from '../../model/cash/cashFundMovement.ts';
+import type { CashMovementCategory } from '../../model/cash/cashMovementCategory.ts';
+import { OperationalCycle } from '../../model/cash/operationalCycle.ts';
+import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { Supplier } from '../../model/catalog/supplier.ts';
 import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
 import { roundMoney } from '../../utils/amounts.ts';

@@ -1,5 +1,5 @@
 import { HttpError } from '../../lib/errors.ts';
-import { CashFund } from '../../model/cashTables.ts';
+import { CashFund } from '../../model/cash/cashFund.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { normalizeCode, readText } from '../../utils/input.ts';
 import { refuse } from '../crudService.ts';

@@ -1,5 +1,6 @@
 import { HttpError } from '../../lib/errors.ts';
-import { CashFund, CashMovementCategory } from '../../model/cashTables.ts';
+import { CashFund } from '../../model/cash/cashFund.ts';
+import { CashMovementCategory } from '../../model/cash/cashMovementCategory.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { normalizeCode, readText } from '../../utils/input.ts';
 import { refuse } from '../crudService.ts';

@@ -1,4 +1,5 @@
-import { RegisterSession, RegisterSessionMethod } from '../../model/cashTables.ts';
+import { RegisterSession } from '../../model/cash/registerSession.ts';
+import { RegisterSessionMethod } from '../../model/cash/registerSessionMethod.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { type TerminalUser, visibleTerminals } from '../sales/terminalVisibility.ts';
 

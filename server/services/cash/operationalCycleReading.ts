@@ -1,7 +1,7 @@
 import { db } from '../../lib/database.ts';
 import type { ModelRecord } from '../../lib/model/record.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
-import { OperationalCycle as CycleModel } from '../../model/cashTables.ts';
+import { OperationalCycle as CycleModel } from '../../model/cash/operationalCycle.ts';
 import { readKey } from '../../utils/input.ts';
 
 /** The administrative period of a terminal's cash, as it is served. */

@@ -1,6 +1,8 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { CashRegister, RegisterSession, RegisterSessionMethod } from '../../model/cashTables.ts';
+import { CashRegister } from '../../model/cash/cashRegister.ts';
+import { RegisterSession } from '../../model/cash/registerSession.ts';
+import { RegisterSessionMethod } from '../../model/cash/registerSessionMethod.ts';
 import { roundMoney } from '../../utils/amounts.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { readKey, readNumber, readText } from '../../utils/input.ts';

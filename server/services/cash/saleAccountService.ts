@@ -1,7 +1,8 @@
 import { HttpError } from '../../lib/errors.ts';
 import { not } from '../../lib/model/conditions.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
-import { SaleAccount, SalePayment } from '../../model/cashTables.ts';
+import { SaleAccount } from '../../model/cash/saleAccount.ts';
+import { SalePayment } from '../../model/cash/salePayment.ts';
 import { Location } from '../../model/catalog/location.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';

@@ -1,5 +1,5 @@
 import { db } from '../../lib/database.ts';
-import { CashFundMovement } from '../../model/cashTables.ts';
+import { CashFundMovement } from '../../model/cash/cashFundMovement.ts';
 import { checkAllAgain, findNewestPayment, findUnchecked, noteChecked } from './checkedCycles.ts';
 import { findHeldSplits, findReceipts } from './cycleReceipts.ts';
 import { resolveOperationalFund } from './fundService.ts';

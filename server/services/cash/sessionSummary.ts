@@ -1,5 +1,5 @@
 import { db } from '../../lib/database.ts';
-import { RegisterSession } from '../../model/cashTables.ts';
+import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { roundMoney } from '../../utils/amounts.ts';
 import { readKey } from '../../utils/input.ts';
 import { getFundBalances, listFundMovements } from './fundMovementReading.ts';

@@ -1,7 +1,8 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { DianDocument, DOCUMENT_TYPES } from '../../model/invoicing/dianDocument.ts';
+import { DianDocument } from '../../model/invoicing/dianDocument.ts';
 import { businessInstant } from '../../utils/businessTime.ts';
+import { DOCUMENT_TYPES, isNote } from '../../utils/documentTypes.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import { getCompany } from '../access/companyService.ts';
 import { findSaleKey, getSaleById } from '../sales/saleReading.ts';
@@ -95,8 +96,7 @@ async function storeDocument(
 ) {
   const type = DOCUMENT_TYPES.find(known => known === document_type);
   if (!type) throw new HttpError(400, 'Este tipo de documento no existe.');
-  const isNote = type === 'CREDIT_NOTE' || type === 'DEBIT_NOTE';
-  const corrected = isNote ? await requireAcceptedInvoice(companyId, corrected_document_id) : undefined;
+  const corrected = isNote(type) ? await requireAcceptedInvoice(companyId, corrected_document_id) : undefined;
   // Whoever credits a sale takes back its invoice, whatever has become of the sale since.
   const isTakenBack = type === 'CREDIT_NOTE' && draft.sale_id && corrected?.sale_id === draft.sale_id;
   if (auto_sign) await invoicingChannel().requireReady(await getCompany(companyId));

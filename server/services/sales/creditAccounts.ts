@@ -1,5 +1,5 @@
 import { db } from '../../lib/database.ts';
-import { roundMoney } from '../../utils/amounts.ts';
+import { CENT, isOpen, roundMoney } from '../../utils/amounts.ts';
 import { formatBusinessDateTimeForApi } from '../../utils/businessTime.ts';
 import { doublePageInfo, type Page } from '../../utils/pagination.ts';
 import { isOnCredit } from './saleRights.ts';
@@ -13,7 +13,7 @@ const OWED = `SELECT unpaid.* FROM (
       ROUND(sales.total_amount - ${PAID}, 2) AS balance
     FROM pos_sales AS sales
     WHERE sales.company_id = :companyId AND sales.payment_status = 'PENDING' AND sales.status <> 'CANCELLED'
-  ) AS unpaid WHERE unpaid.balance > 0.01`;
+  ) AS unpaid WHERE unpaid.balance > ${CENT}`;
 
 /** What a client owes. */
 export interface CreditAccount {
@@ -115,7 +115,7 @@ export async function listOpenCredits(companyId: number, clientId: number) {
      ORDER BY sales.sale_date, sales.sale_id`,
     { companyId, clientId },
   );
-  return sales.filter(({ balance }) => balance > 0.01);
+  return sales.filter(({ balance }) => isOpen(balance));
 }
 
 /**

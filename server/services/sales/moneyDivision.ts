@@ -1,5 +1,5 @@
 import { HttpError } from '../../lib/errors.ts';
-import { roundMoney } from '../../utils/amounts.ts';
+import { isOpen, roundMoney } from '../../utils/amounts.ts';
 import type { ReceivedPayment } from './receivedPayments.ts';
 import type { SalePayment } from './salePayments.ts';
 
@@ -11,9 +11,6 @@ export interface Part {
   amount: number;
   from?: ReceivedPayment;
 }
-
-/** What the rounding of a sum may cost. */
-const CENT = 0.01;
 
 /**
  * Finds the money that the wanted payments of a sale are made of. What a closed register has counted must be among
@@ -40,7 +37,7 @@ export function divideMoney(received: readonly ReceivedPayment[], wanted: readon
     cover(money, money.amount, part => part.payment_method_id === money.payment_method_id);
 
   const counted = received.filter(money => money.is_counted).map(coverItsMethod);
-  if (counted.some(({ left }) => left > CENT)) {
+  if (counted.some(({ left }) => isOpen(left))) {
     throw new HttpError(400, 'El dinero que contó una caja cerrada conserva su valor y su método de pago');
   }
   const open = received.filter(money => !money.is_counted).map(coverItsMethod);

@@ -1,5 +1,6 @@
 import { HttpError } from '../../lib/errors.ts';
-import { OperationalCycle, RegisterSession } from '../../model/cashTables.ts';
+import { OperationalCycle } from '../../model/cash/operationalCycle.ts';
+import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { roundMoney } from '../../utils/amounts.ts';
 import { getOpenSessionForTerminal } from '../cash/registerSessionService.ts';
 import { receiveInSession, withdrawFromSession } from '../cash/sessionPaymentService.ts';

@@ -1,6 +1,6 @@
 import { HttpError } from '../../lib/errors.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
-import { CashRegister } from '../../model/cashTables.ts';
+import { CashRegister } from '../../model/cash/cashRegister.ts';
 import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import { refuse } from '../crudService.ts';

@@ -1,0 +1,55 @@
+import { Tabs as Library } from 'radix-ui';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
+
+interface TabsProps<Name extends string> {
+  label: string;
+  tabs: readonly { name: Name; text: ReactNode; content: ReactNode }[];
+  /** The open one; without it, the tabs remember it themselves and begin with the first. */
+  open?: Name;
+  onOpen?: (name: Name) => void;
+  /** Classes of the row of tabs and of what stands below it. */
+  look?: string;
+  panel?: string;
+}
+
+/** Several views in one place. Only the open one is there; the arrow keys go from one tab to the next. */
+export function Tabs<Name extends string>(props: TabsProps<Name>) {
+  const { label, tabs, look = 'tabs many', panel = 'tab-panel' } = props;
+  const [remembered, remember] = useState(tabs[0]?.name);
+  const { open = remembered, onOpen = remember } = props;
+  const list = useRef<HTMLDivElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another open tab may stand outside a narrow window
+  useEffect(() => {
+    const tab = list.current?.querySelector<HTMLElement>('[aria-selected="true"]');
+    if (list.current && tab) list.current.scrollLeft = tab.offsetLeft - list.current.offsetLeft - 16;
+  }, [open]);
+  return (
+    <Library.Root
+      className="boxless"
+      activationMode="manual"
+      value={open ?? ''}
+      onValueChange={name => onOpen(name as Name)}
+    >
+      <Library.List ref={list} className={look} aria-label={label}>
+        {tabs.map(({ name, text }) => (
+          <Library.Trigger
+            key={name}
+            value={name}
+            // Reached by the keyboard even where the row has no box of its own.
+            tabIndex={name === open ? 0 : -1}
+            onMouseDown={event => {
+              // The library would focus the tab by script, and browsers draw their ring around that.
+              event.preventDefault();
+              if (event.button === 0) onOpen(name);
+            }}
+          >
+            {text}
+          </Library.Trigger>
+        ))}
+      </Library.List>
+      <Library.Content className={panel} value={open ?? ''} tabIndex={undefined}>
+        {tabs.find(({ name }) => name === open)?.content}
+      </Library.Content>
+    </Library.Root>
+  );
+}

@@ -1,0 +1,7 @@
+import { dateTime, decimal, integer, NOW } from '../../lib/model/columns.ts';
+
+/** What the columns of the registers and of the cash funds have in common. */
+export const amount = decimal(14, 2);
+export const flag = integer().default(1);
+export const now = dateTime().default(NOW);
+export const stamps = { created_at: now, updated_at: now };

@@ -1,0 +1,19 @@
+import { integer, longText, sized, text } from '../../lib/model/columns.ts';
+import { defineModel } from '../../lib/model/model.ts';
+import { flag, stamps } from './cashColumns.ts';
+
+/** Money of the company that is set aside for a purpose. */
+export const CashFund = defineModel('CashFund', {
+  table: 'pos_cash_funds',
+  key: 'fund_id',
+  columns: {
+    company_id: integer(),
+    code: text(40),
+    name: sized(1, 120),
+    description: longText().nullable(),
+    is_active: flag,
+    ...stamps,
+  },
+  stamps: 'none',
+  unique: [{ name: 'ux_pos_cash_funds_company_code', columns: ['company_id', 'code'] }],
+});

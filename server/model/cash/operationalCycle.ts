@@ -1,0 +1,31 @@
+import { dateTime, integer, longText, text } from '../../lib/model/columns.ts';
+import { defineModel } from '../../lib/model/model.ts';
+import { amount, now, stamps } from './cashColumns.ts';
+
+/** The administrative period of a terminal's cash. */
+export const OperationalCycle = defineModel('OperationalCycle', {
+  table: 'pos_cash_operational_cycles',
+  key: 'cycle_id',
+  columns: {
+    company_id: integer(),
+    terminal_id: integer(),
+    status: text(20).default('OPEN'),
+    /** A reference that counts in no fund. */
+    opening_base_amount: amount.default(0),
+    opening_note: longText().nullable(),
+    closing_note: longText().nullable(),
+    opened_by: integer().nullable(),
+    closed_by: integer().nullable(),
+    opened_at: now,
+    closed_at: dateTime().nullable(),
+    ...stamps,
+  },
+  stamps: 'none',
+  indexes: [
+    { name: 'ix_pos_cash_cycles_company_status', columns: ['company_id', 'status'] },
+    {
+      name: 'ix_pos_cash_cycles_company_terminal_status',
+      columns: ['company_id', 'terminal_id', 'status'],
+    },
+  ],
+});

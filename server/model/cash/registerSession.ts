@@ -1,0 +1,30 @@
+import { dateTime, integer, longText, text } from '../../lib/model/columns.ts';
+import { defineModel } from '../../lib/model/model.ts';
+import { belongsTo } from '../../lib/model/relations.ts';
+import { now, stamps } from './cashColumns.ts';
+
+/** The work at a terminal from its opening to its closing. */
+export const RegisterSession = defineModel('RegisterSession', {
+  table: 'pos_register_sessions',
+  key: 'session_id',
+  columns: {
+    company_id: integer(),
+    terminal_id: integer(),
+    /** Who opened it. */
+    user_id: integer().nullable(),
+    closed_by: integer().nullable(),
+    status: text(20).default('OPEN'),
+    opening_description: longText().nullable(),
+    closing_description: longText().nullable(),
+    opened_at: now,
+    closed_at: dateTime().nullable(),
+    ...stamps,
+  },
+  stamps: 'none',
+  indexes: [
+    { name: 'ix_pos_register_sessions_terminal_status', columns: ['terminal_id', 'status'] },
+    // To find the one that was open at a time.
+    ['terminal_id', 'opened_at'],
+  ],
+  relations: { terminal: belongsTo('PosTerminal', 'terminal_id'), closer: belongsTo('User', 'closed_by') },
+});

@@ -1,0 +1,25 @@
+import { dateTime, integer, longText, sized } from '../../lib/model/columns.ts';
+import { defineModel } from '../../lib/model/model.ts';
+import { now, stamps } from './cashColumns.ts';
+
+/** An open tab or a table, on which sales are written until somebody pays. */
+export const SaleAccount = defineModel('SaleAccount', {
+  table: 'pos_sale_accounts',
+  key: 'account_id',
+  columns: {
+    company_id: integer(),
+    location_id: integer(),
+    terminal_id: integer().nullable(),
+    name: sized(1, 150),
+    reference: sized(0, 150).nullable(),
+    status: sized(1, 20).default('OPEN'),
+    notes: longText().nullable(),
+    created_by: integer().nullable(),
+    closed_by: integer().nullable(),
+    opened_at: now,
+    closed_at: dateTime().nullable(),
+    ...stamps,
+  },
+  stamps: 'none',
+  indexes: [{ name: 'ix_pos_sale_accounts_terminal_status', columns: ['terminal_id', 'status'] }],
+});

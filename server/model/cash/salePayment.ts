@@ -1,0 +1,27 @@
+import { integer, longText } from '../../lib/model/columns.ts';
+import { defineModel } from '../../lib/model/model.ts';
+import { amount, now, stamps } from './cashColumns.ts';
+
+/** A payment of a sale. One that was taken in a session also names its register there. */
+export const SalePayment = defineModel('SalePayment', {
+  table: 'pos_sale_payments',
+  key: 'sale_payment_id',
+  columns: {
+    sale_id: integer(),
+    session_id: integer().nullable(),
+    session_method_id: integer().nullable(),
+    register_id: integer().nullable(),
+    payment_method_id: integer(),
+    amount,
+    received_at: now,
+    notes: longText().nullable(),
+    ...stamps,
+  },
+  stamps: 'none',
+  indexes: [
+    // With what a breakdown adds up.
+    ['sale_id', 'payment_method_id', 'amount'],
+    { name: 'ix_pos_sale_payments_session_method', columns: ['session_id', 'payment_method_id'] },
+    ['received_at'],
+  ],
+});

@@ -1,0 +1,72 @@
+import { db } from '../lib/database.ts';
+import { stamp } from '../lib/model/values.ts';
+import { formatBusinessDateTime } from '../utils/businessTime.ts';
+import { FIRST_ROLES } from './access/firstRoles.ts';
+
+/** Gives the rows of earlier versions what they lack, as far as it can be known. Takes the columns that are new. */
+export async function completeRecords(added: ReadonlySet<string>): Promise<void> {
+  if (added.has('logs.company_id')) await fillCompany('logs', 'user_id');
+  if (added.has('files.company_id')) await fillCompany('files', 'uploaded_by');
+  if (added.has('roles.company_id')) await fillMakers();
+  if (added.has('products.deleted_at')) await emptyDeletedCategories();
+  if (added.has('roles.last_possible_maker')) {
+    await fillPossibleMakers();
+    // The versions without that column have also lost products, or kept the gaps that others had left.
+    await restoreDeletedProducts();
+  }
+}
+
+/** Rows that are older than their company column belong to the company of their user. */
+async function fillCompany(table: 'logs' | 'files', userColumn: string) {
+  await db.run(
+    `UPDATE ${table} SET company_id = (SELECT company_id FROM users WHERE users.user_id = ${table}.${userColumn})`,
+  );
+}
+
+/** One whose people are all of one company belongs to that company. */
+async function fillMakers() {
+  await db.run(
+    `UPDATE roles SET company_id = (
+       SELECT CASE WHEN MIN(users.company_id) = MAX(users.company_id) THEN MIN(users.company_id) END
+       FROM user_roles INNER JOIN users ON users.user_id = user_roles.user_id
+       WHERE user_roles.role_id = roles.role_id)
+     WHERE name NOT IN (?)`,
+    [FIRST_ROLES.map(({ name }) => name)],
+  );
+}
+
+/** A role that nobody has, or people of several companies, may have been made by any that is here. */
+async function fillPossibleMakers() {
+  await db.run(
+    `UPDATE roles SET last_possible_maker = (SELECT MAX(company_id) FROM companies)
+     WHERE company_id IS NULL AND name NOT IN (?)`,
+    [FIRST_ROLES.map(({ name }) => name)],
+  );
+}
+
+/** Earlier versions left the key of a deleted category in its products, which then could not be saved again. */
+async function emptyDeletedCategories() {
+  await db.run(
+    'UPDATE products SET category_id = NULL WHERE category_id NOT IN (SELECT category_id FROM categories)',
+  );
+}
+
+/** Where the key of a product is still named, and by which company. */
+const NAMING_PRODUCTS = [
+  'pos_sale_items AS named INNER JOIN pos_sales AS owner ON owner.sale_id = named.sale_id',
+  'quotation_items AS named INNER JOIN quotations AS owner ON owner.quotation_id = named.quotation_id',
+  'stock_movements AS named INNER JOIN locations AS owner ON owner.location_id = named.location_id',
+];
+
+/** Sales, quotations and movements name products that are gone. These stand there again as deleted ones do. */
+async function restoreDeletedProducts() {
+  const instant = stamp(db.dialect);
+  for (const naming of NAMING_PRODUCTS) {
+    await db.run(
+      `INSERT INTO products (product_id, company_id, name, item_type, deleted_at, created_at, updated_at)
+       SELECT named.product_id, MIN(owner.company_id), CONCAT('Producto #', named.product_id), 'product', ?, ?, ?
+       FROM ${naming} WHERE named.product_id NOT IN (SELECT product_id FROM products) GROUP BY named.product_id`,
+      [formatBusinessDateTime(), instant, instant],
+    );
+  }
+}

@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest';
+import { not } from '../../server/lib/model/conditions.ts';
+import { Role } from '../../server/model/access/role.ts';
+import { Product } from '../../server/model/catalog/product.ts';
+import { completeRecords } from '../../server/services/earlierRecords.ts';
+import { aColleague, anOwner, type Person } from '../support/server.ts';
+import { anOpenShop } from '../support/shop.ts';
+
+/** What a start does when it finds a database of the version before. */
+const upgrade = () => completeRecords(new Set(['roles.last_possible_maker']));
+
+test('a product that an earlier version has deleted shows its number, and its sales can be changed', async () => {
+  const shop = await anOpenShop({ products: [{ stock: 10 }, {}] });
+  const [product = 0] = shop.products;
+  const { sale_id } = (await shop.sell(product, 3)).body.data.sale;
+  await Product.destroy({ product_id: product });
+  await upgrade();
+
+  const sale = await shop.owner.get(`/api/pos-sales/${sale_id}`);
+  const [line] = sale.body.data.saleItems;
+  expect(line.product).toMatchObject({ name: `Producto #${product}` });
+  const { status } = await shop.owner.put(`/api/pos-sales/${sale_id}`, {
+    saleItems: [{ ...line, sold_item_id: line.item_id, quantity: 2 }],
+    total_amount: 2000,
+  });
+  expect(status).toBe(200);
+  expect(await shop.stockOf(product)).toBe(8);
+  const offered = await shop.owner.get('/api/products');
+  expect(offered.body.data).toHaveLength(1);
+});
+
+test('a role whose maker is unknown is changed by all who were there, until another company uses it', async () => {
+  const serverOwner = await anOwner();
+  const owner = await anOwner();
+  const { role_id } = await Role.create({ name: 'baker' });
+  await upgrade();
+  const newcomer = await anOwner();
+
+  const mayChange = async (person: Person) => {
+    const list = await person.get('/api/roles?search=baker');
+    const { status } = await person.put(`/api/roles/${role_id}`, { description: person.email });
+    return [list.body.data[0].may_change, status];
+  };
+  expect(await mayChange(owner)).toEqual([true, 200]);
+  expect(await mayChange(newcomer)).toEqual([false, 403]);
+  await aColleague(owner, 'baker');
+  expect(await mayChange(owner)).toEqual([true, 200]);
+  await aColleague(serverOwner, 'baker');
+  expect(await mayChange(owner)).toEqual([false, 403]);
+
+  const common = await Role.findAll({ where: { name: not('baker'), last_possible_maker: not(null) } });
+  expect(common).toEqual([]);
+});
