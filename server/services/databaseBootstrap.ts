@@ -6,6 +6,7 @@ import { Role } from '../model/access/role.ts';
 import { cashTables } from '../model/cashTables.ts';
 import { modelRegistry } from '../model/index.ts';
 import { bootstrapPermissions } from './access/permissionService.ts';
+import { restoreDeletedClients } from './catalog/clientNames.ts';
 import { ensureCompanyUnitsForAllExistingProducts } from './catalog/companyUnits.ts';
 
 /**
@@ -18,6 +19,7 @@ export async function bootstrapDatabase(): Promise<void> {
     const added = await syncSchema(allTables());
     // The engine makes little of a new index before it has looked at it. Where nothing is new, this does nothing.
     if (db.dialect === 'sqlite') await db.run('PRAGMA optimize = 0x10002');
+    if (added.has('clients.deleted_at')) await restoreDeletedClients();
     await ensureCompanyUnitsForAllExistingProducts();
     if (db.dialect === 'sqlite') {
       await ensurePosSalePaymentMethodNullable();
