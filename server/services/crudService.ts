@@ -5,6 +5,7 @@ import type { Relations } from '../lib/model/relations.ts';
 import type { Includes, Where } from '../lib/model/types.ts';
 import { PAGINATION } from '../utils/constants.ts';
 import { pageInfo, readPage } from '../utils/pagination.ts';
+import { notDeleted } from './deletedRecords.ts';
 
 /** The query of a list. Every member beside these five is a filter. */
 export interface ListQuery {
@@ -46,7 +47,9 @@ export class CrudService<
     const asked = readPage({ page, limit });
     const wanted = { ...asked, limit: Math.min(asked.limit, PAGINATION.MAX_LIMIT) };
     const { rows, count } = await this.#model.findPage({
-      where: { and: [this.#conditionOf(filters), this.#matching(search), where] } as Where<object>,
+      where: {
+        and: [this.#conditionOf(filters), this.#matching(search), notDeleted(this.#model), where],
+      } as Where<object>,
       include: this.#included(include),
       order: this.#orderBy(sortBy, sortOrder),
       limit: wanted.limit,

@@ -9,10 +9,11 @@ export async function completeRecords(added: ReadonlySet<string>): Promise<void>
   if (added.has('files.company_id')) await fillCompany('files', 'uploaded_by');
   if (added.has('roles.company_id')) await fillMakers();
   if (added.has('products.deleted_at')) await emptyDeletedCategories();
+  if (added.has('clients.deleted_at')) await restoreDeleted('clients', 'client_id', 'Cliente #');
   if (added.has('roles.last_possible_maker')) {
     await fillPossibleMakers();
     // The versions without that column have also lost products, or kept the gaps that others had left.
-    await restoreDeletedProducts();
+    await restoreDeleted('products', 'product_id', 'Producto #');
   }
 }
 
@@ -51,22 +52,25 @@ async function emptyDeletedCategories() {
   );
 }
 
-/** Where the key of a product is still named, and by which company. */
-const NAMING_PRODUCTS = [
-  'pos_sale_items AS named INNER JOIN pos_sales AS owner ON owner.sale_id = named.sale_id',
-  'quotation_items AS named INNER JOIN quotations AS owner ON owner.quotation_id = named.quotation_id',
-  'stock_movements AS named INNER JOIN locations AS owner ON owner.location_id = named.location_id',
-];
+/** Where the keys of deleted records are still named, and by which company. */
+const NAMING = {
+  products: [
+    'pos_sale_items AS named INNER JOIN pos_sales AS owner ON owner.sale_id = named.sale_id',
+    'quotation_items AS named INNER JOIN quotations AS owner ON owner.quotation_id = named.quotation_id',
+    'stock_movements AS named INNER JOIN locations AS owner ON owner.location_id = named.location_id',
+  ],
+  clients: ['pos_sales AS owner', 'quotations AS owner'],
+};
 
-/** Sales, quotations and movements name products that are gone. These stand there again as deleted ones do. */
-async function restoreDeletedProducts() {
-  const instant = stamp(db.dialect);
-  for (const naming of NAMING_PRODUCTS) {
+/** Earlier versions forgot what was deleted. For the records that name it, it stands there again by its number. */
+async function restoreDeleted(table: keyof typeof NAMING, key: string, name: string) {
+  const values = { name, now: formatBusinessDateTime(), instant: stamp(db.dialect) };
+  for (const naming of NAMING[table]) {
     await db.run(
-      `INSERT INTO products (product_id, company_id, name, item_type, deleted_at, created_at, updated_at)
-       SELECT named.product_id, MIN(owner.company_id), CONCAT('Producto #', named.product_id), 'product', ?, ?, ?
-       FROM ${naming} WHERE named.product_id NOT IN (SELECT product_id FROM products) GROUP BY named.product_id`,
-      [formatBusinessDateTime(), instant, instant],
+      `INSERT INTO ${table} (${key}, company_id, name, deleted_at, created_at, updated_at)
+       SELECT ${key}, MIN(owner.company_id), CONCAT(:name, ${key}), :now, :instant, :instant
+       FROM ${naming} WHERE ${key} IS NOT NULL AND ${key} NOT IN (SELECT ${key} FROM ${table}) GROUP BY ${key}`,
+      values,
     );
   }
 }

@@ -2,9 +2,10 @@ import { HttpError } from '../lib/errors.ts';
 import type { AnyModel } from '../lib/model/model.ts';
 import type { AnyQuery, RecordOf } from '../lib/model/types.ts';
 import { readKey } from '../utils/input.ts';
+import { notDeleted } from './deletedRecords.ts';
 
 /**
- * The record with the key, if it is the company's: a stranger's record is missing like one that does not exist.
+ * The record with the key, if it is the company's: a stranger's record is missing like one that was deleted.
  * Terminals and stock belong to the company of their location.
  */
 export async function findOwn<M extends AnyModel>(
@@ -14,7 +15,8 @@ export async function findOwn<M extends AnyModel>(
   query: Pick<AnyQuery, 'include' | 'lock'> = {},
 ): Promise<RecordOf<M> | undefined> {
   const owner = model.definition.columns.company_id ? 'company_id' : 'location.company_id';
-  return model.findOne({ ...query, where: { [model.key]: readKey(key) ?? 0, [owner]: companyId } });
+  const where = { [model.key]: readKey(key) ?? 0, [owner]: companyId, ...notDeleted(model) };
+  return model.findOne({ ...query, where });
 }
 
 export async function requireOwn<M extends AnyModel>(

@@ -1,13 +1,15 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import { User } from '../../server/model/access/user.ts';
+import { Client } from '../../server/model/catalog/client.ts';
 import { Location } from '../../server/model/catalog/location.ts';
 import { Product } from '../../server/model/catalog/product.ts';
 import { Log } from '../../server/model/log.ts';
 import { PosSale } from '../../server/model/sales/posSale.ts';
 import { PosTerminal } from '../../server/model/sales/posTerminal.ts';
-import { sold } from '../support/sales.ts';
+import { completeRecords } from '../../server/services/earlierRecords.ts';
+import { aSale, sold } from '../support/sales.ts';
 import { anOwner, type Person, signIn } from '../support/server.ts';
-import { aShop } from '../support/shop.ts';
+import { anOpenShop, aShop } from '../support/shop.ts';
 
 const contact = { contact_name: 'Ana', email: 'ana@finca.co', phone: '300', address: 'Calle 1' };
 const KINDS = [
@@ -263,6 +265,55 @@ test('a client stays until every sale on credit was paid or cancelled', async ()
   expect((await remove()).status).toBe(409);
   await owner.post(`/api/pos-sales/${second.sale_id}/cancel`);
   expect((await remove()).status).toBe(200);
+});
+
+test('a deleted client has left every list and choice, and old sales keep the name', async () => {
+  const shop = await anOpenShop();
+  const { owner, client_id, terminal_id, location_id } = shop;
+  const { sale_id } = await sold(shop, { client_id });
+  const items = [{ product_id: shop.products[0] }];
+  const { quotation_id, is_client_gone } = (await owner.post('/api/quotations', { client_id, items })).body
+    .data;
+  expect(is_client_gone).toBe(false);
+  expect((await owner.delete(`/api/clients/${client_id}`)).status).toBe(200);
+
+  for (const list of ['/api/clients', '/api/clients/dropdown/all', '/api/credit-accounts'])
+    expect([list, (await owner.get(list)).body.data]).toEqual([list, []]);
+  const convert = (more: object = {}) =>
+    owner.post(`/api/quotations/${quotation_id}/convert-to-sale`, { location_id, terminal_id, ...more });
+  const replies = [
+    await owner.get(`/api/clients/${client_id}`),
+    await owner.put(`/api/clients/${client_id}`, { name: 'Otra' }),
+    await owner.delete(`/api/clients/${client_id}`),
+    await owner.post('/api/pos-sales', aSale(shop, { client_id })),
+    await owner.post('/api/quotations', { client_id, items }),
+    await convert(),
+  ];
+  for (const { body } of replies) expect(body.message).toBe('Client not found');
+
+  const named = { client: { client_id, name: 'Doña Rosa' } };
+  const read = async (path: string) => (await owner.get(path)).body.data;
+  expect(await read(`/api/pos-sales/${sale_id}`)).toMatchObject(named);
+  expect((await owner.put(`/api/pos-sales/${sale_id}`, { notes: 'x' })).body.data).toMatchObject(named);
+  expect(await read('/api/quotations')).toMatchObject([named]);
+  expect(await read(`/api/quotations/${quotation_id}`)).toMatchObject({ ...named, is_client_gone: true });
+  const other = await owner.put(`/api/quotations/${quotation_id}`, { client_id: null });
+  expect(other.body.data).toMatchObject({ client: null, is_client_gone: false });
+  expect((await convert()).status).toBe(200);
+});
+
+test('a client whom nobody names goes altogether, and one whom an earlier version forgot has a number', async () => {
+  const shop = await aShop();
+  const { owner, client_id } = shop;
+  const { sale_id } = await sold(shop, { client_id });
+  const { body } = await owner.post('/api/clients', { name: 'Nadie' });
+  await owner.delete(`/api/clients/${body.data.client_id}`);
+  await Client.destroy({ client_id });
+  await completeRecords(new Set(['clients.deleted_at']));
+  expect(await Client.findAll({ where: { company_id: shop.company_id } })).toMatchObject([{ client_id }]);
+  const sale = (await owner.get(`/api/pos-sales/${sale_id}`)).body.data;
+  expect(sale.client).toMatchObject({ name: `Cliente #${client_id}` });
+  expect((await owner.get('/api/clients')).body.data).toEqual([]);
 });
 
 test('the products of a deleted category have none, and can be saved again', async () => {

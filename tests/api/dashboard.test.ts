@@ -5,6 +5,7 @@ import { Log } from '../../server/model/log.ts';
 import { parsePeriod } from '../../server/services/reports/reportPeriod.ts';
 import { parseIdList } from '../../server/services/reports/reportScope.ts';
 import { formatBusinessDateTime } from '../../server/utils/businessTime.ts';
+import { aSale } from '../support/sales.ts';
 import { aColleague, anOwner, type Person } from '../support/server.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
 
@@ -74,7 +75,10 @@ test('the dashboard of a day tells what was sold, earned and received, by whom a
   const { body } = await owner.get(`/api/dashboard/admin/shift-stats?sessionId=${session_id}`);
   const { shiftSalesByPaymentMethod, shiftSalesByCashier } = stats;
   expect(body.data).toEqual({ shiftSalesByPaymentMethod, shiftSalesByCashier });
-  const shift = { session_id, status: 'OPEN', total_sales: 2, total_sold: 10_000, total_profit: 4000 };
+  // What the session sold on credit is sold, although it has received nothing for it.
+  const sold = { total_sales: 3, total_sold: 11_000, total_profit: 4400 };
+  expect(shiftSalesByCashier).toMatchObject([sold]);
+  const shift = { session_id, status: 'OPEN', ...sold };
   expect(stats.shiftTimelineToday).toMatchObject([shift]);
 
   expect(await statsOf(shop, `terminal_ids=${terminal_id}&location_ids=${location_id}`)).toMatchObject({
@@ -96,7 +100,7 @@ test('the dashboard of a day tells what was sold, earned and received, by whom a
   });
 });
 
-test('money counts on the day and in the session that received it', async () => {
+test('money counts on the day that received it, and a sale in the session that made it', async () => {
   const shop = await anOpenShop({ products: [{ price: 10_000, cost: 6000 }] });
   const { owner, cash, terminal_id, session_id } = shop;
   const { body } = await shop.sell(shop.products[0] ?? 0, 1, { payment_status: 'PENDING' });
@@ -119,12 +123,12 @@ test('money counts on the day and in the session that received it', async () => 
   expect(then).toMatchObject({ salesAmount: 10_000, salesByPaymentMethod: [{ total_received: 4000 }] });
   // A register is open whichever day somebody looks at.
   expect(then).toMatchObject({ openShiftsCount: 1, now: expect.stringContaining(today) });
-  expect(then.shiftTimeline).toMatchObject([{ session_id, total_sold: 4000 }]);
+  expect(then.shiftTimeline).toMatchObject([{ session_id, total_sold: 10_000, total_profit: 4000 }]);
   const now = await statsOf(shop);
   expect(now).toMatchObject({
     salesAmount: 0,
     salesByPaymentMethod: [{ total_received: 6000, total_profit: 0 }],
-    shiftTimeline: [{ total_sold: 6000 }],
+    shiftTimeline: [{ total_sales: 0, total_sold: 0 }],
   });
 });
 
@@ -149,7 +153,7 @@ async function aShopWithTwoCounters() {
     openShiftsCount: 1,
     salesByPaymentMethod: [{ total_received: 4000 }],
     shiftSalesByPaymentMethod: [{ total_received: 4000 }],
-    shiftTimeline: [{ session_id, total_sold: 4000 }],
+    shiftTimeline: [{ session_id, total_sold: 0 }],
   };
   return { shop, other: { location_id, terminal_id, session_id, received } };
 }
@@ -161,6 +165,29 @@ test('money counts at the terminal whose register took it, and a sale where it w
     ...{ salesAmount: 10_000, salesByPaymentMethod: [], shiftSalesByPaymentMethod: [] },
   });
   expect(await statsOf(shop, `terminal_ids=${other.terminal_id}&${ofSession}`)).toMatchObject(other.received);
+});
+
+test('the parts of a shop add up to the whole, also when a terminal was switched off or deleted', async () => {
+  const { shop, other } = await aShopWithTwoCounters();
+  const { owner, location_id, terminal_id, products } = shop;
+  const { body } = await owner.post('/api/pos-terminals', { location_id, terminal_name: 'Caja 3' });
+  await owner.post('/api/pos-sales', aSale(shop, { terminal_id: body.data.terminal_id }));
+  await owner.delete(`/api/pos-terminals/${body.data.terminal_id}`);
+  const line = { product_id: products[0], quantity: 1, unit_price: 500 };
+  const payments = [{ payment_method_id: shop.cash, amount: 500 }];
+  await owner.post('/api/pos-sales', aSale(shop, { saleItems: [line], payments }));
+  const sold = async (query: string) => {
+    const { salesAmount, shiftTimeline } = await statsOf(shop, query);
+    return [salesAmount, shiftTimeline.length];
+  };
+  expect(await sold('')).toEqual([12_500, 2]);
+  expect(await sold(`location_ids=${location_id}`)).toEqual([12_500, 1]);
+  expect(await sold(`location_ids=${other.location_id}&single_terminal_ids=${terminal_id}`)).toEqual([
+    10_000, 2,
+  ]);
+  expect(await sold(`location_ids=${location_id}&single_terminal_ids=${other.terminal_id}`)).toEqual([
+    12_500, 2,
+  ]);
 });
 
 test('whoever sees some terminals only is shown nothing of the others, whatever she asks for', async () => {
@@ -176,6 +203,7 @@ test('whoever sees some terminals only is shown nothing of the others, whatever 
     '',
     `terminal_ids=${terminal_id},${other.terminal_id}`,
     `location_ids=${location_id}`,
+    `location_ids=${location_id}&single_terminal_ids=${terminal_id}`,
   ]) {
     expect(await statsOf({ owner: seller }, `${query}&sessionId=${session_id}`)).toMatchObject(received);
     expect(await linesSeenBy(seller, query)).toBe(0);

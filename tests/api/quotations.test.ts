@@ -7,7 +7,7 @@ import { PosTerminal } from '../../server/model/sales/posTerminal.ts';
 import { Quotation } from '../../server/model/sales/quotation.ts';
 import { QuotationItem } from '../../server/model/sales/quotationItem.ts';
 import { aColleague } from '../support/server.ts';
-import { aShop, type Shop } from '../support/shop.ts';
+import { anOpenShop, aShop, type Shop } from '../support/shop.ts';
 
 const PATH = '/api/quotations';
 const stranger = await aShop();
@@ -196,6 +196,31 @@ test('an accepted offer becomes a sale on credit of the same amounts, and is fin
     [400, 'No se puede editar una cotización convertida'],
     [400, 'No se puede eliminar una cotización convertida'],
   ]);
+});
+
+test('an offer that is paid at once is a paid sale, and its money lies in the open register', async () => {
+  const shop = await anOpenShop({ products: [{ price: 1000 }] });
+  const { owner, terminal_id, session_id, cash, card } = shop;
+  const paid = { terminal_id, payment_status: 'PAID' };
+  const quotation = await offer(shop);
+  expect(await convert(shop, quotation, paid)).toMatchObject({
+    status: 400,
+    body: { message: 'At least one payment is required' },
+  });
+  const payments = [cash, card].map(payment_method_id => ({ payment_method_id, amount: 1000 }));
+  const { sale } = (await convert(shop, quotation, { ...paid, payments })).body.data;
+  expect(sale).toMatchObject({ payment_status: 'PAID', status: 'COMPLETED', total_amount: 2000 });
+  const session = `/api/pos-cash/sessions/${session_id}`;
+  expect((await owner.get(session)).body.data.totals).toMatchObject({ sold_amount: 2000 });
+
+  const second = await offer(shop);
+  await owner.post('/api/roles', { name: 'converter', permissions: ['quotations.convert'] });
+  const withoutTerminal = await aColleague(owner, 'converter');
+  const inCash = { ...paid, location_id: shop.location_id, payment_method_id: cash };
+  const path = `${PATH}/${second.quotation_id}/convert-to-sale`;
+  expect((await withoutTerminal.post(path, inCash)).status).toBe(403);
+  await owner.post(`${session}/close`);
+  expect((await owner.post(path, inCash)).body.message).toMatch(/^Debe abrir caja/);
 });
 
 test('an offer that cannot be sold stays as it is', async () => {

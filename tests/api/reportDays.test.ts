@@ -39,7 +39,8 @@ function figuresOf({ sales, sessions }: RememberingShop, { from, to, terminal_id
   const received = standing.flatMap(sale => sale.payments.map(payment => ({ ...payment, sale })));
   const money = received.filter(payment => isDay(payment) && isHere(payment));
   const lines = sold.flatMap(sale => sale.lines);
-  const moneyOf = (session_id: number) => received.filter(each => each.session_id === session_id);
+  const ofChosen = sold.filter(({ session_id }) => session_id === chosen);
+  const soldIn = (session: number) => standing.filter(({ session_id }) => session_id === session);
   // The profit of a sale follows its money.
   const earnedBy = ({ amount, sale }: (typeof money)[number]) =>
     sold.includes(sale)
@@ -67,9 +68,9 @@ function figuresOf({ sales, sessions }: RememberingShop, { from, to, terminal_id
       .filter(session => isDay(session) && isHere(session))
       .map(({ session_id }) => ({
         session_id,
-        total_sold: sum(moneyOf(session_id), ({ amount }) => amount),
-        total_profit: sum(moneyOf(session_id).filter(isDay), earnedBy),
-        total_sales: new Set(moneyOf(session_id).map(({ sale }) => sale)).size,
+        total_sold: sum(soldIn(session_id), totalOf),
+        total_profit: sum(soldIn(session_id).filter(isDay), profitOf),
+        total_sales: soldIn(session_id).length,
       })),
     salesAmount: sum(sold, totalOf),
     profitAmount: sum(sold, profitOf),
@@ -78,6 +79,8 @@ function figuresOf({ sales, sessions }: RememberingShop, { from, to, terminal_id
       .toSorted((a, b) => a.day.localeCompare(b.day)),
     salesByPaymentMethod: byMethod(money),
     shiftSalesByPaymentMethod: byMethod(money.filter(({ session_id }) => session_id === chosen)),
+    shiftSalesByCashier:
+      ofChosen.length > 0 ? [{ total_sales: ofChosen.length, total_sold: sum(ofChosen, totalOf) }] : [],
   };
 }
 

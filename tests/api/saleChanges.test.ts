@@ -54,7 +54,7 @@ test('the activity log tells what became of a sale', async () => {
   const { sale_id, invoice_number, total_amount } = await sold(shop);
   const path = `/api/pos-sales/${sale_id}`;
   await shop.owner.get(path);
-  await shop.owner.put(path, { notes: 'Para llevar' });
+  await shop.owner.put(path, { discount: 500, total_amount: 1500 });
   await shop.owner.post(`${path}/cancel`);
   await shop.owner.delete(path);
   const where = { entity_type: 'pos_sale', entity_id: sale_id };
@@ -62,7 +62,7 @@ test('the activity log tells what became of a sale', async () => {
   expect(rows.map(row => [row.action, row.description && JSON.parse(row.description)])).toEqual([
     ['create', { invoice_number, total_amount }],
     ['view', null],
-    ['update', { invoice_number }],
+    ['update', { invoice_number, old_total: 2000, new_total: 1500 }],
     ['update', { action: 'cancelled', invoice_number }],
     ['delete', { invoice_number }],
   ]);
@@ -327,6 +327,6 @@ test('who may give no credit at one terminal finds no way around it', async () =
   await grant(['session.open']);
   expect(await ways()).toEqual([403, 403, 403, 403, 403, 403, 403]);
   expect((await sell('/api/pos-sales', free)).status).toBe(201);
-  await grant(['sale.credit.create']);
+  await grant(['sale.credit.create', 'cart.quantity.decrease']);
   expect(await ways()).toEqual([201, 201, 201, 200, 200, 200, 200]);
 });

@@ -75,25 +75,35 @@ test('an offer is sent to a client, changed the next day and sold once, though i
   await nextDay.getByText('-3', { exact: true }).waitFor();
 });
 
-test('a changed offer keeps what its form does not show, and loses the line whose product has gone', async () => {
-  const shop = await anOpenShop({ products: [{ name: 'Arroz' }, { name: 'Panela', stock: 0 }] });
-  const { owner, company_id } = shop;
+test('a changed offer keeps what its form does not show, and loses what has gone', async () => {
+  const shop = await anOpenShop({
+    products: [
+      { name: 'Arroz', stock: 50 },
+      { name: 'Panela', stock: 0 },
+    ],
+  });
+  const { owner, company_id, client_id } = shop;
   const [product_id = 0, gone] = shop.products;
   const presentation = { company_id, product_id, name: 'Caja', equivalence_units: 12 };
   const { presentation_id } = await ProductPresentation.create(presentation);
   const box = { product_id, presentation_id, unit_price: 9000, cost_price: 7000 };
   const items = [box, box, { product_id: gone }];
-  const { quotation_id } = (await owner.post(PATH, { items, discount: 300, tax: 100 })).body.data;
+  const { quotation_id } = (await owner.post(PATH, { client_id, items, discount: 300, tax: 100 })).body.data;
   await owner.delete(`/api/products/${gone}`);
+  await owner.delete(`/api/clients/${client_id}`);
 
   const page = await visit('/quotations', { person: owner });
   await press(page, 'Convertir a venta');
   await page.getByText('Ya no está en el catálogo: Panela').waitFor();
+  await page.getByText('El cliente fue eliminado.').waitFor();
   expect(await page.getByRole('button', { name: 'Convertir', exact: true }).isDisabled()).toBe(true);
   await press(page, 'Cancelar');
   await press(page, 'Editar');
   await press(page, 'Guardar cotización');
   await page.getByText('Ya no está en el catálogo. Elige otro o quita la línea.').waitFor();
+  await page.getByText('Ya no está entre tus clientes.').waitFor();
+  expect(await page.getByLabel('Cliente').inputValue()).toBe('Doña Rosa');
+  await page.getByLabel('Cliente').fill('');
   await press(page, 'Línea 3 · Quitar línea');
   await page.getByLabel('Línea 2 · Producto o servicio').fill('');
   await page.keyboard.press('Tab');
@@ -109,6 +119,14 @@ test('a changed offer keeps what its form does not show, and loses the line whos
       { presentation_id: null, unit_price: 1000, cost_price: 600 },
     ],
   });
+
+  await press(page, 'Convertir a venta');
+  await page.getByLabel('Pago').selectOption('Efectivo');
+  await page.getByText('El total entra a la caja abierta').waitFor();
+  await press(page, 'Convertir');
+  await isClosed(page);
+  const [sale] = (await owner.get('/api/pos-sales')).body.data;
+  expect(sale).toMatchObject({ client: null, payment_status: 'PAID', payments: [{ amount: 9800 }] });
 });
 
 test('who may not lend at the terminal is told so, and sells nothing', async () => {

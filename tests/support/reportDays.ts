@@ -37,6 +37,7 @@ export interface Remembered {
   day: string;
   location_id: number;
   terminal_id: number;
+  session_id: number;
   isCancelled: boolean;
   lines: SoldLine[];
   payments: Money[];
@@ -145,7 +146,7 @@ export async function aRememberingShop(pick: Pick) {
     const counter = pick(...counters);
     const { session_id: _, ...place } = counter;
     const sale: Remembered = {
-      ...place,
+      ...counter,
       ...{ sale_id: 0, day: today(), isCancelled: false, payments: [] },
       lines: pick([aLine()], [aLine(), aLine()]),
     };

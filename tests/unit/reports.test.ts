@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { writeRows } from '../../client/reports/frame/exportReportCsv.ts';
 import { compareReportRows } from '../../client/reports/frame/reportRows.ts';
+import { keepKnown, scopeParameters } from '../../client/reports/scope/scope.ts';
 import { nameOfMonth, recentMonthOptions } from '../../client/reports/selling/months.ts';
 
 test.each([
@@ -34,4 +35,18 @@ test('a year of months is offered, each in the language of the user', () => {
     'Marzo de 2026',
     'March 2026',
   ]);
+});
+
+test('a chosen location counts whole, with its new terminals, and single terminals count beside it', () => {
+  const terminalAt = (location_id: number, terminal_id: number) => ({
+    ...{ location_id, terminal_id, terminal_name: `Caja ${terminal_id}` },
+  });
+  const places = {
+    locations: [{ location_id: 1, name: 'Centro' }],
+    terminals: [terminalAt(1, 10), terminalAt(1, 11), terminalAt(2, 20), terminalAt(2, 21)],
+  };
+  const known = keepKnown({ locationIds: [1, 3], terminalIds: [10, 20, 30] }, places);
+  expect(known).toEqual({ locationIds: [1], terminalIds: [10, 11, 20] });
+  expect(scopeParameters(known, places)).toEqual({ location_ids: '1', single_terminal_ids: '20' });
+  expect(scopeParameters({ locationIds: [], terminalIds: [] }, places)).toEqual({});
 });

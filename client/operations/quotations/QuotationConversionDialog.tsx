@@ -8,11 +8,12 @@ import { together, useRecord } from '../../shell/records/lists.ts';
 import type { Answer } from '../../shell/records/served.ts';
 import { request } from '../../shell/session/api.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
+import { usePermissions } from '../../shell/session/permissions.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { SelectField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
-import type { Quotation, Terminal } from '../records.ts';
+import type { PaymentMethod, Quotation, Terminal } from '../records.ts';
 
 const PATH = '/quotations';
 
@@ -23,22 +24,31 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
   const quotation = useRecord<Quotation>(PATH, id);
   const locations = useChoices<Location>('/locations');
   const terminals = useChoices<Terminal>('/pos-terminals');
+  const maySeeMethods = usePermissions().hasPermission('paymentMethods', 'read');
+  const methods = useChoices<PaymentMethod>('/payment-methods', { enabled: maySeeMethods });
+  const [method, setMethod] = useState<number>();
   const [place, setPlace] = useState<{ location?: number; terminal?: number }>({});
 
   const location_id = place.location ?? locations.data?.[0]?.location_id;
   const here = terminals.data?.filter(terminal => terminal.location_id === location_id) ?? [];
   const { terminal_id } = here.find(terminal => terminal.terminal_id === place.terminal) ?? here[0] ?? {};
+  /** None leaves the sale on credit. Without a terminal there is no register for the money. */
+  const payment_method_id = terminal_id && method;
 
   const conversion = useChange<void, Answer<typeof convertToSale>>({
     change: (_, request_id) =>
       request(`${PATH}/${id}/convert-to-sale`, {
         method: 'POST',
-        body: { location_id, terminal_id, request_id },
+        body: {
+          ...{ location_id, terminal_id, request_id },
+          ...(payment_method_id && { payment_method_id, payment_status: 'PAID' }),
+        },
       }),
     refreshes: [
       PATH,
       '/pos-sales',
       '/credit-accounts',
+      '/pos-cash/sessions',
       '/products',
       '/stockMovements',
       '/reserved-quantities',
@@ -56,17 +66,22 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
     onDone: onClose,
   });
 
-  const { quotation_number, total_amount, status, items = [] } = quotation.data ?? {};
+  const { quotation_number, total_amount, status, items = [], is_client_gone } = quotation.data ?? {};
   const gone = items
     .filter(item => item.is_gone)
     .map(({ product, description }) => product?.name ?? description);
   const isConverted = status === 'converted';
+  const obstacles = [
+    isConverted && t('quotations.isConverted'),
+    is_client_gone && t('quotations.hasNoClient'),
+    gone.length > 0 && t('quotations.hasGone', { names: gone.join(', ') }),
+  ].filter(text => typeof text === 'string');
   return (
     <FormDialog
       title={t('quotations.convert')}
       submit={t('quotations.doConvert')}
-      record={together(quotation, locations, terminals)}
-      isReady={location_id !== undefined && !isConverted && gone.length === 0}
+      record={together(quotation, locations, terminals, ...(maySeeMethods ? [methods] : []))}
+      isReady={location_id !== undefined && obstacles.length === 0}
       isBusy={conversion.isPending}
       onSubmit={() => conversion.mutate()}
       onClose={onClose}
@@ -75,18 +90,13 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
         <strong>
           {quotation_number} · {money(total_amount)}
         </strong>
-        <p className="note">{t('quotations.convertNote')}</p>
+        <p className="note">{t(payment_method_id ? 'quotations.paidNote' : 'quotations.convertNote')}</p>
       </div>
-      {isConverted && (
-        <div className="whole">
-          <Notice tone="warn">{t('quotations.isConverted')}</Notice>
+      {obstacles.map(text => (
+        <div key={text} className="whole">
+          <Notice tone={isConverted ? 'warn' : 'bad'}>{text}</Notice>
         </div>
-      )}
-      {gone.length > 0 && (
-        <div className="whole">
-          <Notice tone="bad">{t('quotations.hasGone', { names: gone.join(', ') })}</Notice>
-        </div>
-      )}
+      ))}
       <SelectField
         isWhole
         label={t('quotations.location')}
@@ -111,6 +121,20 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
         {here.map(({ terminal_id, terminal_name }) => (
           <option key={terminal_id} value={terminal_id}>
             {terminal_name}
+          </option>
+        ))}
+      </SelectField>
+      <SelectField
+        isWhole
+        label={t('quotations.payment')}
+        disabled={here.length === 0}
+        value={payment_method_id ?? ''}
+        onChange={({ target }) => setMethod(Number(target.value) || undefined)}
+      >
+        <option value="">{t('quotations.onCredit')}</option>
+        {methods.data?.map(({ payment_method_id, name }) => (
+          <option key={payment_method_id} value={payment_method_id}>
+            {name}
           </option>
         ))}
       </SelectField>

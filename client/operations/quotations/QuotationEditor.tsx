@@ -1,5 +1,4 @@
-import { useMemo } from 'react';
-import { useController, useForm } from 'react-hook-form';
+import { useForm } from 'react-hook-form';
 import type { Contact, ProductChoice } from '../../catalog/records.ts';
 import { toastService } from '../../shell/notifications.ts';
 import { useChange } from '../../shell/records/changes.ts';
@@ -10,9 +9,8 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { DateField } from '../../shell/ui/DateField.tsx';
 import { SelectField, TextArea } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
-import { SearchSelect } from '../../shell/ui/SearchSelect.tsx';
 import type { Quotation } from '../records.ts';
-import { choosable } from './choosable.ts';
+import { QuotationClientField } from './QuotationClientField.tsx';
 import { QuotationLines } from './QuotationLines.tsx';
 import { QuotationSummary } from './QuotationSummary.tsx';
 import {
@@ -38,7 +36,6 @@ export function QuotationEditor({ id, onClose }: { id?: number | undefined; onCl
     defaultValues: newQuotationForm(),
     ...(quotation.data && { values: toQuotationForm(quotation.data) }),
   });
-  const { field: client } = useController({ control: form.control, name: 'client_id' });
   const saving = useChange<QuotationForm>({
     change: (values, request_id) => {
       const body = quotationOf(values);
@@ -55,10 +52,6 @@ export function QuotationEditor({ id, onClose }: { id?: number | undefined; onCl
     values.items.every(isBlank)
       ? toastService.error(t('quotations.noLines'), t('quotations.noLinesNote'))
       : saving.mutate(values);
-  const clientChoices = useMemo(
-    () => clients.data?.map(({ client_id, name }) => ({ key: String(client_id), text: name })),
-    [clients.data],
-  );
 
   return (
     <FormDialog
@@ -71,15 +64,7 @@ export function QuotationEditor({ id, onClose }: { id?: number | undefined; onCl
       onClose={onClose}
       isFirm
     >
-      <SearchSelect
-        {...choosable}
-        label={t('quotations.client')}
-        placeholder={t('quotations.finalConsumer')}
-        items={clientChoices ?? NOTHING}
-        ref={client.ref}
-        value={client.value}
-        onChoose={client.onChange}
-      />
+      <QuotationClientField form={form} clients={clients.data} stored={quotation.data} />
       <DateField
         label={t('quotations.validUntil')}
         error={form.formState.errors.valid_until?.message}

@@ -59,8 +59,7 @@ const toFormLine = (stored: Quotation['items'][number]): QuotationFormLine => ({
 });
 
 export const toQuotationForm = (quotation: Quotation): QuotationForm => ({
-  // A client who was deleted since is no choice any more.
-  client_id: String(quotation.client?.client_id ?? ''),
+  client_id: String(quotation.client_id ?? ''),
   valid_until: toDateFieldValue(quotation.valid_until),
   status: quotation.status,
   notes: quotation.notes ?? '',

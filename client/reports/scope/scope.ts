@@ -50,23 +50,29 @@ export function describeScope(selection: ScopeSelection, places: Places, t: Tran
 export const countTerminals = (count: number, t: Translate) =>
   t(count === 1 ? 'scope.oneTerminal' : 'scope.terminals', { count });
 
-/** What is left of a selection whose places may have been deleted. */
+/** What is left of a selection whose places may have been deleted. A location has its new terminals too. */
 export function keepKnown(selection: ScopeSelection, places: Places): ScopeSelection {
-  const known = buildFullScope(places);
+  const { locationIds, terminalIds } = selection;
+  const isChosen = ({ terminal_id, location_id }: Places['terminals'][number]) =>
+    terminalIds.includes(terminal_id) || locationIds.includes(location_id);
   return {
-    locationIds: selection.locationIds.filter(id => known.locationIds.includes(id)),
-    terminalIds: selection.terminalIds.filter(id => known.terminalIds.includes(id)),
+    locationIds: locationIds.filter(id => places.locations.some(({ location_id }) => location_id === id)),
+    terminalIds: places.terminals.filter(isChosen).map(({ terminal_id }) => terminal_id),
   };
 }
 
 /**
- * A selection in the words of the server, which counts a sale only where both its location and its terminal are named.
- * The terminals say it all: one that was chosen alone beside another location would count nothing.
+ * A selection in the words of the server. A location counts with all that was ever sold there, also at terminals that
+ * have been switched off or deleted since: only then do the parts add up to the whole.
  */
-export const scopeParameters = ({ locationIds, terminalIds }: ScopeSelection) =>
-  terminalIds.length > 0
-    ? { terminal_ids: terminalIds.join(',') }
-    : { location_ids: locationIds.join(',') || undefined };
+export function scopeParameters({ locationIds, terminalIds }: ScopeSelection, { terminals }: Places) {
+  const isInside = (id: number) =>
+    terminals.some(each => each.terminal_id === id && locationIds.includes(each.location_id));
+  return {
+    location_ids: locationIds.join(',') || undefined,
+    single_terminal_ids: terminalIds.filter(id => !isInside(id)).join(',') || undefined,
+  };
+}
 
 const withIds = (ids: readonly number[], changed: readonly number[], isTicked: boolean) => [
   ...ids.filter(id => !changed.includes(id)),

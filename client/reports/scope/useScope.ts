@@ -38,7 +38,7 @@ export function useScope(key: string) {
     /** How many places narrow the report. */
     count,
     text: describeScope(chosen, places, t),
-    parameters: scopeParameters(chosen),
+    parameters: scopeParameters(chosen, places),
     /** False while it is not known which places there are. */
     isReady: count === 0 || !lists.isPending,
   };

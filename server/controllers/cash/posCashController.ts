@@ -71,7 +71,7 @@ export const PosCashController = {
         return { message, data: (await getOpenSessionForTerminal(terminal_id, companyId)) ?? null };
       }
       await ensureScopedCashQuery(request, request.query, companyId);
-      return { message, data: await listSessions(companyId, { status: 'OPEN' }) };
+      return { message, data: await listSessions(companyId, { status: 'OPEN' }, request.user) };
     },
     { log: 'getOpenSessions error:', message: 'No fue posible consultar sesiones abiertas' },
   ),
@@ -107,7 +107,7 @@ export const PosCashController = {
   listSessions: answer(
     async request => ({
       message: 'Sesiones consultadas correctamente',
-      data: await listSessions(requireCompany(request), request.query),
+      data: await listSessions(requireCompany(request), request.query, request.user),
     }),
     { log: 'listSessions error:', message: 'No fue posible consultar sesiones' },
   ),
@@ -115,7 +115,7 @@ export const PosCashController = {
   getSessionSummary: answer(
     async request => ({
       message: 'Resumen de caja consultado correctamente',
-      data: await getSessionSummary(request.params.id, requireCompany(request)),
+      data: await getSessionSummary(request.params.id, requireCompany(request), request.user),
     }),
     { log: 'getSessionSummary error:', message: 'No fue posible consultar el resumen de caja' },
   ),
@@ -186,7 +186,7 @@ export const PosCashController = {
   getPaymentMethodBreakdown: answer(
     async request => ({
       message: 'Ventas por método de pago consultadas correctamente',
-      data: await getPaymentMethodBreakdown(requireCompany(request), request.query),
+      data: await getPaymentMethodBreakdown(requireCompany(request), request.query, request.user),
     }),
     {
       log: 'getPaymentMethodBreakdown error:',

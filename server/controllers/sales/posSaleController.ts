@@ -117,8 +117,9 @@ export const PosSaleController = {
         const named = CHANGEABLE.filter(name => name in body).map(name => [name, body[name]]);
         const changes = { ...Object.fromEntries(named), ...statuses };
         const editor = sellerOf(request);
-        const sale = await updateSale(saleId, changes, editor);
-        const details = { userId: editor.userId, description: { invoice_number: sale.invoice_number } };
+        const { sale, old_total } = await updateSale(saleId, changes, editor);
+        const { invoice_number, total_amount: new_total } = sale;
+        const details = { userId: editor.userId, description: { invoice_number, old_total, new_total } };
         await ActivityTrack.updated('pos_sale', saleId, details);
         return { message: 'POS sale updated successfully', data: sale };
       }),

@@ -25,7 +25,7 @@ export const PosSale = defineModel('PosSale', {
     payment_status: oneOf(...ENUMS.POS_PAYMENT_STATUS).default('PAID'),
     status: oneOf(...ENUMS.POS_SALE_STATUS).default('COMPLETED'),
     notes: longText().nullable(),
-    /** The table that it was written on, and the register session that took its money: only the till tells them. */
+    /** The table that it was written on, and the register session that made it: only the till tells them. */
     account_id: integer().nullable().hidden(),
     register_session_id: integer().nullable().hidden(),
   },

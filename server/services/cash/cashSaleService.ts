@@ -17,7 +17,7 @@ import {
 } from '../sales/posSaleService.ts';
 import { type SalePayment, sumOf, validatePaymentMethods } from '../sales/salePayments.ts';
 import { getOpenSessionForTerminal } from './registerSessionService.ts';
-import { changeAccount, findSaleAccount } from './saleAccountService.ts';
+import { closePaidAccount, findSaleAccount } from './saleAccountService.ts';
 import { recordOperationalSaleDistribution } from './saleDistributionService.ts';
 import { receiveInSession } from './sessionPaymentService.ts';
 import { ensureTerminalAccess } from './terminalAccessService.ts';
@@ -40,7 +40,7 @@ export function createCashSale(form: CashSaleForm, seller: Seller) {
     const payments = isPaid ? await collectCashPayments(form, draft.total_amount, companyId) : [];
     const received = session ? await receiveInSession(session.session_id, payments) : payments;
     const sale = await storeSale({ ...draft, ...links }, received, seller);
-    if (account && form.close_account === true) await changeAccount(account, { status: 'CLOSED' }, userId);
+    if (account && form.close_account === true) await closePaidAccount(account, seller);
     if (isPaid) await distributeAfterCommit(sale, userId);
     return { sale: { ...sale, ...links }, ...links, payments };
   };

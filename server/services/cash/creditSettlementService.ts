@@ -65,8 +65,8 @@ export function settlePendingSale(
     const settled = !isOpen(left);
     const { session_id } = session;
     await insertPayments(sale_id, await receiveInSession(session_id, payments));
+    // The sale stays one of the session that made it: its payments name those that took the money.
     await sale.save({
-      register_session_id: session_id,
       payment_method_id: sale.payment_method_id ?? payments[0]?.payment_method_id,
       payment_status: settled ? 'PAID' : 'PENDING',
       status: settled ? 'COMPLETED' : 'PENDING',

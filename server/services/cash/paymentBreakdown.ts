@@ -2,6 +2,7 @@ import { db } from '../../lib/database.ts';
 import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
 import { roundMoney } from '../../utils/amounts.ts';
 import { readKey, readText } from '../../utils/input.ts';
+import { limitTerminals, type TerminalUser } from '../sales/terminalVisibility.ts';
 
 interface BreakdownFilters {
   terminal_id?: unknown;
@@ -15,13 +16,18 @@ interface Sums {
   amount: number;
 }
 
-/** How much each payment method took in, at a terminal, in a session or on a day. */
-export async function getPaymentMethodBreakdown(companyId: number, filters: BreakdownFilters) {
+/** How much each payment method took in, at a terminal, in a session or on a day, as far as the user may see it. */
+export async function getPaymentMethodBreakdown(
+  companyId: number,
+  filters: BreakdownFilters,
+  user: TerminalUser,
+) {
   const terminal = readKey(filters.terminal_id);
+  const terminals = await limitTerminals(terminal ? [terminal] : [], user, companyId);
   const session = readKey(filters.session_id);
   const date = readText(filters.date) || undefined;
-  const values = { companyId, terminal, session, from: `${date} 00:00:00`, to: `${date} 23:59:59` };
-  const ofSales = `sales.company_id = :companyId ${terminal ? 'AND sales.terminal_id = :terminal' : ''}`;
+  const values = { companyId, terminals, session, from: `${date} 00:00:00`, to: `${date} 23:59:59` };
+  const ofSales = `sales.company_id = :companyId ${terminals.length > 0 ? 'AND sales.terminal_id IN (:terminals)' : ''}`;
   const parts = session || date ? [sumsOf(receivedIn(session, date), ofSales)] : allSums(ofSales);
   const sums = await Promise.all(parts.map(sql => db.select<Sums>(sql, values)));
   return nameMethods(Map.groupBy(sums.flat(), ({ method }) => method));

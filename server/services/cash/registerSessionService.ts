@@ -10,7 +10,8 @@ import { refuse } from '../crudService.ts';
 import { findOwn } from '../ownRecords.ts';
 import { lockTerminal } from '../sales/posTerminalService.ts';
 import { addTerminalRegisters, BY_REGISTER } from '../sales/terminalRegisters.ts';
-import { getSessionMethods, getSessionSummary } from './sessionSummary.ts';
+import type { TerminalUser } from '../sales/terminalVisibility.ts';
+import { getSessionMethods, getSessionSummary, visibleSessions } from './sessionSummary.ts';
 
 /** The open session of a terminal. With `lock`, nobody closes it before the transaction ends. */
 export function getOpenSessionForTerminal(terminalId: unknown, companyId: number, { lock = false } = {}) {
@@ -165,12 +166,11 @@ function countedOf(method: MethodKeys, counted: readonly Form[]) {
   };
 }
 
-/** The sessions of the company, the newest first. */
-export async function listSessions(companyId: number, { terminal_id, status }: Form) {
+/** The sessions of the company that the user may see, the newest first. */
+export async function listSessions(companyId: number, { terminal_id, status }: Form, user: TerminalUser) {
   const sessions = await RegisterSession.findAll({
     where: {
-      company_id: companyId,
-      terminal_id: readKey(terminal_id),
+      ...(await visibleSessions(user, companyId, terminal_id)),
       status: readText(status)?.toUpperCase() || undefined,
     },
     include: { terminal: { columns: ['terminal_name'] } },

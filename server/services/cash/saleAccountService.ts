@@ -49,7 +49,8 @@ export async function createAccount(form: Form, userId: number, companyId: numbe
 /** Changes an account of the company, if there is one with the key. */
 export async function updateAccount(id: unknown, form: Form, seller: Seller) {
   const account = await findOwn(SaleAccount, id, seller.companyId);
-  if (account && readStatus(form) === 'CLOSED') await requireMayClose(account, seller);
+  // Whatever is not open is on no list of tables.
+  if (account && (readStatus(form) ?? 'OPEN') !== 'OPEN') await requireMayClose(account, seller);
   return account && changeAccount(account, form, seller.userId);
 }
 
@@ -60,17 +61,27 @@ async function requireMayClose(account: Account, seller: Seller) {
   throw new HttpError(400, 'Ya hay personas que pagaron su parte. Cobra el resto antes de cerrar la cuenta.');
 }
 
-async function isPartlyPaid({ account_id }: Account): Promise<boolean> {
-  const sales = await PosSale.findAll({
+/** Closes the table that a sale pays. What others have still to pay there would be taken away with it. */
+export async function closePaidAccount(account: Account, seller: Seller) {
+  if ((await findSales(account)).some(isOnCredit))
+    await requireRightAt(account, 'cart.quantity.decrease', seller);
+  await changeAccount(account, { status: 'CLOSED' }, seller.userId);
+}
+
+const findSales = ({ account_id }: Account) =>
+  PosSale.findAll({
     where: { account_id, status: not('CANCELLED') },
     columns: ['sale_id', 'payment_status', 'status'],
   });
+
+async function isPartlyPaid(account: Account): Promise<boolean> {
+  const sales = await findSales(account);
   const payments = await SalePayment.count({ sale_id: sales.map(sale => sale.sale_id) });
   return payments > 0 && sales.some(isOnCredit);
 }
 
 /** Changes what the form says anew. An empty text leaves the stored one. */
-export async function changeAccount(account: Account, form: Form, userId: number) {
+async function changeAccount(account: Account, form: Form, userId: number) {
   const status = readStatus(form);
   const now = formatBusinessDateTime();
   const changes = {

@@ -2,6 +2,7 @@ import { db } from '../../lib/database.ts';
 import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { roundMoney } from '../../utils/amounts.ts';
 import { readKey } from '../../utils/input.ts';
+import { limitTerminals, type TerminalUser } from '../sales/terminalVisibility.ts';
 import { getFundBalances, listFundMovements } from './fundMovementReading.ts';
 
 interface MethodRow {
@@ -21,10 +22,21 @@ interface MethodRow {
   payment_method_type: string | null;
 }
 
-/** What a session holds, method by method; nothing of it for a session that the company does not have. */
-export async function getSessionSummary(sessionId: unknown, companyId: number) {
+/** The condition of the sessions of a company that somebody may read; with a terminal, of those that it had. */
+export async function visibleSessions(user: TerminalUser, company_id: number, terminal?: unknown) {
+  const key = readKey(terminal);
+  const terminals = await limitTerminals(key ? [key] : [], user, company_id);
+  return { company_id, terminal_id: terminals.length > 0 ? terminals : undefined };
+}
+
+/**
+ * What a session holds, method by method; nothing of it for a session that the company does not have, or that the user
+ * who asks may not read.
+ */
+export async function getSessionSummary(sessionId: unknown, companyId: number, user?: TerminalUser) {
+  const readable = user ? await visibleSessions(user, companyId) : { company_id: companyId };
   const session = await RegisterSession.findOne({
-    where: { session_id: readKey(sessionId) ?? 0, company_id: companyId },
+    where: { session_id: readKey(sessionId) ?? 0, ...readable },
     include: {
       terminal: { columns: ['terminal_name'] },
       closer: { columns: ['username', 'full_name'] },

@@ -6,6 +6,7 @@ import type { AnyQuery } from '../../lib/model/types.ts';
 import { requireEmailFormat } from '../access/accountRules.ts';
 import { type ListQuery, refuse } from '../crudService.ts';
 import { WITH_COMPANY } from '../crudServiceFactory.ts';
+import { deleteUnlessNamed, notDeleted } from '../deletedRecords.ts';
 import { findOwn } from '../ownRecords.ts';
 
 /** What a request says of a record, by the names of the columns. */
@@ -32,6 +33,8 @@ interface Kind {
   emptyMeansNone?: boolean;
   /** Runs before a record goes: refuses where others would make no sense without it, or takes it out of them. */
   beforeDeletion?(key: number, companyId: number): Promise<void>;
+  /** The records for which a deleted one stays, so that they keep its name. */
+  namedBy?: readonly AnyModel[];
 }
 
 /** The records of one kind that a company keeps beside its products: a name with a few texts. */
@@ -50,7 +53,7 @@ export class CatalogRecordService {
   getAllForDropdown(companyId: number): Promise<object[]> {
     const { model, choiceFields } = this.kind;
     return model.findAll({
-      where: { company_id: requireCompanyId(companyId) },
+      where: { company_id: requireCompanyId(companyId), ...notDeleted(model) },
       columns: choiceFields,
       order: { name: 'asc', [model.key]: 'asc' },
     });
@@ -75,11 +78,12 @@ export class CatalogRecordService {
   }
 
   delete(companyId: number, id: unknown): Promise<CatalogRecord> {
-    const { model, beforeDeletion } = this.kind;
+    const { model, beforeDeletion, namedBy = [] } = this.kind;
     return db.transaction(async () => {
       const record = await this.#require(companyId, id, { lock: true });
-      await beforeDeletion?.(Number(record[model.key]), companyId);
-      await record.destroy();
+      const key = Number(record[model.key]);
+      await beforeDeletion?.(key, companyId);
+      await deleteUnlessNamed(model, key, { namedBy });
       return record;
     });
   }

@@ -7,6 +7,7 @@ import { Product } from '../../model/catalog/product.ts';
 import { Supplier } from '../../model/catalog/supplier.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
+import { Quotation } from '../../model/sales/quotation.ts';
 import { doublePageInfo } from '../../utils/pagination.ts';
 import type { ListQuery } from '../crudService.ts';
 import {
@@ -44,6 +45,7 @@ export const clientService = new CatalogRecordService({
   choiceFields: ['client_id', 'name', 'email', 'phone'],
   nameMissing: 'Company ID and client name are required',
   beforeDeletion: requireNoDebts,
+  namedBy: [PosSale, Quotation],
 });
 
 async function requireNoDebts(client_id: number, company_id: number) {

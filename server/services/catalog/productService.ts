@@ -7,11 +7,11 @@ import { ProductPresentation } from '../../model/catalog/productPresentation.ts'
 import { StockMovement } from '../../model/catalog/stockMovement.ts';
 import { PosSaleItem } from '../../model/sales/posSaleItem.ts';
 import { QuotationItem } from '../../model/sales/quotationItem.ts';
-import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { readKey } from '../../utils/input.ts';
 import { leadingInteger } from '../../utils/pagination.ts';
 import { type ListQuery, refuse } from '../crudService.ts';
 import { createProductCrudService } from '../crudServiceFactory.ts';
+import { deleteUnlessNamed } from '../deletedRecords.ts';
 import { UNIT_SUMMARY } from './measurementUnitService.ts';
 import { type ProductForm, readFields, readItemType } from './productFields.ts';
 import { deleteProductImageFile } from './productImages.ts';
@@ -132,21 +132,10 @@ export async function deleteProduct(companyId: number, id: unknown) {
     if (await isInStock({ product_id }, companyId)) {
       throw new HttpError(409, 'A product that is in stock cannot be deleted');
     }
-    if (await isOnRecord(product_id)) {
-      await product.save({ deleted_at: formatBusinessDateTime(), sku: null });
-    } else await product.destroy();
+    const namedBy = [StockMovement, PosSaleItem, QuotationItem];
+    await deleteUnlessNamed(Product, product_id, { namedBy, freed: { sku: null } });
     return { product_id, name, sku, image };
   });
   await deleteProductImageFile(deleted.image);
   return deleted;
-}
-
-/** Whether the product was ever sold, offered or moved. */
-async function isOnRecord(product_id: number): Promise<boolean> {
-  const query = { where: { product_id }, columns: ['product_id'] } as const;
-  return Boolean(
-    (await StockMovement.findOne(query)) ??
-      (await PosSaleItem.findOne(query)) ??
-      (await QuotationItem.findOne(query)),
-  );
 }

@@ -1,6 +1,5 @@
 import { User } from '../../model/access/user.ts';
-import { addUpReceived, type Received } from './receivedMoney.ts';
-import type { Report } from './reportSales.ts';
+import { addUp, type Sold } from './soldGoods.ts';
 
 /** The names of users by their keys; a user who was deleted keeps what he did. */
 export async function findUserNames(keys: readonly (number | null)[]) {
@@ -10,31 +9,13 @@ export async function findUserNames(keys: readonly (number | null)[]) {
   return (key: number | null) => names.get(key ?? 0) || `Usuario ${key ?? 0}`;
 }
 
-interface CashierFigures {
-  cashier_id: number | null;
-  total_sales: number;
-  total_sold: number;
-  total_profit: number;
-}
-
-/** The cashiers with their names, who sold most first. */
-export async function nameCashiers(rows: readonly CashierFigures[]) {
-  const known = rows.filter(row => row.cashier_id !== null);
-  const nameOf = await findUserNames(known.map(row => row.cashier_id));
-  return known
-    .map(({ cashier_id, ...figures }) => ({ cashier_id, cashier_name: nameOf(cashier_id), ...figures }))
-    .toSorted((a, b) => b.total_sold - a.total_sold || a.cashier_name.localeCompare(b.cashier_name));
-}
-
-/** What came in for the sales of each cashier. */
-export async function getReceivedByCashier(report: Report, received: readonly Received[]) {
-  const rows = await addUpReceived(report, received, 'cashier_id');
-  return nameCashiers(
-    rows.map(({ key, sales, amount, profit }) => ({
-      cashier_id: key,
-      total_sales: sales,
-      total_sold: amount,
-      total_profit: profit,
-    })),
-  );
+/** What each cashier sold, who sold most first. */
+export async function getSalesByCashier(sold: readonly Sold[]) {
+  const known = [...Map.groupBy(sold, row => row.cashier_id)].filter(([cashier]) => cashier !== null);
+  const nameOf = await findUserNames(known.map(([cashier]) => cashier));
+  const rows = known.map(([cashier_id, own]) => {
+    const { totalOrders: total_sales, salesAmount: total_sold, profit: total_profit } = addUp(own);
+    return { cashier_id, cashier_name: nameOf(cashier_id), total_sales, total_sold, total_profit };
+  });
+  return rows.toSorted((a, b) => b.total_sold - a.total_sold || a.cashier_name.localeCompare(b.cashier_name));
 }

@@ -1,52 +1,45 @@
 import { db } from '../../lib/database.ts';
-import { roundMoney } from '../../utils/amounts.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
-import { getReceivedByCashier, nameCashiers } from './cashierSales.ts';
-import { findReceived, getSalesByPaymentMethod } from './receivedMoney.ts';
+import { getSalesByCashier } from './cashierSales.ts';
+import { getSalesByPaymentMethod } from './receivedMoney.ts';
 import type { Report } from './reportSales.ts';
 import { countOpenShifts, getShiftTimeline } from './shiftTimeline.ts';
 import { addUp, findSold, findTopProducts } from './soldGoods.ts';
 
-/** What a register session took in during a period, which is read without the rest of that period. */
+/** What a register session took in and sold during a period, which is read without the rest of that period. */
 export async function getShiftStats(report: Report, sessionId: number) {
   if (sessionId === 0) return { shiftSalesByPaymentMethod: [], shiftSalesByCashier: [] };
   const ofShift = { ...report, sessionId };
-  const received = await findReceived(ofShift);
-  const [shiftSalesByPaymentMethod, shiftSalesByCashier] = await Promise.all([
-    getSalesByPaymentMethod(ofShift, received),
-    getReceivedByCashier(ofShift, received),
+  const [shiftSalesByPaymentMethod, sold] = await Promise.all([
+    getSalesByPaymentMethod(ofShift),
+    findSold(ofShift),
   ]);
-  return { shiftSalesByPaymentMethod, shiftSalesByCashier };
+  return { shiftSalesByPaymentMethod, shiftSalesByCashier: await getSalesByCashier(sold) };
 }
 
-/** The dashboard of a period; with a session, also what that one took in. Its parts are read at the same time. */
+/** The dashboard of a period; with a session, also the figures of that one. Its parts are read at the same time. */
 export async function getAdminStats(report: Report, sessionId = 0) {
-  const [counts, openShiftsCount, sold, received, topProducts, shifts, shiftStats] = await Promise.all([
-    countRecords(report.companyId),
-    countOpenShifts(report),
-    findSold(report),
-    findReceived(report),
-    findTopProducts(report),
-    getShiftTimeline(report),
-    getShiftStats(report, sessionId),
-  ]);
-  const salesByPaymentMethod = await getSalesByPaymentMethod(report, received);
-  const profits = Map.groupBy(received, row => row.session_id);
+  const [counts, openShiftsCount, sold, salesByPaymentMethod, topProducts, shifts, shiftStats] =
+    await Promise.all([
+      countRecords(report.companyId),
+      countOpenShifts(report),
+      findSold(report),
+      getSalesByPaymentMethod(report),
+      findTopProducts(report),
+      getShiftTimeline(report),
+      getShiftStats(report, sessionId),
+    ]);
+  const ofSessions = Map.groupBy(sold, row => row.session_id);
   const shiftTimeline = shifts.map(shift => ({
     ...shift,
-    total_profit: roundMoney((profits.get(shift.session_id) ?? []).reduce((sum, row) => sum + row.profit, 0)),
+    total_profit: addUp(ofSessions.get(shift.session_id) ?? []).profit,
   }));
   const { type, startDate, endDate, selectedDate } = report.period;
   const { salesAmount, profit: profitAmount } = addUp(sold);
   const salesByDay = [...Map.groupBy(sold, row => row.day)]
     .map(([day, rows]) => ({ day, ...addUp(rows) }))
     .toSorted((a, b) => (a.day < b.day ? -1 : 1));
-  const salesByCashier = await nameCashiers(
-    [...Map.groupBy(sold, row => row.cashier_id)].map(([cashier_id, rows]) => {
-      const { totalOrders, salesAmount, profit } = addUp(rows);
-      return { cashier_id, total_sales: totalOrders, total_sold: salesAmount, total_profit: profit };
-    }),
-  );
+  const salesByCashier = await getSalesByCashier(sold);
   return {
     /** What the clock of the shop shows, wherever somebody reads this. */
     now: formatBusinessDateTime(),

@@ -9,7 +9,7 @@ import { inScope, type ReportScope, shiftsAt } from './reportScope.ts';
 export interface Report extends ReportScope {
   companyId: number;
   period: Period;
-  /** The register session to which its money is limited, if any. */
+  /** The register session to which its sales and its money are limited, if any. */
   sessionId?: number;
 }
 
@@ -25,8 +25,10 @@ export const parametersOf = ({ period, ...report }: Report) => ({ ...report, ...
 const OF_COMPANY = "sales.company_id = :companyId AND sales.status <> 'CANCELLED'";
 
 /** The condition of the sales of a report; those on credit count from the day on which they were made. */
-export const areSold = (report: Report) =>
-  `${OF_COMPANY} AND ${businessPeriodSql('sales.sale_date', db.dialect)}${inScope(report, 'sales')}`;
+export function areSold(report: Report): string {
+  const ofSession = report.sessionId ? ' AND sales.register_session_id = :sessionId' : '';
+  return `${OF_COMPANY} AND ${businessPeriodSql('sales.sale_date', db.dialect)}${inScope(report, 'sales')}${ofSession}`;
+}
 
 /** The business day of a sale. */
 export const saleDaySql = () => `SUBSTR(${businessDateTimeSql('sales.sale_date', db.dialect)}, 1, 10)`;
@@ -48,19 +50,17 @@ export const LINE_PROFIT = `(COALESCE(items.unit_price, 0) * COALESCE(items.quan
  */
 export function receivedSql(report: Report): string {
   const isSold = `${businessPeriodSql('sales.sale_date', db.dialect)}${inScope(report, 'sales')}`;
-  const ofSession = report.sessionId ? ' AND sales.register_session_id = :sessionId' : '';
   // The payments of the days lead to their sales, and not all sales to their payments.
   return `
-    SELECT payments.sale_id, payments.payment_method_id,
-      COALESCE(payments.session_id, sales.register_session_id) AS session_id, sales.cashier_id, payments.amount,
+    SELECT payments.sale_id, payments.payment_method_id, payments.amount,
       CASE WHEN ${isSold} THEN 1 ELSE 0 END AS is_sold
     FROM pos_sale_payments AS payments CROSS JOIN pos_sales AS sales
     WHERE payments.received_at BETWEEN :from AND :to AND sales.sale_id = payments.sale_id
       AND ${OF_COMPANY}${receivedBy(report)}
     UNION ALL
-    SELECT sales.sale_id, sales.payment_method_id, sales.register_session_id, sales.cashier_id, sales.total_amount, 1
+    SELECT sales.sale_id, sales.payment_method_id, sales.total_amount, 1
     FROM pos_sales AS sales
-    WHERE ${areSold(report)} AND ${CAME_PAID}${ofSession}`;
+    WHERE ${areSold(report)} AND ${CAME_PAID}`;
 }
 
 /**
@@ -79,6 +79,6 @@ function receivedBy(report: Report) {
 }
 
 /** Early sales have no payments of their own: they were paid whole when they were made. */
-export const CAME_PAID = `sales.status = 'COMPLETED' AND sales.payment_status = 'PAID'
+const CAME_PAID = `sales.status = 'COMPLETED' AND sales.payment_status = 'PAID'
   AND sales.payment_method_id IS NOT NULL
   AND NOT EXISTS (SELECT 1 FROM pos_sale_payments AS paid WHERE paid.sale_id = sales.sale_id)`;

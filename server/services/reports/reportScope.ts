@@ -1,11 +1,12 @@
-import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { leadingInteger } from '../../utils/pagination.ts';
-import { readPermissions } from '../access/permissionService.ts';
-import { type TerminalUser, visibleTerminals } from '../sales/terminalVisibility.ts';
+import { limitTerminals, type TerminalUser } from '../sales/terminalVisibility.ts';
 
 /** The places that a report is limited to. An empty list limits nothing. */
 export interface ReportScope {
   locationIds: number[];
+  /** Terminals that count beside the locations, with which they add up. */
+  singleTerminalIds: number[];
+  /** Nothing of other terminals counts, wherever they stand. */
   terminalIds: number[];
 }
 
@@ -18,47 +19,38 @@ export function parseIdList(...values: unknown[]): number[] {
 
 export const readScope = (query: Record<string, unknown>): ReportScope => ({
   locationIds: parseIdList(query.location_ids, query.locationIds, query.location_id),
+  singleTerminalIds: parseIdList(query.single_terminal_ids),
   terminalIds: parseIdList(query.terminal_ids, query.terminalIds, query.terminal_id),
 });
 
-/**
- * The places that a query names. Whoever sees some terminals only is shown nothing of the others; whoever has nothing to
- * do with terminals keeps the books, and sees them all.
- */
+/** The places that a query names. Whoever sees some terminals only is shown nothing of the others. */
 export async function readVisibleScope(
   query: Record<string, unknown>,
   user: TerminalUser,
   companyId: number,
 ): Promise<ReportScope> {
   const scope = readScope(query);
-  const isAllowed = await readPermissions(user.roles);
-  if (isAllowed('posTerminals', 'readAll') || !isAllowed('posTerminals', 'read')) return scope;
-  const terminals = await PosTerminal.findAll({
-    where: await visibleTerminals(user, companyId),
-    columns: ['terminal_id'],
-  });
-  const visible = terminals.map(({ terminal_id }) => terminal_id);
-  const wanted = scope.terminalIds.length > 0 ? scope.terminalIds : visible;
-  const terminalIds = wanted.filter(id => visible.includes(id));
-  // An empty list would limit nothing, and no terminal has the key 0.
-  return { ...scope, terminalIds: terminalIds.length > 0 ? terminalIds : [0] };
+  return { ...scope, terminalIds: await limitTerminals(scope.terminalIds, user, companyId) };
 }
 
-/** The condition that keeps the rows of these places. Without a list the parameter is not there either. */
-export const inScope = ({ locationIds, terminalIds }: ReportScope, table: string) =>
-  [
-    locationIds.length > 0 && ` AND ${table}.location_id IN (:locationIds)`,
-    terminalIds.length > 0 && ` AND ${table}.terminal_id IN (:terminalIds)`,
-  ]
-    .filter(Boolean)
-    .join('');
+/** The condition that keeps what lies at these places. Without a list the parameter is not there either. */
+function keepPlaces(scope: ReportScope, atLocations: string, terminal: string): string {
+  const places = [
+    scope.locationIds.length > 0 && atLocations,
+    scope.singleTerminalIds.length > 0 && `${terminal} IN (:singleTerminalIds)`,
+  ].filter(Boolean);
+  const atPlaces = places.length > 0 ? ` AND (${places.join(' OR ')})` : '';
+  return scope.terminalIds.length > 0 ? `${atPlaces} AND ${terminal} IN (:terminalIds)` : atPlaces;
+}
+
+/** The rows of a table that have a location and a terminal of their own. */
+export const inScope = (scope: ReportScope, table: string) =>
+  keepPlaces(scope, `${table}.location_id IN (:locationIds)`, `${table}.terminal_id`);
+
+const AT_LOCATIONS = `sessions.terminal_id IN (
+  SELECT terminal_id FROM pos_terminals WHERE location_id IN (:locationIds))`;
 
 /** The register sessions of these places. */
-export function shiftsAt({ locationIds, terminalIds }: ReportScope) {
-  const atLocations = `AND sessions.terminal_id IN (
-    SELECT terminal_id FROM pos_terminals WHERE location_id IN (:locationIds))`;
-  return `pos_register_sessions AS sessions
-    WHERE sessions.company_id = :companyId
-      ${locationIds.length > 0 ? atLocations : ''}
-      ${terminalIds.length > 0 ? 'AND sessions.terminal_id IN (:terminalIds)' : ''}`;
-}
+export const shiftsAt = (scope: ReportScope) =>
+  `pos_register_sessions AS sessions
+   WHERE sessions.company_id = :companyId${keepPlaces(scope, AT_LOCATIONS, 'sessions.terminal_id')}`;

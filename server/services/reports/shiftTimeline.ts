@@ -1,7 +1,7 @@
 import { db } from '../../lib/database.ts';
 import { roundMoney } from '../../utils/amounts.ts';
 import { findUserNames } from './cashierSales.ts';
-import { CAME_PAID, parametersOf, type Report } from './reportSales.ts';
+import { parametersOf, type Report } from './reportSales.ts';
 import { shiftsAt } from './reportScope.ts';
 
 interface Shift {
@@ -16,17 +16,17 @@ interface Shift {
   closed_at: string | null;
 }
 
-/** The register sessions that were opened in a period, each with what it took in, whenever that was. */
+/** The register sessions that were opened in a period, each with what it sold, whenever that was. */
 export async function getShiftTimeline(report: Report) {
-  const [shifts, received] = await Promise.all([findShifts(report), findMoneyOfShifts(report)]);
+  const [shifts, sales] = await Promise.all([findShifts(report), findSalesOfShifts(report)]);
   const nameOf = await findUserNames(shifts.map(shift => shift.user_id));
-  const money = new Map(received.map(row => [row.session_id, row]));
+  const sold = new Map(sales.map(row => [row.session_id, row]));
   return shifts.map(shift => ({
     ...shift,
     user_id: shift.user_id ?? 0,
     user_name: nameOf(shift.user_id),
-    total_sales: money.get(shift.session_id)?.sales ?? 0,
-    total_sold: roundMoney(money.get(shift.session_id)?.amount ?? 0),
+    total_sales: sold.get(shift.session_id)?.sales ?? 0,
+    total_sold: roundMoney(sold.get(shift.session_id)?.amount ?? 0),
   }));
 }
 
@@ -49,23 +49,10 @@ const findShifts = (report: Report) =>
     parametersOf(report),
   );
 
-/** A payment that names no session belongs to that of its sale. */
-function findMoneyOfShifts(report: Report) {
-  const shifts = `SELECT session_id FROM ${shiftsOf(report)}`;
-  return db.select<{ session_id: number; sales: number; amount: number }>(
-    `SELECT session_id, COUNT(DISTINCT sale_id) AS sales, SUM(amount) AS amount FROM (
-       SELECT payments.session_id, payments.sale_id, payments.amount
-       FROM pos_sale_payments AS payments JOIN pos_sales AS sales ON sales.sale_id = payments.sale_id
-       WHERE payments.session_id IN (${shifts}) AND sales.status <> 'CANCELLED'
-       UNION ALL
-       SELECT sales.register_session_id, payments.sale_id, payments.amount
-       FROM pos_sale_payments AS payments CROSS JOIN pos_sales AS sales
-       WHERE payments.session_id IS NULL AND sales.sale_id = payments.sale_id
-         AND sales.register_session_id IN (${shifts}) AND sales.status <> 'CANCELLED'
-       UNION ALL
-       SELECT sales.register_session_id, sales.sale_id, sales.total_amount FROM pos_sales AS sales
-       WHERE sales.register_session_id IN (${shifts}) AND ${CAME_PAID}
-     ) AS received GROUP BY session_id`,
+const findSalesOfShifts = (report: Report) =>
+  db.select<{ session_id: number; sales: number; amount: number }>(
+    `SELECT register_session_id AS session_id, COUNT(*) AS sales, SUM(total_amount) AS amount FROM pos_sales
+     WHERE register_session_id IN (SELECT session_id FROM ${shiftsOf(report)}) AND status <> 'CANCELLED'
+     GROUP BY register_session_id`,
     parametersOf(report),
   );
-}

@@ -3,22 +3,26 @@ import { Product } from '../../model/catalog/product.ts';
 import { roundMoney } from '../../utils/amounts.ts';
 import { areSold, LINE_PROFIT, parametersOf, type Report, saleDaySql } from './reportSales.ts';
 
-/** What one cashier sold on one day. */
-interface Sold {
+/** What one cashier sold in one register session on one day. */
+export interface Sold {
   day: string;
   cashier_id: number | null;
+  session_id: number | null;
   orders: number;
   amount: number;
   quantity: number;
   profit: number;
 }
 
-/** The sales of a period by day and cashier. Sales and lines are added up apart: a sale has many lines, or none. */
+type Place = Pick<Sold, 'day' | 'cashier_id' | 'session_id'>;
+
+/** The sales of a period, added up. Their lines are added up apart: a sale has many, or none. */
 export async function findSold(report: Report): Promise<Sold[]> {
   const read = <Row extends object>(sums: string, lines = '') =>
-    db.select<Row & Pick<Sold, 'day' | 'cashier_id'>>(
-      `SELECT ${saleDaySql()} AS day, sales.cashier_id, ${sums} FROM pos_sales AS sales ${lines}
-       WHERE ${areSold(report)} GROUP BY day, sales.cashier_id`,
+    db.select<Row & Place>(
+      `SELECT ${saleDaySql()} AS day, sales.cashier_id, sales.register_session_id AS session_id, ${sums}
+       FROM pos_sales AS sales ${lines}
+       WHERE ${areSold(report)} GROUP BY day, sales.cashier_id, sales.register_session_id`,
       parametersOf(report),
     );
   const [sales, lines] = await Promise.all([
@@ -28,7 +32,7 @@ export async function findSold(report: Report): Promise<Sold[]> {
       'JOIN pos_sale_items AS items ON items.sale_id = sales.sale_id',
     ),
   ]);
-  const keyOf = ({ day, cashier_id }: Pick<Sold, 'day' | 'cashier_id'>) => `${day} ${cashier_id}`;
+  const keyOf = ({ day, cashier_id, session_id }: Place) => `${day} ${cashier_id} ${session_id}`;
   const linesOf = new Map(lines.map(row => [keyOf(row), row]));
   return sales.map(row => ({ quantity: 0, profit: 0, ...linesOf.get(keyOf(row)), ...row }));
 }

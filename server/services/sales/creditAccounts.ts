@@ -38,7 +38,8 @@ function accountsFound() {
       GROUP BY owed.client_id, clients.name, clients.phone, clients.email
       UNION ALL
       SELECT clients.client_id, clients.name, clients.phone, clients.email, 0, 0, 0 FROM clients
-      WHERE clients.company_id = :companyId AND clients.client_id NOT IN (SELECT owed.client_id FROM (${OWED}) AS owed)
+      WHERE clients.company_id = :companyId AND clients.deleted_at IS NULL
+        AND clients.client_id NOT IN (SELECT owed.client_id FROM (${OWED}) AS owed)
         AND EXISTS (SELECT 1 FROM pos_sales AS sales WHERE sales.company_id = :companyId
           AND sales.client_id = clients.client_id AND sales.status <> 'CANCELLED')
     ) AS accounts

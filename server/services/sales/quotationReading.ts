@@ -6,7 +6,7 @@ import { pageInfo, readPage } from '../../utils/pagination.ts';
 import { readStatus } from './quotationForm.ts';
 
 const RELATED = {
-  client: { columns: ['client_id', 'name', 'contact_name', 'email', 'phone'] },
+  client: { columns: ['client_id', 'name', 'contact_name', 'email', 'phone', 'deleted_at'] },
   createdBy: { columns: ['user_id', 'username', 'full_name'] },
   items: {
     order: { quotation_item_id: 'asc' },
@@ -35,7 +35,9 @@ export async function getQuotation(id: unknown, companyId: number) {
   const where = { quotation_id: readKey(id) ?? 0, company_id: companyId };
   const quotation = requireFound(await findQuotation(where));
   const items = quotation.items.map(item => Object.assign(item, { is_gone: isGone(item) }));
-  return Object.assign(quotation, { items });
+  const { client_id, client } = quotation;
+  const is_client_gone = client_id !== null && client?.deleted_at !== null;
+  return Object.assign(quotation, { items, is_client_gone });
 }
 
 type Item = NonNullable<Awaited<ReturnType<typeof findQuotation>>>['items'][number];

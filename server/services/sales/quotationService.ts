@@ -6,10 +6,12 @@ import { Quotation } from '../../model/sales/quotation.ts';
 import { QuotationItem } from '../../model/sales/quotationItem.ts';
 import { amountsBesideLines } from '../../utils/amounts.ts';
 import { readKey } from '../../utils/input.ts';
+import { createCashSale } from '../cash/cashSaleService.ts';
+import { ensureTerminalAccess } from '../cash/terminalAccessService.ts';
 import { refuse } from '../crudService.ts';
 import { takeDayNumber } from '../documentNumberService.ts';
 import { findOwn } from '../ownRecords.ts';
-import { createSale, type SaleForm, type Seller } from './posSaleService.ts';
+import type { SaleForm, Seller } from './posSaleService.ts';
 import { calculateTotals, changedTotals, type QuotationForm, readColumns } from './quotationForm.ts';
 import { buildItems, type QuotationLine } from './quotationItems.ts';
 import { getQuotation, requireFound } from './quotationReading.ts';
@@ -61,26 +63,32 @@ export function deleteQuotation(id: unknown, companyId: number): Promise<void> {
   });
 }
 
-type ConversionForm = Pick<SaleForm, 'location_id' | 'terminal_id' | 'payment_status' | 'status' | 'notes'>;
+type ConversionForm = Pick<
+  SaleForm,
+  'location_id' | 'terminal_id' | 'payment_status' | 'payments' | 'payment_method_id' | 'status' | 'notes'
+>;
 
-/** Sells what was offered, once. */
+/** Sells what was offered, once. What is paid for it goes into the open register. */
 export function convertToSale(id: unknown, form: ConversionForm, seller: Seller) {
   return store(async () => {
     const quotation = await lockOpen(id, seller.companyId, 'La cotización ya fue convertida');
-    const sale = await createSale(await saleFromQuotation(quotation, form, seller), seller);
+    const { sale } = await createCashSale(await saleFromQuotation(quotation, form, seller), seller);
     await quotation.save({ status: 'converted', converted_sale_id: sale.sale_id });
     return { quotation: await getQuotation(quotation.quotation_id, seller.companyId), sale };
   });
 }
 
-/** A sale on credit, unless the form says otherwise. */
+/** A sale on credit, unless the form says that it is paid. */
 async function saleFromQuotation(
   quotation: RecordOf<typeof Quotation>,
-  { location_id, terminal_id, payment_status, status, notes }: ConversionForm,
-  { userId, companyId }: Seller,
-): Promise<SaleForm> {
+  form: ConversionForm,
+  { userId, companyId, roles }: Seller,
+) {
+  const { location_id, terminal_id, payment_status, payments, payment_method_id, status, notes } = form;
   if (!location_id) throw new HttpError(400, 'Selecciona una ubicación para convertir la cotización');
   await requireTerminalAt(location_id, terminal_id, companyId);
+  if (payment_status && payment_status !== 'PENDING')
+    await ensureTerminalAccess({ user: { user_id: userId, roles } }, terminal_id, companyId);
   const { quotation_id, quotation_number, client_id } = quotation;
   const lines = await QuotationItem.findAll({ where: { quotation_id }, order: { quotation_item_id: 'asc' } });
   return {
@@ -90,7 +98,9 @@ async function saleFromQuotation(
     cashier_id: userId,
     ...amountsBesideLines(quotation, lines),
     payment_status: payment_status || 'PENDING',
-    status: status || 'PENDING',
+    payments,
+    payment_method_id,
+    status,
     notes: notes || `Generada desde cotización ${quotation_number}`,
     saleItems: lines,
   };

@@ -6,6 +6,7 @@ import { isSettlementNote } from '../../utils/settlementNotes.ts';
 import { reconcileOperationalSaleDistributionForSale } from '../cash/saleDistributionService.ts';
 import { withdrawFromSession } from '../cash/sessionPaymentService.ts';
 import { refuse } from '../crudService.ts';
+import { requireRightToLower } from './loweredSales.ts';
 import { changePayments, lockReceived } from './paymentChanges.ts';
 import { insertLines, type Seller } from './posSaleService.ts';
 import type { ReceivedPayment } from './receivedPayments.ts';
@@ -13,7 +14,7 @@ import { changedColumns, type SaleChanges } from './saleColumns.ts';
 import { buildSaleItemsData, type SaleLine } from './saleLines.ts';
 import { deletePayments } from './salePayments.ts';
 import { getSaleById } from './saleReading.ts';
-import { isOnCredit, requireRightAt } from './saleRights.ts';
+import { isOnCredit, isSamePlace, requireRightAt } from './saleRights.ts';
 import {
   applyInventoryForSale,
   restoreInventoryForSale,
@@ -60,6 +61,7 @@ export function deleteSale(saleId: number, seller: Seller): Promise<void> {
     if (sale.status === 'COMPLETED' && sale.payment_status === 'PAID') {
       throw new HttpError(400, 'Cannot delete a completed and paid sale');
     }
+    await requireRightToLower(sale, undefined, seller);
     const received = await lockReceived(sale);
     if (received.some(money => money.is_counted)) {
       throw new HttpError(400, 'Cannot delete a sale whose money a closed register has counted');
@@ -72,7 +74,7 @@ export function deleteSale(saleId: number, seller: Seller): Promise<void> {
   });
 }
 
-/** Changes what the request names. Stock and payments follow. */
+/** Changes what the request names. Stock and payments follow. Gives the sale with what it was worth before. */
 export function updateSale(saleId: number, changes: SaleChanges, editor: Seller) {
   const { companyId, userId } = editor;
   return changeSale(saleId, editor, async sale => {
@@ -84,12 +86,14 @@ export function updateSale(saleId: number, changes: SaleChanges, editor: Seller)
       : undefined;
     const next = await changedColumns(sale, changes, newLines);
     await requireCreditRight(sale, next, editor);
+    await requireRightToLower(sale, { ...next, saleItems: newLines ?? sale.saleItems }, editor);
     await moveStock(sale, next, newLines, userId);
     const user = { user_id: userId, roles: editor.roles };
     const paid = await changePayments({ sale, next, received, changes, user });
+    const old_total = sale.total_amount;
     await sale.save({ ...next, ...paid });
     if (newLines) await replaceLines(saleId, newLines);
-    return getSaleById(saleId, companyId);
+    return { old_total, sale: await getSaleById(saleId, companyId) };
   });
 }
 
@@ -116,7 +120,7 @@ type Lent = Pick<StoredSale, 'payment_status' | 'status' | 'location_id' | 'term
 
 /** A sale goes on credit where it was made and where it belongs from now on. One that stays so asks for nothing. */
 async function requireCreditRight(sale: Lent, next: Lent, editor: Seller) {
-  const stays = sale.terminal_id === next.terminal_id && sale.location_id === next.location_id;
+  const stays = isSamePlace(sale, next);
   if (!isOnCredit(next) || (isOnCredit(sale) && stays)) return;
   for (const place of stays ? [next] : [sale, next])
     await requireRightAt(place, 'sale.credit.create', editor);

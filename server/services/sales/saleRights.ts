@@ -14,10 +14,13 @@ export function requireMayCancel({ roles }: Pick<Seller, 'roles'>): void {
 }
 
 /** Where somebody sells. */
-interface Place {
+export interface Place {
   location_id: number;
   terminal_id: number | null;
 }
+
+export const isSamePlace = (one: Place, other: Place) =>
+  one.terminal_id === other.terminal_id && one.location_id === other.location_id;
 
 /**
  * Refuses a seller who lacks a right at the terminal of a place. Where it names none, or one that has gone, the right

@@ -4,7 +4,7 @@ import { ResourceAccessGrant } from '../../model/access/resourceAccessGrant.ts';
 import { UserRole } from '../../model/access/userRole.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { readKey } from '../../utils/input.ts';
-import { hasPermission } from '../access/permissionService.ts';
+import { hasPermission, readPermissions } from '../access/permissionService.ts';
 import { CONFIG_MARKER_ACTION } from '../access/resourceAccessGrantService.ts';
 
 /** What decides which terminals somebody reaches. */
@@ -27,6 +27,23 @@ export async function visibleTerminals(user: TerminalUser, companyId: number, lo
 export async function canUserAccessTerminal(user: TerminalUser, terminalId: unknown, companyId: number) {
   const visible = await visibleTerminals(user, companyId);
   return (await PosTerminal.count({ and: [visible, { terminal_id: readKey(terminalId) ?? 0 }] })) > 0;
+}
+
+/**
+ * Of the terminals that somebody asks about, those whose figures she may see. An empty list limits nothing: whoever has
+ * nothing to do with terminals keeps the books, and sees them all.
+ */
+export async function limitTerminals(wanted: readonly number[], user: TerminalUser, companyId: number) {
+  const isAllowed = await readPermissions(user.roles);
+  if (isAllowed('posTerminals', 'readAll') || !isAllowed('posTerminals', 'read')) return [...wanted];
+  const terminals = await PosTerminal.findAll({
+    where: await visibleTerminals(user, companyId),
+    columns: ['terminal_id'],
+  });
+  const visible = terminals.map(({ terminal_id }) => terminal_id);
+  const limited = wanted.length > 0 ? visible.filter(id => wanted.includes(id)) : visible;
+  // No terminal has the key 0.
+  return limited.length > 0 ? limited : [0];
 }
 
 async function getAssignedLocationIdsForUser(user_id: number, companyId: number): Promise<number[]> {

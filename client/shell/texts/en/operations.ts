@@ -69,6 +69,7 @@ export const quotations: typeof es.quotations = {
   chooseItem: 'Select a product or service',
   itemNeeded: 'Choose the product or service of this line, or remove it',
   gone: 'No longer in the catalog. Choose another one or remove the line.',
+  clientGone: 'No longer among your clients. Choose another one or clear the name.',
   description: 'Description',
   quantity: 'Quantity',
   unit_price: 'Price',
@@ -90,16 +91,20 @@ export const quotations: typeof es.quotations = {
 
   convert: 'Convert to sale',
   convertNote: 'The sale is still to be paid, and its products leave the location.',
+  paidNote: 'The total goes into the open register, and the products leave the location.',
   location: 'Location',
   chooseLocation: 'Select a location',
   terminal: 'Terminal',
   noTerminal: 'No terminal',
   noTerminalNote: 'There are no terminals at this location.',
+  payment: 'Payment',
+  onCredit: 'To be paid later',
   doConvert: 'Convert',
   converted: 'Quotation converted',
   convertedNote: 'Sale {{invoice}} was created.',
   notConverted: 'It could not be converted',
   isConverted: 'This quotation has been converted already',
+  hasNoClient: 'The client was deleted. Edit the quotation and choose another one, or leave it without.',
   hasGone:
     'No longer in the catalog: {{names}}. Edit the quotation and remove the line, or choose another product.',
 

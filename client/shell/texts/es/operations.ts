@@ -68,6 +68,7 @@ export const quotations = {
   chooseItem: 'Selecciona producto o servicio',
   itemNeeded: 'Elige el producto o servicio de esta línea, o quítala',
   gone: 'Ya no está en el catálogo. Elige otro o quita la línea.',
+  clientGone: 'Ya no está entre tus clientes. Elige otro o borra el nombre.',
   description: 'Descripción',
   quantity: 'Cantidad',
   unit_price: 'Precio',
@@ -89,16 +90,20 @@ export const quotations = {
 
   convert: 'Convertir a venta',
   convertNote: 'La venta queda por cobrar y sus productos salen de la ubicación.',
+  paidNote: 'El total entra a la caja abierta y los productos salen de la ubicación.',
   location: 'Ubicación',
   chooseLocation: 'Selecciona ubicación',
   terminal: 'Terminal',
   noTerminal: 'Sin terminal',
   noTerminalNote: 'No hay terminales en esta ubicación.',
+  payment: 'Pago',
+  onCredit: 'Queda por cobrar',
   doConvert: 'Convertir',
   converted: 'Cotización convertida',
   convertedNote: 'Venta {{invoice}} creada.',
   notConverted: 'No se pudo convertir',
   isConverted: 'La cotización ya fue convertida',
+  hasNoClient: 'El cliente fue eliminado. Edita la cotización y elige otro, o déjala sin cliente.',
   hasGone:
     'Ya no está en el catálogo: {{names}}. Edita la cotización y quita la línea, o elige otro producto.',
 
