@@ -25,8 +25,12 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
   const terminals = useChoices<Terminal>('/pos-terminals');
   const [place, setPlace] = useState<{ location?: number; terminal?: number }>({});
 
-  const location_id = place.location ?? locations.data?.[0]?.location_id;
-  const here = terminals.data?.filter(terminal => terminal.location_id === location_id) ?? [];
+  const terminalsAt = (location?: number) =>
+    terminals.data?.filter(({ location_id }) => location_id === location) ?? [];
+  const usual =
+    locations.data?.find(({ location_id }) => terminalsAt(location_id).length > 0) ?? locations.data?.[0];
+  const location_id = place.location ?? usual?.location_id;
+  const here = terminalsAt(location_id);
   const { terminal_id } = here.find(terminal => terminal.terminal_id === place.terminal) ?? here[0] ?? {};
 
   const conversion = useChange<void, Answer<typeof convertToSale>>({
