@@ -8,6 +8,7 @@ import { useSession } from '../shell/session/session.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { SelectField, TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
+import { Notice } from '../shell/ui/Signs.tsx';
 import { PasswordField } from './PasswordField.tsx';
 import type { Role, User } from './records.ts';
 
@@ -49,6 +50,8 @@ export function UserModal({ id, onClose }: { id?: number | undefined; onClose: (
     onClose,
   });
   const { errors } = form.formState;
+  const chosenRole = form.watch('role');
+  const role = roles.data?.find(({ name }) => name === chosenRole);
   const parts = [dialog.record, seesRoles && roles, seesLocations && locations].filter(part => !!part);
   return (
     <FormDialog {...dialog} record={together(...parts)}>
@@ -108,6 +111,11 @@ export function UserModal({ id, onClose }: { id?: number | undefined; onClose: (
             </option>
           ))}
         </SelectField>
+      )}
+      {role?.permissions.length === 0 && (
+        <div className="whole">
+          <Notice tone="warn">{t('modals.user.emptyRole', { role: role.name })}</Notice>
+        </div>
       )}
     </FormDialog>
   );

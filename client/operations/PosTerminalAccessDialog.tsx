@@ -16,7 +16,7 @@ export function PosTerminalAccessDialog(props: { terminal: Terminal; onClose: ()
   return (
     <TerminalAccessDialog
       {...props}
-      path="/pos-cash/terminals/access-grants"
+      path="/pos-cash/terminals/access"
       title={t('terminalAccess.title')}
       savedNote={t('terminalAccess.savedNote')}
       actions={terminalAccessActions}

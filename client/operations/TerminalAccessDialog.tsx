@@ -1,8 +1,8 @@
 import { useQuery } from '@tanstack/react-query';
 import { useRef } from 'react';
-import type { User } from '../access/records.ts';
-import { getUsers } from '../access/userService.ts';
+import type { listStaffAccess } from '../../server/services/cash/staffAccessService.ts';
 import { useChange } from '../shell/records/changes.ts';
+import type { Answer } from '../shell/records/served.ts';
 import { request } from '../shell/session/api.ts';
 import type { TextKey } from '../shell/texts/translator.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
@@ -12,20 +12,18 @@ import { FormDialog } from '../shell/ui/FormDialog.tsx';
 import type { Terminal } from './records.ts';
 import './terminals.css';
 
-interface TerminalGrantEntry {
-  user_id: number;
-  actions: string[];
-}
+/** A user, with what she can do at the terminal and which boxes would change nothing. */
+type StaffMember = Answer<typeof listStaffAccess>[number];
 
 interface TerminalAccessDialogProps {
   terminal: Pick<Terminal, 'terminal_id' | 'terminal_name'>;
-  /** Where the grants of this kind are. */
+  /** Where the rights of this kind are. */
   path: string;
   title: string;
   savedNote: string;
   /** What can be allowed, in the order of the columns. */
   actions: readonly { action: string; text: TextKey }[];
-  /** Other addresses whose answers depend on the grants. */
+  /** Other addresses whose answers depend on them. */
   shownIn: string[];
   onClose: () => void;
 }
@@ -37,26 +35,20 @@ export function TerminalAccessDialog(props: TerminalAccessDialogProps) {
   const { terminal_id, terminal_name } = terminal;
   const access = useQuery({
     queryKey: [path, terminal_id],
-    queryFn: async () => {
-      const grants = await request<TerminalGrantEntry[]>(`${path}?terminal_id=${terminal_id}`);
-      // What is stored replaces the grants of the whole terminal, so nobody may be missing.
-      return { users: await getUsers(), grants: grants.data };
-    },
+    queryFn: async () => (await request<StaffMember[]>(`${path}?terminal_id=${terminal_id}`)).data,
     gcTime: 0,
   });
-  const { users = [], grants = [] } = access.data ?? {};
   // Hundreds of people have thousands of boxes, and a press draws none of them again.
-  const changes = useRef(new Map<number, readonly string[]>());
-  const grantedTo = (userId: number) => grants.find(({ user_id }) => user_id === userId)?.actions ?? [];
-  const actionsOf = (userId: number) => changes.current.get(userId) ?? grantedTo(userId);
-  const allow = (userId: number, action: string, isAllowed: boolean) => {
-    const others = actionsOf(userId).filter(each => each !== action);
-    changes.current.set(userId, isAllowed ? [...others, action] : others);
+  const changes = useRef(new Map<string, { user_id: number; action: string; is_allowed: boolean }>());
+  const allow = (user_id: number, action: string, { checked, defaultChecked }: HTMLInputElement) => {
+    const box = `${user_id} ${action}`;
+    if (checked === defaultChecked) changes.current.delete(box);
+    else changes.current.set(box, { user_id, action, is_allowed: checked });
   };
   const saving = useChange({
     change: () => {
-      const entries = users.map(({ user_id }) => ({ user_id, actions: actionsOf(user_id) }));
-      return request(path, { method: 'PUT', body: { terminal_id, grants: entries } });
+      const body = { terminal_id, changes: [...changes.current.values()] };
+      return request(path, { method: 'PATCH', body });
     },
     refreshes: [path, ...shownIn],
     done: t('terminalAccess.saved'),
@@ -65,7 +57,7 @@ export function TerminalAccessDialog(props: TerminalAccessDialogProps) {
     onDone: onClose,
   });
 
-  const columns: FieldColumn<User>[] = [
+  const columns: FieldColumn<StaffMember>[] = [
     {
       key: 'user',
       title: t('terminalAccess.user'),
@@ -79,11 +71,12 @@ export function TerminalAccessDialog(props: TerminalAccessDialogProps) {
     ...offered.map(({ action, text }) => ({
       key: action,
       title: t(text),
-      cell: ({ user_id, full_name, username }: User) => (
+      cell: ({ user_id, full_name, username, actions, fixed }: StaffMember) => (
         <Check
           {...namesOf(t(text), full_name || username)}
-          defaultChecked={grantedTo(user_id).includes(action)}
-          onChange={event => allow(user_id, action, event.target.checked)}
+          defaultChecked={actions.includes(action)}
+          disabled={fixed.includes(action)}
+          onChange={event => allow(user_id, action, event.target)}
         />
       ),
     })),
@@ -100,7 +93,7 @@ export function TerminalAccessDialog(props: TerminalAccessDialogProps) {
       onSubmit={() => saving.mutate(undefined)}
       onClose={onClose}
     >
-      <FieldTable columns={columns} rows={users} keyOf={({ user_id }) => user_id} />
+      <FieldTable columns={columns} rows={access.data ?? []} keyOf={({ user_id }) => user_id} />
     </FormDialog>
   );
 }

@@ -11,10 +11,11 @@ import { TextField } from '../shell/ui/Field.tsx';
 import { Failure, SkeletonLines } from '../shell/ui/Signs.tsx';
 
 interface Settings {
+  settings: { setting_key: string; setting_value: string | null }[];
   keys: { OPEN_AI?: { KEY_NAME: string; KEY_LABEL: string } };
 }
 
-/** The key with which the company asks the language model. It is written here, and never shown again. */
+/** The key with which the company asks the language model. It is written here, and afterwards only its end is shown. */
 export function LanguageModelTab() {
   const { t } = useTexts();
   const company = useSession()?.user.company_id;
@@ -43,6 +44,9 @@ export function LanguageModelTab() {
     ]);
   };
   const field = settings.data?.keys.OPEN_AI;
+  const stored = settings.data?.settings.find(({ setting_key }) => setting_key === field?.KEY_NAME);
+  const end = stored?.setting_value;
+  const note = t('organizationSettings.apiKeySecurityNote');
   return (
     <form className="card" onSubmit={save} noValidate>
       <div className="list-head">
@@ -68,7 +72,7 @@ export function LanguageModelTab() {
         {field && (
           <PasswordField
             label={field.KEY_LABEL}
-            note={t('organizationSettings.apiKeySecurityNote')}
+            note={end ? `${t('organizationSettings.storedApiKey', { end })} ${note}` : note}
             placeholder={t('organizationSettings.openaiApiKeyPlaceholder')}
             autoComplete="off"
             value={key}

@@ -22,7 +22,7 @@ export const PERMISSION_GROUPS = [
         routes: ['/pos-orders', '/pos-sale/:terminalId', '/pos-orders/edit/:id', '/credit-accounts',
                  '/api/pos-sales', '/api/pos-cash/sales', '/api/credit-accounts'] },
       { resource: 'quotations', label: 'Quotations', actions: [...CRUD, 'convert'],
-        description: 'Quote creation, editing, printing, and conversion to POS sales.',
+        description: 'Quote creation, editing, and conversion to POS sales.',
         routes: ['/quotations', '/api/quotations'] },
       { resource: 'posRegisters', label: 'POS registers', actions: CRUD,
         description: 'Register management routes in POS cash.',

@@ -152,10 +152,10 @@ test('a register closes only on the sums that were shown to the person who count
   });
 });
 
-test('registers stand by their codes, and what a session holds by the payment methods', async () => {
+test('registers stand in the order in which they were made, also in a session', async () => {
   const { owner, terminal_id } = await aClosedShop(({ cash, card }) => [
+    { name: 'Mostrador', code: 'B', payment_method_ids: [card] },
     { name: 'Bodega', code: 'A', payment_method_ids: [cash] },
-    { name: 'Mostrador', payment_method_ids: [card] },
   ]);
   const namesOf = (rows: Record<string, string>[], name: string) => rows.map(row => row[name]);
   const terminal = await owner.get(`/api/pos-terminals/${terminal_id}`);
@@ -163,7 +163,7 @@ test('registers stand by their codes, and what a session holds by the payment me
   const opened = await owner.post(`${SESSIONS}/open`, { terminal_id });
   expect(namesOf(terminal.body.data.registers, 'name')).toEqual(['Mostrador', 'Bodega']);
   expect(namesOf(registers.body.data, 'register_name')).toEqual(['Mostrador', 'Bodega']);
-  expect(namesOf(opened.body.data.methods, 'payment_method_name')).toEqual(['Efectivo', 'Tarjeta']);
+  expect(namesOf(opened.body.data.methods, 'register_name')).toEqual(['Mostrador', 'Bodega']);
 });
 
 test('a sale made without the register counts in the session that was open at its time', async () => {

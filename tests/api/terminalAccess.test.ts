@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { aColleague } from '../support/server.ts';
+import { aColleague, type Person } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 
 const ACCESS = '/api/pos-cash/terminals';
@@ -76,4 +76,96 @@ test('each kind of access has its own actions', async () => {
   expect(actions).not.toEqual(['cycle.read', 'profit.read']);
   const funds = await cashier.get(`/api/pos-cash/funds?terminal_id=${terminal_id}`);
   expect(funds.body.data.map((fund: { code: string }) => fund.code)).toEqual(['profit']);
+});
+
+/** What the dialog shows: the actions of each person, and those that no box there can change. */
+async function accessAt(path: string, terminal: number, people: Person[]) {
+  const { body } = await owner.get(`${path}/access?terminal_id=${terminal}`);
+  const found: { user_id: number; actions: string[]; fixed: string[] }[] = body.data;
+  return people.map(({ user }) => {
+    const { actions, fixed } = found.find(({ user_id }) => user_id === user.user_id) ?? {};
+    return [actions, fixed];
+  });
+}
+
+test('the rights of a terminal are what everybody can do there, whoever they are', async () => {
+  const { location_id } = shop;
+  await owner.post('/api/roles', { name: 'bodega', permissions: ['stockMovement.read', 'posOrders.create'] });
+  const here = await aColleague(owner, 'cashier', { location_id });
+  const nowhere = await aColleague(owner, 'cashier');
+  const people = [
+    owner,
+    here,
+    nowhere,
+    await aColleague(owner, 'nobody'),
+    await aColleague(owner, 'bodega', { location_id }),
+  ];
+  const selling = ['sale.credit.create', 'cart.quantity.decrease'];
+  expect(await accessAt(ACCESS, terminal_id, people)).toEqual([
+    [ALL, ALL],
+    [ALL, []],
+    [[], []],
+    [[], ALL],
+    [selling, ['session.open', 'session.close']],
+  ]);
+});
+
+test('one tick for one person changes nothing else for anybody', async () => {
+  const { location_id } = shop;
+  const form = { location_id, terminal_name: 'Caja 9' };
+  const other = (await owner.post(ACCESS, form)).body.data.terminal_id;
+  const [ana, eva] = [
+    await aColleague(owner, 'cashier', { location_id }),
+    await aColleague(owner, 'cashier', { location_id }),
+  ];
+  const old = await aColleague(owner, 'cashier', { location_id });
+  await owner.put(`${ACCESS}/access-grants`, {
+    terminal_id: other,
+    grants: [{ user_id: old.user.user_id, actions: ['session.open'] }],
+  });
+  const choose = async ({ user }: Person, action: string, is_allowed: boolean) => {
+    const changes = [{ user_id: user.user_id, action, is_allowed }];
+    expect((await owner.patch(`${ACCESS}/access`, { terminal_id: other, changes })).status).toBe(200);
+  };
+  // Two colleagues press at once, each in a dialog that does not know of the other.
+  await Promise.all([choose(ana, 'sale.credit.create', false), choose(ana, 'session.close', false)]);
+  await choose(old, 'session.close', true);
+  const people = [ana, eva, old];
+  const actions = async (terminal: number) =>
+    (await accessAt(ACCESS, terminal, people)).map(([actions]) => actions);
+  expect(await actions(other)).toEqual([
+    ['session.open', 'cart.quantity.decrease'],
+    ALL,
+    ['session.open', 'session.close'],
+  ]);
+  expect(await actions(terminal_id)).toEqual([ALL, ALL, ALL]);
+});
+
+test('the boxes of the operational cash follow the roles until one is pressed, and then say what can be booked', async () => {
+  const path = '/api/pos-cash/operational-cycles';
+  const ana = await aColleague(owner, 'cashier', { location_id: shop.location_id });
+  const choose = async (choices: Record<string, boolean>) => {
+    const changes = Object.entries(choices).map(([action, is_allowed]) => ({
+      ...ana.user,
+      action,
+      is_allowed,
+    }));
+    await owner.patch(`${path}/access`, { terminal_id, changes });
+    const [access] = await accessAt(path, terminal_id, [ana]);
+    return access?.[0];
+  };
+  const usual = ['cycle.read', 'cycle.create', 'cycle.update', 'base.read', 'inventory.read', 'profit.read'];
+  const [entry, exit] = ['movement.entry.create', 'movement.exit.create'];
+  expect(await choose({})).toEqual(usual);
+  expect(await choose({ 'base.read': false })).toEqual(usual.filter(action => action !== 'base.read'));
+  expect(await choose({ 'profit.create': true })).toEqual(
+    expect.arrayContaining(['profit.create', entry, exit]),
+  );
+  const pay = () =>
+    ana.post('/api/pos-cash/fund-movements', {
+      ...{ amount: 10, category_code: 'rent', payment_method_id: shop.cash, terminal_id },
+    });
+  expect((await pay()).status).toBe(201);
+  expect(await choose({ [entry]: false, [exit]: false })).not.toContain('profit.create');
+  expect((await pay()).status).toBe(403);
 });

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { preparePassword, User } from '../../server/model/access/user.ts';
+import { aColleague, type Person } from '../support/server.ts';
 import { aShop } from '../support/shop.ts';
 import { visit } from '../support/visit.ts';
 
@@ -45,27 +46,23 @@ test('a terminal keeps the registers that nobody touched, and no register gets l
   expect(await readTerminal()).toMatchObject({ registers: [{ name: 'Cajón', payment_method_ids: [cash] }] });
 });
 
-test('the permissions of a terminal are those of all its users, and of no other terminal', async () => {
+test('the permissions of a terminal show what everybody can do, and one tick takes nothing from the others', async () => {
   const { owner, location_id, company_id } = await aShop();
-  const terminals: number[] = [];
-  for (const terminal_name of ['Caja 1', 'Caja 2']) {
-    const { body } = await owner.post('/api/pos-cash/terminals', { location_id, terminal_name });
-    terminals.push(body.data.terminal_id);
-  }
-  const [terminal_id] = terminals;
+  const form = { location_id, terminal_name: 'Caja 1' };
+  const { terminal_id } = (await owner.post('/api/pos-cash/terminals', form)).body.data;
+  const ana = await aColleague(owner, 'cashier', { full_name: 'Ana', location_id });
+  const eva = await aColleague(owner, 'cashier', { full_name: 'Eva', location_id });
   const password_hash = await preparePassword('secret-1');
   const people = Array.from({ length: 120 }, (_, index) => `Persona ${index + 1}`);
   await User.createMany(
     people.map((full_name, index) => ({ username: `persona${index}`, full_name, company_id, password_hash })),
   );
-  const grants = '/api/pos-cash/terminals/access-grants';
-  // The first who came stands on the last page of the users.
-  const { user_id } = owner.user;
-  await owner.put(grants, { terminal_id, grants: [{ user_id, actions: ['session.open'] }] });
+  const actionsOf = async (person: Person) =>
+    (await person.get(`/api/pos-cash/terminals/access/current?terminal_id=${terminal_id}`)).body.data.actions;
 
   const page = await visit('/pos-terminals', { person: owner });
   const answer = Promise.withResolvers<void>();
-  await page.route('**/api/users?*', async route => {
+  await page.route('**/api/pos-cash/terminals/access?*', async route => {
     await answer.promise;
     await route.continue();
   });
@@ -73,16 +70,17 @@ test('the permissions of a terminal are those of all its users, and of no other 
   const button = page.getByRole('button', { name: 'Guardar permisos' });
   expect(await button.isDisabled()).toBe(true);
   answer.resolve();
-  await page.getByLabel('Persona 7 · Fiar ventas').check();
+  await page.getByLabel('Ana · Fiar ventas').uncheck();
+  expect(await page.getByLabel('Persona 7 · Fiar ventas').isDisabled()).toBe(true);
+  const ticked = page.getByRole('checkbox', { checked: true });
+  expect(await ticked.count()).toBe(11);
   await save(page, 'Guardar permisos');
-  const { body } = await owner.get(`${grants}?terminal_id=${terminal_id}`);
-  const granted = body.data.filter(({ actions }: { actions: string[] }) => actions.length > 0);
-  expect(granted).toMatchObject([
-    { user_id, actions: ['session.open'] },
-    { user: { full_name: 'Persona 7' }, actions: ['sale.credit.create'] },
-  ]);
+  const all = ['session.open', 'session.close', 'sale.credit.create', 'cart.quantity.decrease'];
+  expect(await actionsOf(eva)).toEqual(all);
+  expect(await actionsOf(ana)).toEqual(all.filter(action => action !== 'sale.credit.create'));
 
-  await pressAt(page, 'Caja 2', 'Permisos');
-  await page.getByLabel('Persona 7 · Fiar ventas').waitFor();
-  expect(await page.getByRole('checkbox', { checked: true }).count()).toBe(0);
+  await pressAt(page, 'Caja 1', 'Permisos');
+  await page.getByLabel('Eva · Fiar ventas').waitFor();
+  expect(await page.getByLabel('Ana · Fiar ventas').isChecked()).toBe(false);
+  expect(await ticked.count()).toBe(11);
 });

@@ -138,6 +138,8 @@ test('who may not lend at the terminal is told so, and sells nothing', async () 
   const grants = [{ user_id: seller.user.user_id, actions: ['session.open'] }];
   await owner.put('/api/pos-cash/terminals/access-grants', { terminal_id, grants });
   await owner.post(PATH, { items: [{ product_id: products[0] }] });
+  // It comes first by its name, but nobody sells there.
+  await owner.post('/api/locations', { name: 'Bodega' });
 
   const page = await visit('/quotations', { person: seller });
   await press(page, 'Convertir a venta');

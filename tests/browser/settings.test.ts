@@ -106,13 +106,14 @@ test('a scale on the network is connected, weighs, and says when it is away', as
     .waitFor();
 });
 
-test('the stored key of the language model is never shown again', async () => {
+test('of the stored key of the language model only the end is shown', async () => {
   const page = await visit(SETTINGS, { person: owner });
   await openTab(page, 'Configuración Adicional');
   await fill(page, 'OPEN AI API KEY', 'sk-secret-0123456789');
   await press(page, 'Guardar Cambios');
   await page.getByText('¡Configuraciones adicionales guardadas exitosamente!').waitFor();
   expect(await page.getByLabel('OPEN AI API KEY').inputValue()).toBe('');
+  await page.getByText('Clave guardada: …6789.').waitFor();
   const { body } = await owner.get(`/api/settings/${company_id}/open_ai_api_key`);
   expect(body.data.setting_value).toBe('…6789');
 });

@@ -53,6 +53,25 @@ test('a dialog takes the focus and gives it back', async () => {
   }
 });
 
+test('a press beside a form closes it only while nobody has written in it', async () => {
+  await openControls(1280, 800);
+  await page.clock.install();
+  const pressBeside = async () => {
+    // Right after it has opened, a press may be the second of a double one.
+    await page.clock.fastForward(1000);
+    await page.mouse.click(5, 5);
+  };
+  await button('Formulario').click();
+  await pressBeside();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+
+  await button('Formulario').click();
+  await page.getByLabel('Nombre', { exact: true }).fill('Panela');
+  await pressBeside();
+  await button('Cancelar').click();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+});
+
 test('a form can be written in as soon as it opens', async () => {
   await openControls(1280, 800);
   await button('Formulario').press('Enter');

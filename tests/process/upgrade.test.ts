@@ -105,6 +105,7 @@ test.for([
     expect(read('SELECT product_id, company_id, name FROM products WHERE deleted_at IS NOT NULL')).toEqual([
       { product_id: 4, company_id: 2, name: 'Producto #4' },
     ]);
+    expect(read('SELECT * FROM clients')).toEqual([]);
 
     const database = new DatabaseSync(file, { enableForeignKeyConstraints: false });
     const insert = database.prepare(

@@ -30,7 +30,8 @@ export function ProductModal({ id, onSaved, onClose }: ProductModalProps) {
     bodyOf: (values, before) => productOf(values, picture, before),
     onSaved,
     onRefused: (reason): boolean => {
-      if (!reason.includes('sku already exists')) return false;
+      // The server names the value in every language.
+      if (!reason.includes("sku: '")) return false;
       form.setError('sku', { message: t('modals.product.duplicateSKU') }, { shouldFocus: true });
       toastService.error(t('modals.product.duplicateSKU'), t('modals.product.duplicateSKUDesc'));
       return true;

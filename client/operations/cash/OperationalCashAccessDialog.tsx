@@ -22,7 +22,7 @@ export function OperationalCashAccessDialog(props: { terminal: Terminal; onClose
   return (
     <TerminalAccessDialog
       {...props}
-      path={`${CYCLES}/access-grants`}
+      path={`${CYCLES}/access`}
       title={t('operationalCash.access')}
       savedNote={t('operationalCash.accessSaved')}
       actions={operationalCashAccessActions}

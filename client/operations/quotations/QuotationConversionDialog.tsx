@@ -29,8 +29,12 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
   const [method, setMethod] = useState<number>();
   const [place, setPlace] = useState<{ location?: number; terminal?: number }>({});
 
-  const location_id = place.location ?? locations.data?.[0]?.location_id;
-  const here = terminals.data?.filter(terminal => terminal.location_id === location_id) ?? [];
+  const terminalsAt = (location?: number) =>
+    terminals.data?.filter(({ location_id }) => location_id === location) ?? [];
+  const usual =
+    locations.data?.find(({ location_id }) => terminalsAt(location_id).length > 0) ?? locations.data?.[0];
+  const location_id = place.location ?? usual?.location_id;
+  const here = terminalsAt(location_id);
   const { terminal_id } = here.find(terminal => terminal.terminal_id === place.terminal) ?? here[0] ?? {};
   /** None leaves the sale on credit. Without a terminal there is no register for the money. */
   const payment_method_id = terminal_id && method;

@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import { AlertDialog as Alert, Dialog as Window } from 'radix-ui';
-import { type ReactNode, useRef, useState } from 'react';
+import { type ReactNode, type SyntheticEvent, useRef, useState } from 'react';
 import { useTexts } from '../texts/useTexts.ts';
 import { Button, IconButton } from './Button.tsx';
 import { classes } from './classes.ts';
@@ -14,7 +14,7 @@ interface DialogProps {
   footer?: ReactNode;
   /** A sheet holds on to the right edge and leaves the page in sight. */
   isSheet?: boolean;
-  /** Closes by its own buttons alone: a press beside it or Escape would lose a long form. */
+  /** Escape does not close it: whoever wants to leave a list or a field with that key would lose a long form. */
   isFirm?: boolean | undefined;
   className?: string | undefined;
 }
@@ -47,13 +47,27 @@ const DOUBLE_PRESS = 400;
 const isAbove = ({ target }: Event) =>
   target instanceof Element && target.closest('.toast, .window-bar') !== null;
 
-/** Open for as long as it is there. */
+/** Whether somebody writes in a form of the dialog, or changes it with a button or from a list. */
+function isWork({ type, target, currentTarget }: SyntheticEvent): boolean {
+  if (!(target instanceof Element)) return false;
+  // What happens in a dialog above this one arrives here too.
+  const dialog = target.closest('.dialog');
+  if (dialog && dialog !== currentTarget) return false;
+  return target.closest(type === 'click' ? '.form button, [role=option]' : 'form') !== null;
+}
+
+/** Open for as long as it is there. A press beside it closes it, unless that would throw somebody's work away. */
 export function Dialog(props: DialogProps) {
   const { title, onClose, children, footer, isSheet, isFirm, className } = props;
   const { t } = useTexts();
   const returnFocus = useFocusReturn();
   const [openedAt] = useState(Date.now);
-  const keepsOpen = (event: Event) => isFirm || isAbove(event) || Date.now() - openedAt < DOUBLE_PRESS;
+  const holdsWork = useRef(false);
+  const notice = (event: SyntheticEvent) => {
+    if (isWork(event)) holdsWork.current = true;
+  };
+  const keepsOpen = (event: Event) =>
+    holdsWork.current || isAbove(event) || Date.now() - openedAt < DOUBLE_PRESS;
   return (
     <Window.Root open onOpenChange={() => onClose?.()}>
       <Window.Portal>
@@ -61,6 +75,8 @@ export function Dialog(props: DialogProps) {
         <Window.Content
           className={classes('dialog', isSheet && 'sheet', className)}
           aria-describedby={undefined}
+          onInput={notice}
+          onClick={notice}
           onEscapeKeyDown={event => isFirm && event.preventDefault()}
           onInteractOutside={event => keepsOpen(event) && event.preventDefault()}
           onCloseAutoFocus={returnFocus}

@@ -1,6 +1,7 @@
 import type { Request } from 'express';
 import { HttpError } from '../../lib/errors.ts';
 import { hasPermission } from '../../services/access/permissionService.ts';
+import { changeStaffAccess, listStaffAccess } from '../../services/cash/staffAccessService.ts';
 import {
   ensureTerminalAccess,
   type GrantKind,
@@ -44,25 +45,56 @@ const current = (kind: GrantKind, { log, done, failed }: Texts) =>
     { log, message: failed },
   );
 
-const list = (kind: GrantKind, { log, done, failed }: Texts) =>
-  answer(
+const LISTING: Record<GrantKind, Texts> = {
+  posTerminal: {
+    log: 'listPosTerminalAccessGrants error:',
+    done: 'Permisos específicos de terminal consultados correctamente',
+    failed: 'No fue posible consultar permisos específicos de terminal',
+  },
+  operationalCashTerminal: {
+    log: 'listOperationalCashAccessGrants error:',
+    done: 'Permisos específicos consultados correctamente',
+    failed: 'No fue posible consultar permisos específicos',
+  },
+};
+
+const UPDATING: Record<GrantKind, Texts> = {
+  posTerminal: {
+    log: 'updatePosTerminalAccessGrants error:',
+    done: 'Permisos específicos de terminal actualizados correctamente',
+    failed: 'No fue posible actualizar permisos específicos de terminal',
+  },
+  operationalCashTerminal: {
+    log: 'updateOperationalCashAccessGrants error:',
+    done: 'Permisos específicos actualizados correctamente',
+    failed: 'No fue posible actualizar permisos específicos',
+  },
+};
+
+/** What everybody may do at a terminal: as it is stored, or as it works out. */
+const list = (kind: GrantKind, read: typeof listTerminalGrants | typeof listStaffAccess) => {
+  const { log, done, failed } = LISTING[kind];
+  return answer(
     async request => {
       const { terminal, companyId } = await requireTerminal(request, request.query.terminal_id, 'read');
-      return { message: done, data: await listTerminalGrants(kind, terminal, companyId) };
+      return { message: done, data: await read(kind, terminal, companyId) };
     },
     { log, message: failed },
   );
+};
 
-const update = (kind: GrantKind, { log, done, failed }: Texts) =>
-  answer(
+const update = (kind: GrantKind, write: typeof replaceTerminalGrants | typeof changeStaffAccess) => {
+  const { log, done, failed } = UPDATING[kind];
+  return answer(
     async request => {
       const { terminal, companyId } = await requireTerminal(request, request.body.terminal_id, 'update');
-      const { grants } = request.body;
-      const data = await replaceTerminalGrants(kind, { terminal, grants }, request.user, companyId);
+      const { grants, changes } = request.body;
+      const data = await write(kind, { terminal, grants, changes }, request.user, companyId);
       return { message: done, data };
     },
     { log, message: failed },
   );
+};
 
 export const TerminalAccessController = {
   getCurrentPosTerminalAccess: current('posTerminal', {
@@ -70,29 +102,17 @@ export const TerminalAccessController = {
     done: 'Permisos de terminal consultados correctamente',
     failed: 'No fue posible consultar permisos de terminal',
   }),
-  listPosTerminalAccessGrants: list('posTerminal', {
-    log: 'listPosTerminalAccessGrants error:',
-    done: 'Permisos específicos de terminal consultados correctamente',
-    failed: 'No fue posible consultar permisos específicos de terminal',
-  }),
-  updatePosTerminalAccessGrants: update('posTerminal', {
-    log: 'updatePosTerminalAccessGrants error:',
-    done: 'Permisos específicos de terminal actualizados correctamente',
-    failed: 'No fue posible actualizar permisos específicos de terminal',
-  }),
+  listPosTerminalAccessGrants: list('posTerminal', listTerminalGrants),
+  updatePosTerminalAccessGrants: update('posTerminal', replaceTerminalGrants),
+  listPosTerminalStaff: list('posTerminal', listStaffAccess),
+  changePosTerminalStaff: update('posTerminal', changeStaffAccess),
   getCurrentOperationalCashAccess: current('operationalCashTerminal', {
     log: 'getCurrentOperationalCashAccess error:',
     done: 'Permisos efectivos consultados correctamente',
     failed: 'No fue posible consultar permisos efectivos',
   }),
-  listOperationalCashAccessGrants: list('operationalCashTerminal', {
-    log: 'listOperationalCashAccessGrants error:',
-    done: 'Permisos específicos consultados correctamente',
-    failed: 'No fue posible consultar permisos específicos',
-  }),
-  updateOperationalCashAccessGrants: update('operationalCashTerminal', {
-    log: 'updateOperationalCashAccessGrants error:',
-    done: 'Permisos específicos actualizados correctamente',
-    failed: 'No fue posible actualizar permisos específicos',
-  }),
+  listOperationalCashAccessGrants: list('operationalCashTerminal', listTerminalGrants),
+  updateOperationalCashAccessGrants: update('operationalCashTerminal', replaceTerminalGrants),
+  listOperationalCashStaff: list('operationalCashTerminal', listStaffAccess),
+  changeOperationalCashStaff: update('operationalCashTerminal', changeStaffAccess),
 };

@@ -19,6 +19,8 @@ const terminals = Router()
     may('posTerminals', 'update'),
     TerminalAccessController.updatePosTerminalAccessGrants,
   )
+  .get('/access', may('posTerminals', 'update'), TerminalAccessController.listPosTerminalStaff)
+  .patch('/access', may('posTerminals', 'update'), TerminalAccessController.changePosTerminalStaff)
   .get('/access/current', may('posTerminals', 'read'), TerminalAccessController.getCurrentPosTerminalAccess)
   .get('/:id', may('posTerminals', 'read'), PosTerminalController.getPosTerminalById)
   .put('/:id', may('posTerminals', 'update'), PosTerminalController.updatePosTerminal);
@@ -56,6 +58,12 @@ const cycles = Router()
     '/access-grants',
     may('posOperationalCycles', 'update'),
     TerminalAccessController.updateOperationalCashAccessGrants,
+  )
+  .get('/access', may('posOperationalCycles', 'update'), TerminalAccessController.listOperationalCashStaff)
+  .patch(
+    '/access',
+    may('posOperationalCycles', 'update'),
+    TerminalAccessController.changeOperationalCashStaff,
   )
   .get('/access/current', canReadCash, TerminalAccessController.getCurrentOperationalCashAccess)
   .get('/open', canReadCash, aside, OperationalCashController.getOpenOperationalCycle)

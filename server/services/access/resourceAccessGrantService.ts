@@ -46,13 +46,18 @@ export async function getGrantMap(scope: GrantScope) {
   }));
 }
 
-/** Replaces what everybody may do in this scope. Who is left out is unrestricted there again. */
-export async function replaceGrants(scope: GrantScope, grants: unknown, createdBy: number | null = null) {
+/** Replaces what everybody, or only these users, may do in this scope. Who is left out is unrestricted there again. */
+export async function replaceGrants(
+  scope: GrantScope,
+  grants: unknown,
+  createdBy: number | null = null,
+  userIds?: readonly number[],
+) {
   const where = normalizeScope(scope);
   if (!where) throw new HttpError(400, 'company_id y resource_type son obligatorios');
   const rows = readGrants(grants).map(grant => ({ ...where, ...grant, created_by: createdBy }));
   await db.transaction(async () => {
-    await ResourceAccessGrant.destroy(where);
+    await ResourceAccessGrant.destroy({ ...where, ...(userIds && { user_id: userIds }) });
     await ResourceAccessGrant.createMany(rows);
   });
   return getGrantMap(scope);
@@ -83,10 +88,13 @@ export async function filterScopedActions(
   if (!grants) return [];
   return actions.filter(action => {
     const wanted = action.trim();
-    const isGranted = grants.some(grant => grant.action === wanted && grant.is_allowed);
-    return wanted !== '' && (isGranted || grants.length === 0);
+    return wanted !== '' && allows(grants, wanted);
   });
 }
+
+/** Whether the grants of one user leave room for the action; without any of them everything is allowed. */
+export const allows = (grants: readonly { action: string; is_allowed: boolean }[], action: string) =>
+  grants.length === 0 || grants.some(grant => grant.action === action && grant.is_allowed);
 
 export async function hasScopedAction(user: GrantedUser, scope: GrantScope, action: string) {
   return (await filterScopedActions(user, scope, [action])).length > 0;

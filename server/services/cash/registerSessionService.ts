@@ -9,7 +9,7 @@ import { readKey, readNumber, readText } from '../../utils/input.ts';
 import { refuse } from '../crudService.ts';
 import { findOwn } from '../ownRecords.ts';
 import { lockTerminal } from '../sales/posTerminalService.ts';
-import { addTerminalRegisters, BY_REGISTER } from '../sales/terminalRegisters.ts';
+import { addTerminalRegisters } from '../sales/terminalRegisters.ts';
 import type { TerminalUser } from '../sales/terminalVisibility.ts';
 import { getSessionMethods, getSessionSummary, visibleSessions } from './sessionSummary.ts';
 
@@ -31,7 +31,7 @@ export async function getRegistersByTerminal(terminalId: unknown, companyId: num
       'paymentMethod.is_active': true,
     },
     include: { paymentMethod: { columns: ['name', 'type'] } },
-    order: BY_REGISTER,
+    order: { register_id: 'asc' },
   });
   return rows.map(({ paymentMethod, ...register }) => ({
     ...register,

@@ -75,7 +75,7 @@ export async function getSessionMethods(session: Period) {
   });
 }
 
-/** By the names of the payment methods. Money stays visible when its method or register is gone. */
+/** In the order of the registers. Money stays visible when its method or register is gone. */
 function findMethods(sessionId: number): Promise<MethodRow[]> {
   return db.select(
     `SELECT held.session_method_id, held.session_id, held.register_id, held.payment_method_id, held.opening_amount,
@@ -86,7 +86,7 @@ function findMethods(sessionId: number): Promise<MethodRow[]> {
      LEFT JOIN pos_registers AS registers ON registers.register_id = held.register_id
      LEFT JOIN payment_methods AS methods ON methods.payment_method_id = held.payment_method_id
      WHERE held.session_id = ?
-     ORDER BY ${db.sql.sortText('payment_method_name')}, held.session_method_id`,
+     ORDER BY held.session_method_id`,
     [sessionId],
   );
 }

@@ -15,7 +15,7 @@ import {
 import { canUserAccessTerminal, type TerminalUser } from '../sales/terminalVisibility.ts';
 
 /** What a user may do at a single terminal, besides what the user's roles allow everywhere. */
-const POS_TERMINAL_ACTIONS = [
+export const POS_TERMINAL_ACTIONS = [
   'session.open',
   'session.close',
   'sale.credit.create',
@@ -25,7 +25,10 @@ const POS_TERMINAL_ACTIONS = [
 export type PosTerminalAction = (typeof POS_TERMINAL_ACTIONS)[number];
 
 /** The same for its operational cash; each with the permission that counts for a user without grants there. */
-const OPERATIONAL_CASH_GLOBAL_PERMISSION_BY_ACTION: Record<string, [resource: string, action: string]> = {
+export const OPERATIONAL_CASH_GLOBAL_PERMISSION_BY_ACTION: Record<
+  string,
+  [resource: string, action: string]
+> = {
   'cycle.read': ['posOperationalCycles', 'read'],
   'cycle.create': ['posOperationalCycles', 'create'],
   'cycle.update': ['posOperationalCycles', 'update'],
@@ -38,7 +41,8 @@ const OPERATIONAL_CASH_GLOBAL_PERMISSION_BY_ACTION: Record<string, [resource: st
   'movement.exit.create': ['posCashFundMovementExits', 'create'],
 };
 
-export type GrantKind = 'posTerminal' | 'operationalCashTerminal';
+export const GRANT_KINDS = ['posTerminal', 'operationalCashTerminal'] as const;
+export type GrantKind = (typeof GRANT_KINDS)[number];
 
 export const scopeOf = (resource_type: GrantKind, company_id: number, terminal: unknown) => ({
   company_id,

@@ -19,20 +19,12 @@ interface RegisterGroup {
   payment_methods: Pick<RecordOf<typeof PaymentMethod>, 'payment_method_id' | 'name' | 'type'>[];
 }
 
-/** How the registers of a terminal are listed: by their codes, those without one first, and then by their names. */
-export const BY_REGISTER = {
-  register_code: 'asc',
-  register_name: 'asc',
-  'paymentMethod.name': 'asc',
-  register_id: 'asc',
-} as const;
-
-/** The registers of each terminal, read with one query for all of them. */
+/** The registers of each terminal in the order in which they were made, read with one query for all of them. */
 export async function getRegistersByTerminalGrouped(terminalIds: readonly number[]) {
   const rows = await CashRegister.findAll({
     where: { terminal_id: terminalIds },
     include: { paymentMethod: { columns: ['payment_method_id', 'name', 'type'] } },
-    order: BY_REGISTER,
+    order: { register_id: 'asc' },
   });
   const groups = new Map<string, RegisterGroup>();
   for (const { paymentMethod, ...row } of rows) {

@@ -269,7 +269,7 @@ export const operationalCash: typeof es.operationalCash = {
 export const terminalAccess: typeof es.terminalAccess = {
   title: 'POS terminal permissions',
   note: 'Specific control for {{name}}.',
-  rule: 'Once saved, each user can do here only what is ticked. Administrators can always do everything.',
+  rule: 'What is ticked is what each user can do here. What cannot be changed is decided by their role.',
   user: 'User',
   save: 'Save permissions',
   saved: 'Permissions updated',

@@ -48,6 +48,7 @@ export const organizationSettings: typeof es.organizationSettings = {
   aiProviderLabel: 'AI Provider',
   aiProviderDescription: 'OpenAI is currently the default provider for AI-powered features.',
   openaiApiKeyPlaceholder: 'sk-...',
+  storedApiKey: 'Stored key: {{end}}.',
   apiKeySecurityNote: 'Your OpenAI API key is securely stored and encrypted.',
   apiKeyRequired: 'Please enter your OpenAI API key before saving',
   apiKeySaveFailed: 'Save Failed',

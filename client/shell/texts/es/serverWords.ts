@@ -49,8 +49,8 @@ export const serverWords: Record<string, string> = {
   'POS orders': 'Ventas',
   'POS sale workspace and order editing routes.': 'Vender en la caja y cambiar ventas hechas.',
   Quotations: 'Cotizaciones',
-  'Quote creation, editing, printing, and conversion to POS sales.':
-    'Hacer, imprimir y convertir cotizaciones en ventas.',
+  'Quote creation, editing, and conversion to POS sales.':
+    'Hacer cotizaciones, cambiarlas y convertirlas en ventas.',
   'POS registers': 'Cajas',
   'Register management routes in POS cash.': 'Los cajones de dinero de cada terminal.',
   'Register sessions': 'Turnos de caja',

@@ -46,6 +46,7 @@ export const organizationSettings = {
   aiProviderLabel: 'Proveedor de IA',
   aiProviderDescription: 'OpenAI es actualmente el proveedor predeterminado para funciones con IA.',
   openaiApiKeyPlaceholder: 'sk-...',
+  storedApiKey: 'Clave guardada: {{end}}.',
   apiKeySecurityNote: 'Su clave API de OpenAI se almacena de forma segura y encriptada.',
   apiKeyRequired: 'Por favor, ingrese su clave API de OpenAI antes de guardar',
   apiKeySaveFailed: 'Fallo al Guardar',

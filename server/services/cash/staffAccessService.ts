@@ -1,0 +1,73 @@
+import { db } from '../../lib/database.ts';
+import type { RequestUser } from '../../middleware/authenticate.ts';
+import { ResourceAccessGrant } from '../../model/access/resourceAccessGrant.ts';
+import { User } from '../../model/access/user.ts';
+import { PosTerminal } from '../../model/sales/posTerminal.ts';
+import { readKey, recordOf } from '../../utils/input.ts';
+import { isFullAccessRole, readPermissions } from '../access/permissionService.ts';
+import { replaceGrants } from '../access/resourceAccessGrantService.ts';
+import { accessOf, allowedAfter } from './staffAccessRules.ts';
+import { GRANT_KINDS, type GrantKind, scopeOf } from './terminalAccessService.ts';
+
+/** What everybody in the company can do at a terminal. */
+export async function listStaffAccess(kind: GrantKind, terminal: number, companyId: number) {
+  const staff = await readStaff(terminal, companyId);
+  return staff.map(({ user, ...member }) => ({ ...user, ...accessOf(kind, member) }));
+}
+
+/** Allows or refuses single actions to single users. What nobody has named stays as it is. */
+export async function changeStaffAccess(
+  kind: GrantKind,
+  { terminal, changes }: { terminal: number; changes: unknown },
+  editor: RequestUser,
+  companyId: number,
+) {
+  const choices = Map.groupBy(readChoices(changes), ({ user_id }) => user_id);
+  const changed = [...choices.keys()];
+  await db.transaction(async () => {
+    // Colleagues may be changing the same people, and each must see what the other has done.
+    const where = { company_id: companyId, user_id: changed };
+    await User.findAll({ where, columns: ['user_id'], order: { user_id: 'asc' }, lock: true });
+    const staff = await readStaff(terminal, companyId, changed);
+    const grants = staff.map(({ user: { user_id }, ...member }) => ({
+      user_id,
+      actions: allowedAfter(choices.get(user_id) ?? [], kind, member),
+    }));
+    await replaceGrants(scopeOf(kind, companyId, terminal), grants, editor.user_id, changed);
+  });
+}
+
+function readChoices(changes: unknown) {
+  const given = Array.isArray(changes) ? changes.map(recordOf) : [];
+  return given.flatMap(({ user_id, action, is_allowed }) => {
+    const key = readKey(user_id);
+    return key ? { user_id: key, action: String(action), is_allowed: is_allowed === true } : [];
+  });
+}
+
+/** The users of a company, or some of them, with all that decides what they can do at a terminal. */
+async function readStaff(terminal: number, company_id: number, user_id?: number[]) {
+  const users = await User.findAll({
+    where: { company_id, user_id },
+    columns: ['user_id', 'username', 'full_name', 'email'],
+    include: { userRoles: { include: { role: { columns: ['name'] } } } },
+    order: { user_id: 'desc' },
+  });
+  const place = await PosTerminal.findByKey(terminal);
+  const grants = await ResourceAccessGrant.findAll({
+    where: { company_id, user_id, resource_type: GRANT_KINDS, resource_id: [0, terminal] },
+  });
+  const grantsOf = Map.groupBy(grants, grant => grant.user_id);
+  const permissionsOf = new Map<string, Awaited<ReturnType<typeof readPermissions>>>();
+  const staff = [];
+  for (const { userRoles, ...user } of users) {
+    const roles = userRoles.flatMap(({ role }) => role?.name ?? []);
+    const has = permissionsOf.get(roles.join()) ?? (await readPermissions(roles));
+    permissionsOf.set(roles.join(), has);
+    const isAdministrator = roles.some(isFullAccessRole);
+    const worksHere = userRoles.some(({ location_id }) => location_id === place?.location_id);
+    const chosen = grantsOf.get(user.user_id) ?? [];
+    staff.push({ user, terminal, isAdministrator, has, worksHere, grants: chosen });
+  }
+  return staff;
+}
