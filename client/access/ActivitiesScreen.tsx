@@ -3,13 +3,12 @@ import { History } from 'lucide-react';
 import { useState } from 'react';
 import { useList } from '../shell/records/lists.ts';
 import { request } from '../shell/session/api.ts';
-import { useSettings } from '../shell/session/companySettings.ts';
+import { useDateTime } from '../shell/session/companySettings.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import type { Tone } from '../shell/ui/classes.ts';
 import { type Column, DataTable } from '../shell/ui/DataTable.tsx';
 import { ListCard, SearchBox } from '../shell/ui/ListCard.tsx';
 import { Badge, Empty } from '../shell/ui/Signs.tsx';
-import { formatDisplayDateTime } from '../shell/values/formatting.ts';
 import type { Activity } from './records.ts';
 
 const PATH = '/activities';
@@ -23,7 +22,7 @@ export default function ActivitiesScreen() {
   return (
     <ListCard
       title={t('activities.activitiesManagement')}
-      noun={t('navigation.activities')}
+      noun="activities"
       list={list}
       tools={
         <>
@@ -56,9 +55,10 @@ export default function ActivitiesScreen() {
 }
 
 function useActivityColumns(): Column<Activity>[] {
-  const { t, wordFor } = useTexts();
-  const { dateFormat, timezone } = useSettings();
-  const typeOf = ({ entity_type }: Activity) => entity_type && wordFor(entity_type).toUpperCase();
+  const { t } = useTexts();
+  const writeTime = useDateTime();
+  const write = useWords();
+  const typeOf = ({ entity_type }: Activity) => entity_type && write(entity_type);
   const keyOf = ({ entity_id }: Activity) => entity_id && `#${entity_id}`;
   return [
     {
@@ -83,9 +83,15 @@ function useActivityColumns(): Column<Activity>[] {
     {
       title: t('activities.date'),
       place: 'detail',
-      cell: ({ created_at }) => formatDisplayDateTime(created_at, dateFormat, timezone),
+      cell: ({ created_at }) => writeTime(created_at),
     },
   ];
+}
+
+/** What the log calls by a code. Those of earlier versions may have no word any more. */
+function useWords() {
+  const { wordFor } = useTexts();
+  return (code: string) => wordFor(code).replaceAll('_', ' ').toUpperCase();
 }
 
 const TONES: Record<string, Tone> = {
@@ -99,9 +105,9 @@ const TONES: Record<string, Tone> = {
 };
 
 function ActivityActionBadge({ action }: { action: string }) {
-  const { wordFor } = useTexts();
+  const write = useWords();
   const tone = TONES[action.toLowerCase()];
-  return <Badge {...(tone && { tone })}>{wordFor(action).toUpperCase()}</Badge>;
+  return <Badge {...(tone && { tone })}>{write(action)}</Badge>;
 }
 
 interface UsedValuesProps {
@@ -114,7 +120,7 @@ interface UsedValuesProps {
 
 /** Narrows the list to one of the values that it has. */
 function UsedValues({ path, label, all, value, onChoose }: UsedValuesProps) {
-  const { wordFor } = useTexts();
+  const write = useWords();
   const used = useQuery({
     queryKey: [path],
     queryFn: async () => (await request<string[]>(path)).data,
@@ -132,7 +138,7 @@ function UsedValues({ path, label, all, value, onChoose }: UsedValuesProps) {
       <option value="">{all}</option>
       {used.data?.map(each => (
         <option key={each} value={each}>
-          {wordFor(each).toUpperCase()}
+          {write(each)}
         </option>
       ))}
     </select>

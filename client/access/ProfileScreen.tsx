@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { KeyRound, Pencil } from 'lucide-react';
 import { useState } from 'react';
 import { request } from '../shell/session/api.ts';
-import { useSettings } from '../shell/session/companySettings.ts';
+import { useDateTime } from '../shell/session/companySettings.ts';
 import { roleNamesOf } from '../shell/session/permissions.ts';
 import { useRights } from '../shell/session/rights.ts';
 import type { SignedInUser } from '../shell/session/session.ts';
@@ -10,7 +10,6 @@ import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button } from '../shell/ui/Button.tsx';
 import { DetailsList } from '../shell/ui/DetailsList.tsx';
 import { Badge, Failure, SkeletonLines } from '../shell/ui/Signs.tsx';
-import { formatDisplayDateTime } from '../shell/values/formatting.ts';
 import { ChangePasswordModal } from './ChangePasswordModal.tsx';
 import { ProfileEditModal } from './ProfileEditModal.tsx';
 import './access.css';
@@ -56,8 +55,7 @@ export default function ProfileScreen() {
 
 function ProfileDetails({ profile }: { profile: SignedInUser }) {
   const { t } = useTexts();
-  const { dateFormat, timezone } = useSettings();
-  const write = (time: string | undefined) => formatDisplayDateTime(time, dateFormat, timezone);
+  const write = useDateTime();
   const roles = roleNamesOf(profile).map(name => <Badge key={name}>{name}</Badge>);
   return (
     <DetailsList

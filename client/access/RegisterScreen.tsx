@@ -9,6 +9,7 @@ import { isWebDeployment, markLocalCompanyCreated } from '../shell/start/device.
 import type { TextKey } from '../shell/texts/translator.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button } from '../shell/ui/Button.tsx';
+import { classes } from '../shell/ui/classes.ts';
 import { TextField } from '../shell/ui/Field.tsx';
 import { authApi } from './authApi.ts';
 import { Door } from './Door.tsx';
@@ -76,7 +77,17 @@ export default function RegisterScreen() {
           <h1 className="title">{t(step.heading)}</h1>
           <p className="note">{t(`auth.register.stepCopy.${step.key}.subtitle`)}</p>
         </div>
-        <progress max={STEPS.length} value={index + 1} aria-label={t('auth.register.progressLabel')} />
+        <ol className="progress" aria-label={t('auth.register.progressLabel')}>
+          {STEPS.map(({ key }, position) => (
+            <li
+              key={key}
+              className={classes(position <= index && 'reached')}
+              aria-current={position === index ? 'step' : undefined}
+            >
+              {t(`auth.register.steps.${key}`)}
+            </li>
+          ))}
+        </ol>
         {step.fields.map(name => (
           <StepField key={name} form={form} name={name} />
         ))}

@@ -47,5 +47,5 @@ function Allowed({ role }: { role: ListedRole }) {
   const { t } = useTexts();
   if (role.is_full_access) return <Badge tone="brand">{t('roles.fullAccess')}</Badge>;
   if (role.permissions_count === 0) return <Badge tone="warn">{t('roles.noPermissions')}</Badge>;
-  return <Badge>{`${role.permissions_count} ${t('roles.permissionsCount')}`}</Badge>;
+  return <Badge>{t('roles.permissionsCount', { count: role.permissions_count })}</Badge>;
 }

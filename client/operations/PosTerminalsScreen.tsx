@@ -37,7 +37,7 @@ export default function PosTerminalsScreen() {
   return (
     <ListCard
       title={t('posTerminals.title')}
-      noun={t('posTerminals.terminals')}
+      noun="posTerminals"
       list={list}
       action={addButton}
       tools={<SearchBox search={list.search} label={t('posTerminals.searchPlaceholder')} />}
@@ -49,7 +49,7 @@ export default function PosTerminalsScreen() {
           title={t(list.isNarrowed ? 'posTerminals.noTerminalsSearch' : 'posTerminals.noTerminals')}
           action={!list.isNarrowed && addButton}
         >
-          {!list.isNarrowed && t('posTerminals.emptyNote')}
+          {!list.isNarrowed && t(rights.create ? 'posTerminals.emptyNote' : 'posTerminals.noneForYou')}
         </Empty>
       )}
       <ul className="parted terminals" aria-busy={rows.isPending}>

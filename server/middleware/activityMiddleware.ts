@@ -1,9 +1,9 @@
 import type { RequestHandler } from 'express';
-import { writeLog } from '../services/activityService.ts';
+import { type ActivityAction, type ActivitySubject, writeLog } from '../services/activityService.ts';
 
 interface Activity {
-  action: string;
-  entityType: string;
+  action: ActivityAction;
+  entityType: ActivitySubject;
 }
 
 /**

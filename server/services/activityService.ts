@@ -5,6 +5,42 @@ import { Log } from '../model/log.ts';
 import { readKey } from '../utils/input.ts';
 import { leadingInteger, type Page } from '../utils/pagination.ts';
 
+export type ActivityAction = 'create' | 'update' | 'delete' | 'view';
+
+/** What an activity can be about. The client has a word for each, in every language. */
+export type ActivitySubject =
+  | 'user'
+  | 'company'
+  | 'product'
+  | 'category'
+  | 'client'
+  | 'supplier'
+  | 'location'
+  | 'payment_method'
+  | 'pos_terminal'
+  | 'pos_sale'
+  | 'file'
+  | 'forecast'
+  | 'forecast_product'
+  | 'price_optimization'
+  | 'price_optimization_product'
+  | 'cross_sell'
+  | 'cross_sell_product'
+  | 'product_performance'
+  | 'slow_moving'
+  | 'stockout_impact'
+  | 'dashboard'
+  | 'dashboard_activities'
+  | 'dashboard_distribution'
+  | 'dashboard_supplier'
+  | 'report_critical_stock'
+  | 'report_stock_summary'
+  | 'report_zero_quantity'
+  | 'report_supplier_supply'
+  | 'report_product_purchase'
+  | 'report_selling'
+  | 'report_purchase';
+
 /** Something that a signed-in user did. */
 export interface ActivityEntry {
   userId?: number | null | undefined;
@@ -51,8 +87,8 @@ async function track(entry: ActivityEntry) {
 }
 
 const trackAs =
-  (action: string) =>
-  (entityType: string, entityId: unknown, details: Details = {}) =>
+  (action: ActivityAction) =>
+  (entityType: ActivitySubject, entityId: unknown, details: Details = {}) =>
     track({ ...details, action, entityType, entityId });
 
 /** Call these when the work has succeeded, and before the answer. */

@@ -2,6 +2,8 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import express, { type RequestHandler } from 'express';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import * as english from '../../client/shell/texts/en/serverWords.ts';
+import * as spanish from '../../client/shell/texts/es/serverWords.ts';
 import { activityMiddleware } from '../../server/middleware/activityMiddleware.ts';
 import { User } from '../../server/model/access/user.ts';
 import { ActivityTrack, writeLog } from '../../server/services/activityService.ts';
@@ -31,11 +33,11 @@ test('the owner sees what was done in the shop, the newest first and page by pag
 
 test('the list can be narrowed to a kind of activity, a person or a word', async () => {
   const by = (person: Person, description: string) => ({ userId: person.user.user_id, description });
-  await ActivityTrack.created('panela', 1, by(owner, 'Con anís'));
-  await ActivityTrack.deleted('panela', 2, by(owner, 'Sin nada'));
-  await ActivityTrack.viewed('panela', 3, by(colleague, 'Con limón'));
+  await ActivityTrack.created('supplier', 1, by(owner, 'Con anís'));
+  await ActivityTrack.deleted('supplier', 2, by(owner, 'Sin nada'));
+  await ActivityTrack.viewed('supplier', 3, by(colleague, 'Con limón'));
   const found = async (query: string) => {
-    const { body } = await owner.get(`/api/activities?entity_type=panela&${query}`);
+    const { body } = await owner.get(`/api/activities?entity_type=supplier&${query}`);
     return body.data.map((row: { entity_id: number }) => row.entity_id);
   };
 
@@ -79,6 +81,26 @@ test('the filters offer each value once, in order', async () => {
   expect((await shop.get('/api/activities/filters/actions')).body.data).toEqual(['create', 'view']);
 });
 
+test('whatever somebody does stands in the log under a name that both languages know', async () => {
+  const shop = await anOwner();
+  const { company_id, user_id } = shop.user;
+  const reports = ['critical-stock-levels', 'stock-summary', 'zero-quantity-alerts', 'selling-report'];
+  const figures = ['admin/stats', 'recent-activities', 'category-distribution', 'supplier-contribution'];
+  for (const report of reports) await shop.get(`/api/reports/${report}?company_id=${company_id}`);
+  for (const figure of figures) await shop.get(`/api/dashboard/${figure}`);
+  const { body } = await shop.post('/api/categories', { name: 'Granos' });
+  await shop.put(`/api/categories/${body.data.category_id}`, { name: 'Aseo' });
+  await shop.delete(`/api/categories/${body.data.category_id}`);
+  await shop.get(`/api/users/${user_id}`);
+
+  const types: string[] = (await shop.get('/api/activities/filters/entity-types')).body.data;
+  const actions: string[] = (await shop.get('/api/activities/filters/actions')).body.data;
+  expect([types.length, actions]).toEqual([10, ['create', 'delete', 'update', 'view']]);
+  for (const { serverWords } of [english, spanish]) {
+    expect([...types, ...actions].filter(code => !(code in serverWords))).toEqual([]);
+  }
+});
+
 test('what somebody did stays in the log when that user is gone', async () => {
   const leaver = await aColleague(owner, 'cashier');
   const { log_id } = await writeLog({ userId: leaver.user.user_id, action: 'view' });
@@ -101,7 +123,7 @@ test.each([
     request.user = owner.user;
     next();
   };
-  const step = activityMiddleware({ action: 'refused', entityType });
+  const step = activityMiddleware({ action: 'refused', entityType } as never);
   const shop = express().get('/:id', signIn, step, (_request, response) => response.send('Answered'));
   await using server = createServer(shop).listen(0);
   const { port } = server.address() as AddressInfo;

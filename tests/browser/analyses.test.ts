@@ -87,6 +87,6 @@ test('only a missing or refused key leads to the settings; after any other failu
   await page.getByRole('button', { name: 'Intentar de nuevo' }).click();
   await page.getByRole('row', { name: /Café/ }).waitFor();
   await page.getByPlaceholder('Buscar por producto, SKU o categoría').fill('cafe');
-  await page.getByText('1 productos').waitFor();
+  await page.getByText('1 producto').waitFor();
   expect(await page.getByRole('row').count()).toBe(2);
 });

@@ -18,6 +18,10 @@ async function engage(page: Page, permissions: readonly string[]) {
   for (const permission of permissions) await page.getByLabel(permission).check();
   await press(page, 'Crear Rol');
   await isClosed(page);
+  // The next one can be added at once.
+  const told = await page.getByRole('status').filter({ hasText: 'El rol ha sido creado' }).boundingBox();
+  const button = await page.getByRole('button', { name: 'Añadir Rol' }).boundingBox();
+  expect(told?.y).toBeGreaterThan(button?.y ?? Number.POSITIVE_INFINITY);
   await goTo(page, 'Usuarios');
   await press(page, 'Añadir Usuario');
   await fill(page, 'Nombre de Usuario *', 'luz');

@@ -46,7 +46,7 @@ test('an owner prepares electronic invoicing step by step until the first accept
   await press(page, 'Aplicar datos DIAN');
   await page.getByRole('button', { name: /Clave tecnica/ }).click();
   await page.getByLabel('Clave tecnica').fill('fc8eac422eba16e2');
-  await page.getByText('1 pendientes', { exact: true }).waitFor();
+  await page.getByText('1 pendiente', { exact: true }).waitFor();
 
   await page.getByRole('button', { name: /Certificado digital/ }).click();
   await press(page, 'Gestionar certificado');

@@ -129,7 +129,7 @@ test('a new name greets at once, and a list that cannot be read is not called em
   await page.unroute('**/api/users?*');
   await press(page, 'Intentar de nuevo');
   await page.getByLabel('Buscar usuarios...').fill('ana ru');
-  await page.getByText('1 usuarios').waitFor();
+  await page.getByText('1 usuario').waitFor();
 });
 
 test('whoever changes the own password is not signed out by it later in the day', async () => {

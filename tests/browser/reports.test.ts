@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { formatBusinessDateTime } from '../../server/utils/businessTime.ts';
 import { barriersOf } from '../support/browser.ts';
@@ -10,6 +10,14 @@ import { visit } from '../support/visit.ts';
 const today = formatBusinessDateTime().slice(0, 10);
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).click();
 const rowsOf = async (page: Page) => (await page.locator('tbody tr').allTextContents()).join('\n');
+/** On how many lines the first word of a text stands. */
+const linesOfWord = (text: Locator) =>
+  text.evaluate(({ firstChild }) => {
+    const range = document.createRange();
+    range.setStart(firstChild as Text, 0);
+    range.setEnd(firstChild as Text, (firstChild as Text).data.indexOf(' '));
+    return range.getClientRects().length;
+  });
 
 test('the owner looks up what was sold, narrows it, takes it home in a file and sees its chart', async () => {
   const shop = await anOpenShop({
@@ -20,21 +28,32 @@ test('the owner looks up what was sold, narrows it, takes it home in a file and 
   });
   const [pineapple = 0, coffee = 0] = shop.products;
   for (let sale = 0; sale < 6; sale += 1) await shop.sell(pineapple, 2, { client_id: shop.client_id });
-  const cancelled = await shop.sell(coffee, 3);
+  const { body } = await shop.owner.post('/api/clients', { name: 'Comercializadora del Magdalena' });
+  const cancelled = await shop.sell(coffee, 3, { client_id: body.data.client_id });
   await shop.owner.post(`/api/pos-sales/${cancelled.body.data.sale.sale_id}/cancel`);
 
-  const page = await visit('/reports', { person: shop.owner, bypassCSP: true, acceptDownloads: true });
+  const viewport = { width: 1280, height: 800 };
+  const page = await visit('/reports', {
+    ...{ person: shop.owner, viewport },
+    ...{ bypassCSP: true, acceptDownloads: true },
+  });
+  // The menu is longer than the window, and shows where one is.
+  const menu = await page.getByRole('navigation').first().boundingBox();
+  const entry = await page.getByRole('link', { name: 'Informes', exact: true }).boundingBox();
+  expect((entry?.y ?? Infinity) + 20).toBeLessThan((menu?.y ?? 0) + (menu?.height ?? 0));
   await page.getByRole('link', { name: 'Informe de Ventas: Ver tabla' }).click();
   await page.getByText('1 - 5 de 7 registros').waitFor();
   // Four sales of the page count, and the cancelled one does not.
   await page.getByText(/\(4 pedidos, \$\s8\.000 en esta página\)/).waitFor();
   expect(await rowsOf(page)).toMatch(/Cancelada.*Café/);
+  expect(await linesOfWord(page.getByText('Comercializadora del Magdalena', { exact: true }))).toBe(1);
   expect(await barriersOf(page)).toEqual([]);
 
   await press(page, 'Filtros avanzados');
   const rules = page.getByRole('dialog');
   await rules.getByLabel('Campo').selectOption('Estado');
   await rules.getByLabel('Valor').selectOption('Completada');
+  await rules.getByText('1 filtro activo').waitFor();
   await rules.getByRole('button', { name: 'Aplicar filtros' }).click();
   await page.getByText('1 - 5 de 6 registros').waitFor();
   await press(page, '1 avanzado');
@@ -73,7 +92,7 @@ test('whoever may only read reports takes none of them home', async () => {
 test('a report that did not arrive says so, and keeps what was typed', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Arroz', stock: 3 }] });
   const page = await visit('/reports/critical-stock-levels', { person: shop.owner });
-  await page.getByText('(ubicaciones: 1, productos críticos o agotados: 1)').waitFor();
+  await page.getByText('(1 ubicación, 1 producto crítico o agotado)').waitFor();
   await page.route('**/api/reports/**', route => route.abort());
   for (const path of ['critical-stock-levels', 'zero-quantity-alerts/chart', 'selling-report']) {
     await page.goto(`/reports/${path}`);

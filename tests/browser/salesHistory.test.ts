@@ -37,7 +37,7 @@ test('the owner finds an old sale by a piece of its number, prints it, changes i
   const row = page.getByRole('row', { name: old.invoice_number });
   await row.waitFor();
   await page.getByLabel('Buscar').fill(old.invoice_number.slice(-7));
-  await page.getByText('1 pedidos pos').waitFor();
+  await page.getByText('1 pedido POS').waitFor();
   expect(await barriersOf(page)).toEqual([]);
 
   await page.evaluate(() => Object.assign(window, { print: () => document.body.append('Printed') }));
@@ -61,7 +61,7 @@ test('the owner finds an old sale by a piece of its number, prints it, changes i
 
   await page.goto('/pos-orders');
   await page.getByLabel('Buscar').fill(old.invoice_number);
-  await page.getByText('1 pedidos pos').waitFor();
+  await page.getByText('1 pedido POS').waitFor();
   await row.getByRole('button', { name: 'Anular venta' }).click();
   await press(page, 'Anular venta');
   await row.getByText('Cancelado').last().waitFor();

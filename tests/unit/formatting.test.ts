@@ -22,6 +22,14 @@ test.each([
 });
 
 test.each([
+  [2.5, 'COP', '$ 2,5'],
+  [1200, 'COP', '$ 1.200'],
+  [2.5, 'USD', '$2.50'],
+])('a calculator shows %s in %s as "%s"', (value, currency, text) => {
+  expect(plain(formatMoney(value, currency, 2))).toBe(text);
+});
+
+test.each([
   ['2026-01-05', 'DD/MM/YYYY', '05/01/2026', '05/01/2026'],
   ['2026-01-05 23:30', 'YYYY-MM-DD', '2026-01-05', '2026-01-05 at 11:30 PM'],
   ['2026-01-05 00:07:59', 'DD-MM-YYYY', '05-01-2026', '05-01-2026 at 12:07 AM'],

@@ -3,6 +3,7 @@ import * as englishEntrance from '../../client/shell/texts/en/entrance.ts';
 import * as englishShop from '../../client/shell/texts/en/shop.ts';
 import * as spanishEntrance from '../../client/shell/texts/es/entrance.ts';
 import * as spanishShop from '../../client/shell/texts/es/shop.ts';
+import { translator } from '../../client/shell/texts/translator.ts';
 import { flattenPermissionDefinitions } from '../../server/utils/permissionCatalog.ts';
 
 // The server speaks both languages, and each dictionary knows the messages of the other one.
@@ -40,4 +41,19 @@ test('no text is empty', () => {
 
 test('no section behind the sign-in hides one that was there before it', () => {
   expect(Object.keys(spanishShop).filter(section => section in spanishEntrance)).toEqual([]);
+});
+
+test.each([
+  [1, '1 filtro'],
+  ['1', '1 filtro'],
+  [0, '0 filtros'],
+  [21, '21 filtros'],
+  ['1.000', '1.000 filtros'],
+])('a count of %s reads "%s"', (count, text) => {
+  expect(translator(spanishShop)('queryFilter.count', { count })).toBe(text);
+});
+
+test('whatever is counted has a word for one and a word for many', () => {
+  const forMany = /\{\{count\}\} (?!más)\p{L}+s\b|\(e?s\)/u;
+  expect([...spanish, ...english].filter(([, text]) => forMany.test(text))).toEqual([]);
 });

@@ -41,3 +41,17 @@ test('sessions of one cashier never lie on each other, and a night runs on into 
   const night = rows[0]?.bars[0];
   expect((night?.left ?? 0) + (night?.width ?? 0)).toBe((days[1]?.left ?? 0) + 2 * 12);
 });
+
+test.each([
+  [['10'], { type: 'day', startDate: '2026-03-10', endDate: '2026-03-10' }, 3],
+  [['09', '10', '11'], { type: 'range', startDate: '2026-03-08', endDate: '2026-03-12' }, 2],
+] as const)('with sessions on %j the days that show are whole', (opened, period, count) => {
+  const room = 440;
+  const shifts = opened.map(day => aShift(`${day} 08:00`, `${day} 20:00`));
+  const sight = { day: '2026-03-10', room };
+  const { days, start = 0 } = layOutTimeline(shifts, period, '2026-03-12 09:00:00', sight);
+  const shown = days.filter(({ left, width }) => left < start + room - 1 && left + width > start + 1);
+  expect(shown).toHaveLength(count);
+  expect(shown.map(({ key }) => key)).toContain('2026-03-10');
+  expect(shown.reduce((sum, { width }) => sum + width, 0)).toBeCloseTo(room);
+});

@@ -1,6 +1,6 @@
 import { CircleUserRound, LogOut, Package, Sparkles, X } from 'lucide-react';
-import { useEffect, useState } from 'react';
-import { NavLink } from 'react-router';
+import { useEffect, useRef, useState } from 'react';
+import { NavLink, useLocation } from 'react-router';
 import icon from '../../../public/icon.svg';
 import { useSettings } from '../../shell/session/companySettings.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
@@ -18,6 +18,13 @@ export function Sidebar({ isOpen, onClose }: { isOpen: boolean; onClose: () => v
   const { t } = useTexts();
   const user = useSession()?.user;
   const { hasPermission } = usePermissions();
+  const { pathname } = useLocation();
+  const menu = useRef<HTMLElement>(null);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another place marks another entry
+  useEffect(() => {
+    menu.current?.querySelector('[aria-current]')?.scrollIntoView({ block: 'nearest' });
+  }, [pathname]);
 
   useEffect(() => {
     if (!isOpen) return;
@@ -36,7 +43,7 @@ export function Sidebar({ isOpen, onClose }: { isOpen: boolean; onClose: () => v
           <Logo />
           <IconButton className="narrow-only" icon={X} label={t('layout.closeMenu')} onClick={onClose} />
         </div>
-        <nav>
+        <nav ref={menu}>
           {user &&
             menuOf(user).map(group => (
               <ul key={group[0]?.path}>

@@ -1,9 +1,10 @@
 import { type ReactNode, useState } from 'react';
+import { useSettings } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { AmountField, NumberField } from '../../shell/ui/Field.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import { isUnreadable, readAmount } from '../../shell/values/amounts.ts';
-import { formatQuantity } from '../../shell/values/formatting.ts';
+import { formatMoney, formatQuantity } from '../../shell/values/formatting.ts';
 import { VolumeUnitField } from '../../shell/values/VolumeUnitField.tsx';
 import { handyUnit, litre, type VolumeUnit } from '../../shell/values/volumes.ts';
 import { Calculator, type CalculatorPlace } from './Calculator.tsx';
@@ -21,6 +22,7 @@ interface CostCalculatorProps extends CalculatorPlace {
 /** Finds what a litre costs from what a canister has cost. */
 export function CostCalculator({ ownUnit, symbol, onUse, children, ...place }: CostCalculatorProps) {
   const { t } = useTexts();
+  const { currency } = useSettings();
   const [quantity, setQuantity] = useState('');
   const [total, setTotal] = useState('');
   const [chosen, choose] = useState<VolumeUnit>();
@@ -59,7 +61,7 @@ export function CostCalculator({ ownUnit, symbol, onUse, children, ...place }: C
           <dl className="figures whole">
             <div>
               <dt>{t('modals.product.calculator.costPer', { unit: symbol })}</dt>
-              <dd>$ {formatQuantity(cost)}</dd>
+              <dd>{formatMoney(cost, currency, 2)}</dd>
               <dd>
                 {bought > 0
                   ? t('modals.product.calculator.inAll', { quantity: formatQuantity(bought), unit: symbol })

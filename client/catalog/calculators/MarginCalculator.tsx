@@ -1,9 +1,10 @@
 import { type ReactNode, useState } from 'react';
+import { useSettings } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Choice } from '../../shell/ui/Choices.tsx';
 import { AmountField, NumberField } from '../../shell/ui/Field.tsx';
 import { isUnreadable, readAmount } from '../../shell/values/amounts.ts';
-import { formatQuantity } from '../../shell/values/formatting.ts';
+import { formatMoney } from '../../shell/values/formatting.ts';
 import { Calculator, type CalculatorPlace } from './Calculator.tsx';
 import { suggestPrice } from './sums.ts';
 
@@ -19,6 +20,7 @@ interface MarginCalculatorProps extends CalculatorPlace {
 /** Finds a price that earns a percentage of the cost. */
 export function MarginCalculator({ cost, onUse, children, ...place }: MarginCalculatorProps) {
   const { t } = useTexts();
+  const { currency } = useSettings();
   const [typed, setTyped] = useState({ baseCost: cost, cost });
   const [percentage, setPercentage] = useState('20');
   // A new cost in the form takes the place of what was typed here beside the old one.
@@ -61,11 +63,11 @@ export function MarginCalculator({ cost, onUse, children, ...place }: MarginCalc
       <dl className="figures whole">
         <div>
           <dt>{t('modals.product.calculator.price')}</dt>
-          <dd>$ {formatQuantity(price)}</dd>
+          <dd>{formatMoney(price, currency, 2)}</dd>
         </div>
         <div>
           <dt>{t('modals.product.calculator.profit')}</dt>
-          <dd>$ {formatQuantity(profit)}</dd>
+          <dd>{formatMoney(profit, currency, 2)}</dd>
         </div>
       </dl>
     </Calculator>

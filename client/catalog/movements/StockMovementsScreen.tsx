@@ -46,7 +46,7 @@ export default function StockMovementsScreen() {
       <MovementFigures movements={filter.among ?? newest} isFiltered={filter.among !== undefined} />
       <ListCard
         title={t('stockMovements.title')}
-        noun={t('navigation.stockMovements')}
+        noun="stockMovements"
         list={list}
         action={addButton}
         hasSizes

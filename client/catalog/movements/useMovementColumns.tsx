@@ -1,9 +1,9 @@
-import { useSettings } from '../../shell/session/companySettings.ts';
+import { useDateTime, useSettings } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { classes } from '../../shell/ui/classes.ts';
 import type { Column } from '../../shell/ui/DataTable.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
-import { formatDisplayDate, formatDisplayDateTime } from '../../shell/values/formatting.ts';
+import { formatDisplayDate } from '../../shell/values/formatting.ts';
 import { formatMovementQuantity, type Movement, referenceTypeLabel } from './movements.ts';
 import './movements.css';
 
@@ -12,14 +12,13 @@ const toneOf = ({ movement_type }: Movement) => (movement_type === 'IN' ? 'good'
 /** What the journal tells of a movement. */
 export function useMovementColumns(): Column<Movement>[] {
   const { t } = useTexts();
-  const { dateFormat, timezone } = useSettings();
+  const { dateFormat } = useSettings();
+  const writeTime = useDateTime();
   return [
     {
       title: t('stockMovements.date'),
       place: 'detail',
-      cell: ({ created_at }) => (
-        <span className="code">{formatDisplayDateTime(created_at, dateFormat, timezone)}</span>
-      ),
+      cell: ({ created_at }) => <span className="code">{writeTime(created_at)}</span>,
     },
     {
       title: t('stockMovements.product'),
@@ -35,7 +34,10 @@ export function useMovementColumns(): Column<Movement>[] {
         </>
       ),
     },
-    { title: t('stockMovements.location'), cell: ({ location }) => location?.name },
+    {
+      title: t('stockMovements.location'),
+      cell: ({ location }) => <span className="name">{location?.name}</span>,
+    },
     {
       title: t('stockMovements.movementType'),
       cell: movement => (

@@ -37,7 +37,7 @@ export default function InventoryOverviewScreen() {
       <InventoryFigures grid={grid} found={list.found} isNarrowed={list.isNarrowed} />
       <ListCard
         title={t('inventoryOverview.title')}
-        noun={t('inventoryOverview.records')}
+        noun="stockRecords"
         list={list}
         hasSizes
         tools={

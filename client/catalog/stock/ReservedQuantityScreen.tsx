@@ -53,7 +53,7 @@ export default function ReservedQuantityScreen() {
   return (
     <ListCard
       title={t('reservedQuantity.title')}
-      noun={t('inventoryOverview.records')}
+      noun="stockRecords"
       list={list}
       tools={
         <>

@@ -41,7 +41,7 @@ export default function MeasurementUnitsScreen() {
     <ListCard
       title={t('measurementUnits.title')}
       note={t('measurementUnits.note')}
-      noun={t('measurementUnits.units')}
+      noun="measurementUnits"
       list={list}
       hasSizes
       action={

@@ -42,7 +42,7 @@ export default function QuotationsScreen() {
       <ListCard
         title={t('quotations.title')}
         note={t('quotations.note')}
-        noun={t('navigation.quotations')}
+        noun="quotations"
         list={list}
         action={addButton}
         tools={

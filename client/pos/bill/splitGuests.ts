@@ -96,5 +96,7 @@ export function removeSplitGuest(
 /** All that a saved sale tells of its persons. */
 export function splitNote(tab: PosTab): string {
   const { length } = tab.splitGuests;
-  return length > 0 ? `Producto repartido entre ${length} personas: ${sharedLine(tab)?.product.name}` : '';
+  return length > 0
+    ? `Producto repartido entre ${length} ${length === 1 ? 'persona' : 'personas'}: ${sharedLine(tab)?.product.name}`
+    : '';
 }

@@ -61,9 +61,7 @@ export function OrderCard(props: OrderCardProps) {
             <small className="note">{t('sale.order')}</small>
             {tab.name}
           </h2>
-          <p className="note not-phone">
-            {count === 0 ? t('sale.emptyNote') : t(count === 1 ? 'sale.one' : 'sale.count', { count })}
-          </p>
+          <p className="note not-phone">{count === 0 ? t('sale.emptyNote') : t('sale.count', { count })}</p>
         </div>
         {addButton(t('sale.products'))}
         <p className="money not-phone">{total}</p>

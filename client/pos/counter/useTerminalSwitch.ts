@@ -22,8 +22,7 @@ function terminalSwitchBlockers(
   const products = tabs.flatMap(tab => tab.cartItems).length;
   const accounts = tabs.filter(hasData).length;
   return [
-    products > 0 &&
-      t(products === 1 ? 'terminalSwitch.product' : 'terminalSwitch.products', { count: products }),
+    products > 0 && t('terminalSwitch.products', { count: products }),
     accounts > 1 && t('terminalSwitch.accounts', { count: accounts }),
     tabs.some(tab => tab.restoreMovement) && t('terminalSwitch.restored'),
     tabs.some(tab => tab.splitGuests.length > 0 || tab.splitPayments.length > 1) &&

@@ -35,7 +35,7 @@ export function CreditClient({ account, onView, onSettle }: CreditClientProps) {
   return (
     <ListCard
       title={client}
-      noun={t('creditAccounts.open')}
+      noun="openCredits"
       list={list}
       tools={
         <p className="note">

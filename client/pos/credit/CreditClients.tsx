@@ -22,7 +22,7 @@ export function CreditClients({ list, chosen, onChoose }: CreditClientsProps) {
   return (
     <ListCard
       title={t('creditAccounts.title')}
-      noun={t('creditAccounts.clients')}
+      noun="clients"
       list={list}
       tools={
         <>

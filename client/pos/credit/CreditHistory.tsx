@@ -29,7 +29,7 @@ export function CreditHistory({ account, onView }: CreditHistoryProps) {
   return (
     <ListCard
       title={t('creditAccounts.historyTitle')}
-      noun={t('creditAccounts.sales')}
+      noun="credits"
       list={list}
       tools={
         <>

@@ -54,7 +54,7 @@ export default function PosOrdersScreen() {
       <PosOrdersSummary sales={filter.among ?? newest} isFiltered={filter.among !== undefined} />
       <ListCard
         title={t('posOrders.title')}
-        noun={t('navigation.posOrders')}
+        noun="posOrders"
         list={list}
         tools={
           <>

@@ -17,7 +17,8 @@ export function PresentationChoiceDialog(props: PresentationChoiceDialogProps) {
   const { product, presentations, onChoose, onClose } = props;
   const { t } = useTexts();
   const money = useMoney();
-  const unit = product.inventoryUnit?.symbol || product.unit || t('sale.units');
+  const unitFor = (count: number) =>
+    product.inventoryUnit?.symbol || product.unit || t('sale.units', { count });
   return (
     <Dialog title={t('sale.presentations')} onClose={onClose}>
       <p className="note">{t('sale.presentationsNote', { name: product.name })}</p>
@@ -32,7 +33,10 @@ export function PresentationChoiceDialog(props: PresentationChoiceDialogProps) {
           <span className="name">{presentation.name}</span>
           <span className="strong">{money(presentation.sale_price)}</span>
           <span className="marks note">
-            {t('sale.equivalence', { count: presentation.equivalence_units, unit })}
+            {t('sale.equivalence', {
+              count: presentation.equivalence_units,
+              unit: unitFor(presentation.equivalence_units),
+            })}
             {presentation.presentationUnit &&
               ` · ${t('sale.soldIn', { unit: presentation.presentationUnit.symbol })}`}
           </span>

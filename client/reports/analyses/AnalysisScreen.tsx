@@ -5,7 +5,7 @@ import { useSettings } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { type Column, DataTable } from '../../shell/ui/DataTable.tsx';
 import { type Figure, Figures } from '../../shell/ui/Figures.tsx';
-import { ListCard, SearchBox } from '../../shell/ui/ListCard.tsx';
+import { ListCard, type Noun, SearchBox } from '../../shell/ui/ListCard.tsx';
 import { Empty, Failure } from '../../shell/ui/Signs.tsx';
 import { formatDisplayDate } from '../../shell/values/formatting.ts';
 import { plainText } from '../../shell/values/plainText.ts';
@@ -21,8 +21,7 @@ interface AnalysisScreenProps<Result, Row extends object> {
     /** What is being prepared. */
     preparing: string;
     search: string;
-    /** What is counted, as in "products". */
-    noun: string;
+    noun: Noun;
     /** What it means when the analysis has found nothing. */
     empty: string;
   };

@@ -18,7 +18,7 @@ export default function CrossSellBundlesScreen() {
         title: t('ai.crossSell.title'),
         preparing: t('ai.crossSell.splashSubtext'),
         search: t('ai.crossSell.searchPlaceholder'),
-        noun: t('ai.crossSell.noun'),
+        noun: 'bundles',
         empty: t('ai.crossSell.empty'),
       }}
       figuresOf={({ suggestions, bundles, generated_at }) => [

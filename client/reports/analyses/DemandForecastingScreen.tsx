@@ -25,7 +25,7 @@ export default function DemandForecastingScreen() {
         title: t('ai.demandForecasting.title'),
         preparing: t('ai.demandForecasting.splashSubtext'),
         search: t('ai.common.searchPlaceholder'),
-        noun: t('navigation.products'),
+        noun: 'products',
         empty: t('ai.demandForecasting.empty'),
       }}
       figuresOf={({ summary }) => [

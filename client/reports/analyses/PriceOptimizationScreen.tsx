@@ -16,7 +16,7 @@ export default function PriceOptimizationScreen() {
         title: t('ai.priceOptimization.title'),
         preparing: t('ai.priceOptimization.splashSubtext'),
         search: t('ai.common.searchPlaceholder'),
-        noun: t('navigation.products'),
+        noun: 'products',
         empty: t('ai.priceOptimization.empty'),
       }}
       figuresOf={({ recommendations, summary: { avg_change_pct, underpriced_count } }) => [

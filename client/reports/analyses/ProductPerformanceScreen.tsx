@@ -21,7 +21,7 @@ export default function ProductPerformanceScreen() {
         title: t('ai.productPerformance.title'),
         preparing: t('ai.productPerformance.splashSubtext'),
         search: t('ai.common.searchPlaceholder'),
-        noun: t('navigation.products'),
+        noun: 'products',
         empty: t('ai.productPerformance.empty'),
       }}
       figuresOf={({ products, insights }) => [

@@ -16,7 +16,7 @@ export default function SlowMovingInventoryScreen() {
         title: t('ai.slowMoving.title'),
         preparing: t('ai.slowMoving.splashSubtext'),
         search: t('ai.common.searchPlaceholder'),
-        noun: t('navigation.products'),
+        noun: 'products',
         empty: t('ai.slowMoving.empty'),
       }}
       figuresOf={({ summary, analysis_days }) => [
@@ -28,7 +28,7 @@ export default function SlowMovingInventoryScreen() {
         },
         {
           label: t('ai.slowMoving.metrics.analysisPeriod'),
-          value: `${writeWhole(analysis_days)} ${t('ai.slowMoving.days')}`,
+          value: t('ai.slowMoving.days', { count: writeWhole(analysis_days) }),
         },
       ]}
       rowsOf={({ alerts }) => alerts}

@@ -18,7 +18,7 @@ export default function StockOutImpactScreen() {
         title: t('ai.stockOutImpact.title'),
         preparing: t('ai.stockOutImpact.splashSubtext'),
         search: t('ai.common.searchPlaceholder'),
-        noun: t('navigation.products'),
+        noun: 'products',
         empty: t('ai.stockOutImpact.empty'),
       }}
       figuresOf={({ summary }) => [

@@ -32,11 +32,7 @@ export function Overview({ stats, caption, scope }: OverviewProps) {
         <div className="beside">
           {scope && <ScopeButton scope={scope} />}
           <Badge>{t(`dashboard.analysis.${stats.period.type}`)}</Badge>
-          {scope && scope.count > 0 && (
-            <Badge>
-              {t(scope.count === 1 ? 'scope.oneFilter' : 'scope.filters', { count: scope.count })}
-            </Badge>
-          )}
+          {scope && scope.count > 0 && <Badge>{t('scope.filters', { count: scope.count })}</Badge>}
         </div>
       </header>
       <dl className="card-body">

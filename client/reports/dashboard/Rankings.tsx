@@ -1,3 +1,4 @@
+import { PAYMENT_METHOD_TYPES, paymentMethodTypeLabel } from '../../operations/paymentMethodTypes.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
@@ -15,8 +16,12 @@ interface RankingProps {
 /** How the money came in, and who sold. */
 export function Rankings({ methods, cashiers, caption, isOfShift }: RankingProps) {
   const { t } = useTexts();
-  const count = (sales: number) =>
-    sales === 1 ? t('dashboard.oneSale') : t('dashboard.sales', { count: formatQuantity(sales) });
+  const count = (sales: number) => t('dashboard.sales', { count: formatQuantity(sales) });
+  /** Nothing is known of a method that was deleted. */
+  const typeOf = ({ payment_method_type }: MethodSales) => {
+    const type = PAYMENT_METHOD_TYPES.find(each => each === payment_method_type);
+    return type && paymentMethodTypeLabel(t, type);
+  };
   return (
     <>
       <Ranking
@@ -27,7 +32,7 @@ export function Rankings({ methods, cashiers, caption, isOfShift }: RankingProps
         rows={methods.map(row => ({
           key: row.payment_method_id,
           name: row.payment_method_name,
-          note: `${row.payment_method_type} · ${count(row.total_sales)}`,
+          note: [typeOf(row), count(row.total_sales)].filter(Boolean).join(' · '),
           amount: row.total_received,
           profit: row.total_profit,
         }))}

@@ -1,5 +1,5 @@
 import { CalendarDays } from 'lucide-react';
-import { useEffect, useRef } from 'react';
+import { useEffect, useState } from 'react';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { classes } from '../../shell/ui/classes.ts';
@@ -20,13 +20,20 @@ interface ShiftTimelineProps {
 export function ShiftTimeline({ stats, selectedDay, onSelectDay, ...more }: ShiftTimelineProps) {
   const { t } = useTexts();
   const { writeDay } = useClock();
-  const { days, rows, width, height } = layOutTimeline(stats.shiftTimeline, stats.period, stats.now);
+  const { strip, setStrip, room } = useRoom();
+  const { shiftTimeline, period, now } = stats;
+  const sight = { day: selectedDay, room };
+  const { days, rows, width, height, start } = layOutTimeline(shiftTimeline, period, now, sight);
   const selected = days.find(({ key }) => key === selectedDay);
   const row = rows.find(({ user_id }) => user_id === more.selectedShift?.user_id);
-  const strip = useCentred(selected && selected.left + selected.width / 2, row?.top);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: nothing moves under the finger that presses a session
+  useEffect(() => {
+    strip?.scrollTo({ left: start, top: (row?.top ?? 0) - strip.clientHeight / 2 });
+  }, [strip, start, selectedDay]);
+
   if (rows.length === 0) return <Empty icon={CalendarDays} title={t('dashboard.noShifts')} />;
   return (
-    <section className="time-strip" ref={strip} aria-label={t('dashboard.timeline')}>
+    <section className="time-strip" ref={setStrip} aria-label={t('dashboard.timeline')}>
       <div className="cashiers">
         <span className="note">{t('dashboard.cashier')}</span>
         {rows.map(row => (
@@ -104,18 +111,16 @@ function ShiftBar({ shift, place, selectedShift, onSelectShift }: ShiftBarProps)
   );
 }
 
-/** Moves the strip so that a day stands in its middle, beside the names that stay, with a row in sight. */
-function useCentred(middle: number | undefined, top = 0) {
-  const strip = useRef<HTMLElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: nothing moves under the finger that presses a session
+/** How much of the strip shows at once, beside the names that stay. */
+function useRoom() {
+  const [strip, setStrip] = useState<HTMLElement | null>(null);
+  const [room, setRoom] = useState(0);
   useEffect(() => {
-    const { current } = strip;
-    if (!current || middle === undefined) return;
-    const names = current.firstElementChild?.clientWidth ?? 0;
-    current.scrollTo({
-      left: middle - (current.clientWidth - names) / 2,
-      top: top - current.clientHeight / 2,
-    });
-  }, [middle]);
-  return strip;
+    if (!strip) return;
+    const names = strip.firstElementChild;
+    const observer = new ResizeObserver(() => setRoom(strip.clientWidth - (names?.clientWidth ?? 0)));
+    observer.observe(strip);
+    return () => observer.disconnect();
+  }, [strip]);
+  return { strip, setStrip, room };
 }

@@ -7,6 +7,8 @@ const DAY = 24 * HOUR;
 
 const HOUR_WIDTH = 12;
 const DAY_WIDTH = 170;
+/** Of which only the name shows. */
+const UNKNOWN_DAY_WIDTH = 120;
 /** An amount of millions fits in. */
 const BAR_WIDTH = 96;
 const BAR_HEIGHT = 34;
@@ -58,21 +60,51 @@ export function computeHourWindows(stays: readonly Pick<Stay, 'start' | 'end'>[]
 
 const WHOLE_DAY: HourWindow = { from: 0, to: 24, before: 0 };
 
-function layOutDays(period: StatsPeriod, stays: readonly Stay[]) {
-  let left = 0;
-  return buildTimelineDays(period).map(key => {
+/** What shows of the strip at once: the days around one of them, and how wide they may be together. */
+interface Sight {
+  day: string | undefined;
+  room: number;
+}
+
+function layOutDays(period: StatsPeriod, stays: readonly Stay[], sight: Sight) {
+  const days = buildTimelineDays(period).map(key => {
     const found = computeHourWindows(stays, Date.parse(key));
     /** Nothing is known of the days beside a single one. */
     const isKnown = key >= period.startDate && key <= period.endDate;
     const windows = found.length === 0 && isKnown ? [WHOLE_DAY] : found;
     const hours = windows.reduce((sum, { from, to }) => sum + to - from, 0);
-    const day = { key, isKnown, windows, left, width: Math.max(hours * HOUR_WIDTH, DAY_WIDTH) };
-    left += day.width;
-    return day;
+    const width = Math.max(hours * HOUR_WIDTH, isKnown ? DAY_WIDTH : UNKNOWN_DAY_WIDTH);
+    return { key, isKnown, windows, left: 0, width };
   });
+  const shown = fillSight(days, sight);
+  let left = 0;
+  for (const day of days) {
+    day.left = left;
+    left += day.width;
+  }
+  return { days, start: shown?.left };
 }
 
-export type TimelineDay = ReturnType<typeof layOutDays>[number];
+/** Widens the days that fit into sight until they fill it, so that each of them shows whole. Gives the first one. */
+function fillSight<Day extends { key: string; width: number }>(days: readonly Day[], { day, room }: Sight) {
+  const chosen = days.findIndex(({ key }) => key === day);
+  const widthAt = (index: number) => days[index]?.width ?? Number.POSITIVE_INFINITY;
+  let spare = room - widthAt(chosen);
+  let [first, last] = [chosen, chosen];
+  for (;;) {
+    const sides = chosen - first > last - chosen ? [last + 1, first - 1] : [first - 1, last + 1];
+    const next = sides.find(index => widthAt(index) <= spare);
+    if (next === undefined) break;
+    spare -= widthAt(next);
+    [first, last] = [Math.min(first, next), Math.max(last, next)];
+  }
+  const shown = days.slice(first, last + 1);
+  // Beside a day that shows alone, a part of the next one says that there are more.
+  if (shown.length > 1) for (const each of shown) each.width += spare / shown.length;
+  return shown[0];
+}
+
+export type TimelineDay = ReturnType<typeof layOutDays>['days'][number];
 
 /** The labels of a day's hours: every sixth, where there is room for it. */
 export const hourMarks = ({ windows }: TimelineDay) =>
@@ -91,8 +123,16 @@ function placeIn({ key, windows, left }: TimelineDay, time: number) {
   return left + (before + Math.min(Math.max(hour - from, 0), to - from)) * HOUR_WIDTH;
 }
 
-/** The strip of a period: its days, and a row for each cashier, with as many lanes as sessions lie side by side. */
-export function layOutTimeline(shifts: readonly Shift[], period: StatsPeriod, now: string) {
+/**
+ * The strip of a period: its days, and a row for each cashier, with as many lanes as sessions lie side by side. Moved
+ * to its start, it shows whole days.
+ */
+export function layOutTimeline(
+  shifts: readonly Shift[],
+  period: StatsPeriod,
+  now: string,
+  sight: Sight = { day: undefined, room: 0 },
+) {
   const keys = buildTimelineDays(period);
   const first = Date.parse(keys[0] ?? period.startDate);
   const last = first + keys.length * DAY - 1;
@@ -104,7 +144,7 @@ export function layOutTimeline(shifts: readonly Shift[], period: StatsPeriod, no
     }))
     .filter(({ start, end }) => start <= end)
     .toSorted((a, b) => a.start - b.start);
-  const days = layOutDays(period, stays);
+  const { days, start } = layOutDays(period, stays, sight);
   const placeOf = (time: number) => {
     const day = days[Math.floor((time - first) / DAY)];
     return day ? placeIn(day, time) : 0;
@@ -118,7 +158,7 @@ export function layOutTimeline(shifts: readonly Shift[], period: StatsPeriod, no
     return row;
   });
   const width = days.reduce((sum, day) => sum + day.width, 0);
-  return { days, rows, width, height: top - ROW_GAP + 14 };
+  return { days, rows, width, height: top - ROW_GAP + 14, start };
 }
 
 /** Each bar takes the first lane that is free by then. */

@@ -1,7 +1,6 @@
 import { type LucideIcon, Package } from 'lucide-react';
 import { useMemo } from 'react';
 import { useList } from '../../shell/records/lists.ts';
-import { useTexts } from '../../shell/texts/useTexts.ts';
 import { type Column, DataTable } from '../../shell/ui/DataTable.tsx';
 import { ListCard } from '../../shell/ui/ListCard.tsx';
 import { Empty } from '../../shell/ui/Signs.tsx';
@@ -42,7 +41,6 @@ export function ReportTableFrame<Row>(props: ReportTableFrameProps<Row>) {
     file,
     icon = Package,
   } = props;
-  const { t } = useTexts();
   const today = useToday();
   const { rows, place } = report;
   const { data } = rows;
@@ -66,7 +64,7 @@ export function ReportTableFrame<Row>(props: ReportTableFrameProps<Row>) {
           {texts.note} {data && data.length > 0 && <strong>({summaryOf(data)})</strong>}
         </>
       }
-      noun={t('reports.records')}
+      noun="records"
       list={list}
       tools={<LocationChoice report={report} />}
       action={<ReportActions isEmpty={!data?.length} onExport={exportAll} />}

@@ -4,7 +4,7 @@ import { Button } from '../../shell/ui/Button.tsx';
 import { Check } from '../../shell/ui/Choices.tsx';
 import { Dialog } from '../../shell/ui/Dialog.tsx';
 import { Failure, SkeletonLines } from '../../shell/ui/Signs.tsx';
-import { buildFullScope, countChosen, countTerminals, describeScope, isFullScope, tick } from './scope.ts';
+import { buildFullScope, countChosen, describeScope, isFullScope, tick } from './scope.ts';
 import type { Scope } from './useScope.ts';
 import './scope.css';
 
@@ -80,7 +80,7 @@ function ScopeChoice({ places, selection, choose }: Scope) {
             <li key={location_id}>
               <Check
                 label={name}
-                note={countTerminals(terminals.length, t)}
+                note={t('scope.terminals', { count: terminals.length })}
                 checked={isTicked}
                 isMixed={!isTicked && terminals.some(isChosen)}
                 onChange={({ target }) => change(tick(ticked, location, terminals, target.checked))}

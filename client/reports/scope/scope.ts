@@ -40,15 +40,12 @@ export function describeScope(selection: ScopeSelection, places: Places, t: Tran
   if (count === 1 && names[0]) return names[0];
   const points = locationIds.length;
   return [
-    points > 0 && t(points === 1 ? 'scope.onePoint' : 'scope.points', { count: points }),
-    terminalIds.length > 0 && countTerminals(terminalIds.length, t),
+    points > 0 && t('scope.points', { count: points }),
+    terminalIds.length > 0 && t('scope.terminals', { count: terminalIds.length }),
   ]
     .filter(Boolean)
     .join(' · ');
 }
-
-export const countTerminals = (count: number, t: Translate) =>
-  t(count === 1 ? 'scope.oneTerminal' : 'scope.terminals', { count });
 
 /** What is left of a selection whose places may have been deleted. A location has its new terminals too. */
 export function keepKnown(selection: ScopeSelection, places: Places): ScopeSelection {

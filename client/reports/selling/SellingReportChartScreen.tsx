@@ -40,10 +40,22 @@ export default function SellingReportChartScreen() {
       tools={<SellingTools filters={filters} />}
       query={query}
       sums={[
-        { label: t('reports.products'), value: formatQuantity(all.products), note: t('reports.sold') },
+        {
+          label: t('reports.products'),
+          value: formatQuantity(all.products),
+          note: t('reports.sold', { count: all.products }),
+        },
         { label: t('reports.revenue'), value: money(all.revenue), note: t('reports.generated') },
-        { label: t('reports.quantitySold'), value: formatQuantity(all.units), note: t('reports.units') },
-        { label: t('reports.orders'), value: formatQuantity(all.orders), note: t('reports.sales') },
+        {
+          label: t('reports.quantitySold'),
+          value: formatQuantity(all.units),
+          note: t('reports.units', { count: all.units }),
+        },
+        {
+          label: t('reports.orders'),
+          value: formatQuantity(all.orders),
+          note: t('reports.sales', { count: all.orders }),
+        },
       ]}
       heading={t('reports.topProducts')}
       note={t(isCut ? 'reports.newestOnly' : 'reports.withoutCancelled', { count: formatQuantity(NEWEST) })}

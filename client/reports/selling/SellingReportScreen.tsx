@@ -53,16 +53,11 @@ export default function SellingReportScreen() {
         <>
           {t('reports.sellingReportDesc')}{' '}
           {data && data.length > 0 && (
-            <strong>
-              {t(orders === 1 ? 'reports.saleOfPage' : 'reports.salesOfPage', {
-                orders,
-                revenue: money(revenue),
-              })}
-            </strong>
+            <strong>{t('reports.salesOfPage', { orders, revenue: money(revenue) })}</strong>
           )}
         </>
       }
-      noun={t('reports.records')}
+      noun="records"
       list={list}
       action={
         <ReportActions

@@ -85,7 +85,7 @@ export function useSellingColumns(): Column<SellingReportLine>[] {
 
 const WithNote = ({ text, note }: { text: string; note: string | null }) => (
   <>
-    {text}
+    <span className="name">{text}</span>
     {note && <p className="small-note cut">{note}</p>}
   </>
 );

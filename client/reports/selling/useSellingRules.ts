@@ -67,7 +67,5 @@ export function useSellingRules(key: string) {
   };
 }
 
-function describeAdvancedFilters(count: number, t: Translate): string {
-  if (count === 0) return t('reports.advancedFilters');
-  return t(count === 1 ? 'reports.oneAdvanced' : 'reports.manyAdvanced', { count });
-}
+const describeAdvancedFilters = (count: number, t: Translate): string =>
+  t(count === 0 ? 'reports.advancedFilters' : 'reports.advanced', { count });

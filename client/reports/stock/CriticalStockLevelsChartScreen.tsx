@@ -32,7 +32,11 @@ export default function CriticalStockLevelsChartScreen() {
         { label: t('reports.reserved'), value: formatQuantity(reservedIn(rows)) },
         { label: t('reports.available'), value: formatQuantity(availableIn(rows)) },
         { label: t('reports.totalStock'), value: formatQuantity(totalIn(rows)) },
-        { label: t('reports.status'), value: formatQuantity(rows.length), note: t('reports.criticalOrOut') },
+        {
+          label: t('reports.status'),
+          value: formatQuantity(rows.length),
+          note: t('reports.criticalOrOut', { count: rows.length }),
+        },
       ]}
       heading={t('reports.comparison')}
       entries={entries}

@@ -20,6 +20,7 @@ export default function ZeroQuantityAlertsChartScreen() {
   const report = useLocationReport(NAME, `${NAME}-chart`, missingRows);
   const { data: rows = [] } = report.rows;
   const locations = countDifferent(rows, row => row.location?.location_id);
+  const average = Math.round(rows.length / (locations || 1));
   return (
     <ReportChartFrame
       title={t('reports.zeroQuantityAlerts')}
@@ -28,11 +29,15 @@ export default function ZeroQuantityAlertsChartScreen() {
       query={report.rows}
       sums={[
         { label: t('reports.locations'), value: formatQuantity(locations), note: t('reports.withNothing') },
-        { label: t('reports.products'), value: formatQuantity(rows.length), note: t('reports.soldOut') },
+        {
+          label: t('reports.products'),
+          value: formatQuantity(rows.length),
+          note: t('reports.soldOut', { count: rows.length }),
+        },
         {
           label: t('reports.average'),
-          value: formatQuantity(Math.round(rows.length / (locations || 1))),
-          note: t('reports.perLocation'),
+          value: formatQuantity(average),
+          note: t('reports.perLocation', { count: average }),
         },
         { label: t('reports.reserved'), value: reservedIn(rows), note: t('reports.reservedInAll') },
       ]}

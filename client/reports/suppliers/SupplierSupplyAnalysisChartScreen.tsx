@@ -19,6 +19,7 @@ export default function SupplierSupplyAnalysisChartScreen() {
   const { data: rows = [] } = report.rows;
   const suppliers = countDifferent(rows, row => row.supplier.supplier_id);
   const products = countDifferent(rows, row => row.product.product_id);
+  const average = Math.round(totalOf(rows) / (suppliers || 1));
   return (
     <ReportChartFrame
       title={t('reports.supplierSupplyAnalysis')}
@@ -26,17 +27,25 @@ export default function SupplierSupplyAnalysisChartScreen() {
       tools={<LocationChoice report={report} />}
       query={report.rows}
       sums={[
-        { label: t('reports.suppliers'), value: formatQuantity(suppliers), note: t('reports.active') },
-        { label: t('reports.products'), value: formatQuantity(products), note: t('reports.supplied') },
+        {
+          label: t('reports.suppliers'),
+          value: formatQuantity(suppliers),
+          note: t('reports.active', { count: suppliers }),
+        },
+        {
+          label: t('reports.products'),
+          value: formatQuantity(products),
+          note: t('reports.supplied', { count: products }),
+        },
         {
           label: t('reports.quantity'),
           value: formatQuantity(totalOf(rows)),
-          note: t('reports.unitsSupplied'),
+          note: t('reports.unitsSupplied', { count: totalOf(rows) }),
         },
         {
           label: t('reports.perSupplier'),
-          value: formatQuantity(Math.round(totalOf(rows) / (suppliers || 1))),
-          note: t('reports.units'),
+          value: formatQuantity(average),
+          note: t('reports.units', { count: average }),
         },
       ]}
       heading={t('reports.topSuppliers')}

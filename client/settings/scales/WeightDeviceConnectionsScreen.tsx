@@ -14,8 +14,6 @@ import { SCALES, useScales, useScaleTest, useWeightUnits } from './scales.ts';
 import { useScaleColumns } from './useScaleColumns.tsx';
 import '../settings.css';
 
-const TEST_SERVER = 'scripts/testScale.ts';
-
 /** The scales that weigh what is sold by measure. */
 export default function WeightDeviceConnectionsScreen() {
   const { t } = useTexts();
@@ -73,7 +71,7 @@ export default function WeightDeviceConnectionsScreen() {
         <div className="card-body">
           <Notice tone="brand" icon={ScaleIcon}>
             <strong>{t('scales.withoutHardware')}</strong>
-            <p>{t('scales.withoutHardwareNote', { path: TEST_SERVER })}</p>
+            <p>{t('scales.withoutHardwareNote')}</p>
           </Notice>
         </div>
         <DataTable

@@ -66,6 +66,9 @@ export function QueryFilterDialog<Row>({ filter, title, onClose }: QueryFilterDi
         <Button icon={Plus} onClick={() => setRules([...rules, newRule(fields)])}>
           {t('queryFilter.add')}
         </Button>
+        <p className="note" role="status">
+          {t(length > 0 ? 'queryFilter.active' : 'queryFilter.noneActive', { count: length })}
+        </p>
         {length > 0 && (
           <Button kind="quiet" onClick={clear}>
             {t('queryFilter.clear')}

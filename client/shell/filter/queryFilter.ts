@@ -117,10 +117,8 @@ export function buildFieldOptions<Row>(
 }
 
 /** What the button says that opens the rules. */
-export function describeQueryFilterCount(count: number, t: Translate): string {
-  if (count === 0) return t('queryFilter.filters');
-  return t(count === 1 ? 'queryFilter.oneFilter' : 'queryFilter.manyFilters', { count });
-}
+export const describeQueryFilterCount = (count: number, t: Translate): string =>
+  t(count === 0 ? 'queryFilter.filters' : 'queryFilter.count', { count });
 
 /** "Costo entre 1.000 y 5.000", or "Categoria en Aseo, Bebidas". */
 export function describeQueryRule<Row>(

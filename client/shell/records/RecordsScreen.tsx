@@ -30,7 +30,7 @@ export const recordTexts = (
     | 'roles',
 ) => ({
   title: t(`${section}.title`),
-  noun: t(`navigation.${section}`),
+  noun: section,
   search: t(`${section}.searchPlaceholder`),
   emptyNote: t(`${section}.emptyNote`),
   remove: t(`${section}.deleteConfirmTitle`),

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
-import { formatMoney } from '../values/formatting.ts';
+import { useTexts } from '../texts/useTexts.ts';
+import { formatDisplayDateTime, formatMoney } from '../values/formatting.ts';
 import { request } from './api.ts';
 import { usePermissions } from './permissions.ts';
 import { type CompanySettings, useSession } from './session.ts';
@@ -28,4 +29,11 @@ export function useSettings() {
 export function useMoney() {
   const { currency } = useSettings();
   return (amount: number | undefined) => formatMoney(amount, currency);
+}
+
+/** Writes days with their time in the company's format and time zone. */
+export function useDateTime() {
+  const { t } = useTexts();
+  const { dateFormat, timezone } = useSettings();
+  return (moment: string | undefined) => formatDisplayDateTime(moment, dateFormat, timezone, t('common.at'));
 }

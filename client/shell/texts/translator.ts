@@ -13,12 +13,15 @@ export type TextKey = Path<Dictionary>;
 
 export type Translate = (key: TextKey, values?: Record<string, string | number | null | undefined>) => string;
 
-const PLACES = /{{(\w+)}}/g;
+const PLACES = /{{(\w+)(?:\|(.*?)\|(.*?))?}}/g;
 
 const fill = (text: string, values: Parameters<Translate>[1] = {}) =>
-  text.replace(PLACES, (_, name) => String(values[name] ?? ''));
+  text.replace(PLACES, (_, name, one, many) => {
+    const value = String(values[name] ?? '');
+    return (value === '1' ? one : many) ?? value;
+  });
 
-/** Finds texts and puts the values in their places: {{name}}. */
+/** Finds texts and puts the values in their places: {{count}} {{count|sale|sales}}. */
 export function translator(dictionary: object): Translate {
   return (key, values) => fill(find(dictionary, key) ?? key, values);
 }

@@ -1,6 +1,7 @@
 import { Search, X } from 'lucide-react';
 import { type ReactNode, useRef } from 'react';
 import { PAGE_SIZES, type Pages } from '../records/lists.ts';
+import type { Dictionary } from '../texts/translator.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import { formatQuantity } from '../values/formatting.ts';
 import { IconButton } from './Button.tsx';
@@ -38,6 +39,9 @@ export function SearchBox({ search, label }: SearchBoxProps) {
   );
 }
 
+/** What is counted. */
+export type Noun = keyof Dictionary['nouns'];
+
 interface ListCardProps {
   title: string;
   note?: ReactNode;
@@ -46,8 +50,7 @@ interface ListCardProps {
   /** Search and filters. */
   tools?: ReactNode;
   list: Pages;
-  /** What is counted, as in "products". */
-  noun: string;
+  noun: Noun;
   /** Lets the user choose how many rows a page has. */
   hasSizes?: boolean;
   children: ReactNode;
@@ -70,8 +73,8 @@ export function ListCard({ title, note, action, tools, list, noun, hasSizes, chi
       {children}
       <footer className="list-foot">
         {hasSizes && <PageSize size={size} onChoose={resize} />}
-        <p className="note">{whereOf(list, noun.toLowerCase(), t('common.of'))}</p>
-        <ResponsivePagination page={page} pages={pages} noun={noun} onTurn={turnTo} />
+        <p className="note">{whereOf(list, t(`nouns.${noun}`, { count: list.total }), t('common.of'))}</p>
+        <ResponsivePagination page={page} pages={pages} noun={t(`nouns.${noun}`)} onTurn={turnTo} />
       </footer>
     </section>
   );

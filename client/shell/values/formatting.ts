@@ -15,25 +15,32 @@ const LOCALES: Record<string, string> = {
 /** Making a formatter costs far more than using it, and a long table has many cells. */
 const moneyFormats = new Map<string, Intl.NumberFormat>();
 
-function moneyFormat(currency: string): Intl.NumberFormat {
-  const digits = currency === 'COP' ? 0 : 2;
+const digitsOf = (currency: string) => (currency === 'COP' ? 0 : 2);
+
+function moneyFormat(currency: string, mostDigits = digitsOf(currency)): Intl.NumberFormat {
+  const key = `${currency} ${mostDigits}`;
   const format =
-    moneyFormats.get(currency) ??
+    moneyFormats.get(key) ??
     new Intl.NumberFormat(LOCALES[currency] ?? 'en-US', {
       style: 'currency',
       currency,
-      minimumFractionDigits: digits,
-      maximumFractionDigits: digits,
+      minimumFractionDigits: digitsOf(currency),
+      maximumFractionDigits: mostDigits,
     });
-  moneyFormats.set(currency, format);
+  moneyFormats.set(key, format);
   return format;
 }
 
-export function formatMoney(value: number | string | null | undefined, currency = 'COP'): string {
+/** Pesos are written without cents, unless more digits are wanted: a millilitre can cost two and a half. */
+export function formatMoney(
+  value: number | string | null | undefined,
+  currency = 'COP',
+  mostDigits?: number,
+): string {
   const amount = typeof value === 'string' ? Number.parseFloat(value) : (value ?? Number.NaN);
   if (Number.isNaN(amount)) return '—';
   try {
-    return moneyFormat(currency).format(amount);
+    return moneyFormat(currency, mostDigits).format(amount);
   } catch {
     return `${currency} ${amount.toFixed(2)}`;
   }
@@ -135,11 +142,16 @@ export function formatDisplayDate(value: DateValue, format = 'DD/MM/YYYY', timeZ
 }
 
 /** A date without a time shows none. */
-export function formatDisplayDateTime(value: DateValue, format = 'DD/MM/YYYY', timeZone = SHOP_ZONE) {
+export function formatDisplayDateTime(
+  value: DateValue,
+  format = 'DD/MM/YYYY',
+  timeZone = SHOP_ZONE,
+  at = ' at ',
+) {
   if (!value) return 'N/A';
   const moment = readMoment(value, timeZone);
   if (!moment) return 'Invalid Date';
   const { hour, minute = 0 } = moment;
   if (hour === undefined) return inFormat(moment, format);
-  return `${inFormat(moment, format)} at ${pad(hour % 12 || 12)}:${pad(minute)} ${hour < 12 ? 'AM' : 'PM'}`;
+  return `${inFormat(moment, format)}${at}${pad(hour % 12 || 12)}:${pad(minute)} ${hour < 12 ? 'AM' : 'PM'}`;
 }

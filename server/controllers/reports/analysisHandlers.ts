@@ -1,6 +1,6 @@
 import type { Request, RequestHandler } from 'express';
 import { HttpError } from '../../lib/errors.ts';
-import { ActivityTrack } from '../../services/activityService.ts';
+import { type ActivitySubject, ActivityTrack } from '../../services/activityService.ts';
 import { ModelError, type ModelTrouble } from '../../services/openaiService.ts';
 import type { AnalysisScope } from '../../services/reports/analyses/analysisSales.ts';
 import {
@@ -14,7 +14,7 @@ import { leadingInteger } from '../../utils/pagination.ts';
 import { answer, requireCompany } from '../answer.ts';
 
 interface Texts {
-  entityType: string;
+  entityType: ActivitySubject;
   /** What the activity log says. */
   activity: string;
   message: string;

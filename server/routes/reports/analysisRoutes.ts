@@ -10,10 +10,11 @@ import {
 import { activityMiddleware } from '../../middleware/activityMiddleware.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
 import { can } from '../../middleware/can.ts';
+import type { ActivitySubject } from '../../services/activityService.ts';
 
 // What these read for long they read aside by themselves: several requests can wait for the same.
 
-const look = (entityType: string) => [
+const look = (entityType: ActivitySubject) => [
   can('aiReports', 'read'),
   activityMiddleware({ action: 'view', entityType }),
 ];

@@ -1,8 +1,9 @@
 import { Router } from 'express';
 import { DashboardController } from '../../controllers/reports/dashboardController.ts';
+import type { ActivitySubject } from '../../services/activityService.ts';
 import { look } from './look.ts';
 
-const read = (entityType: string) => look('dashboard', entityType);
+const read = (entityType: ActivitySubject) => look('dashboard', entityType);
 
 export const dashboardRoutes = Router()
   .get('/admin/stats', read('dashboard'), DashboardController.getAdminStats)

@@ -4,6 +4,7 @@ import type { AnyModel } from '../../lib/model/model.ts';
 import type { ModelRecord } from '../../lib/model/record.ts';
 import type { AnyQuery } from '../../lib/model/types.ts';
 import { requireEmailFormat } from '../access/accountRules.ts';
+import type { ActivitySubject } from '../activityService.ts';
 import { type ListQuery, refuse } from '../crudService.ts';
 import { WITH_COMPANY } from '../crudServiceFactory.ts';
 import { deleteUnlessNamed, notDeleted } from '../deletedRecords.ts';
@@ -20,7 +21,7 @@ interface CatalogRecord extends ModelRecord {
 
 interface Kind {
   /** What messages call one record, and many. */
-  one: string;
+  one: ActivitySubject;
   many: string;
   model: AnyModel;
   crud: { list(query: ListQuery): Promise<{ data: object[]; pagination: object }> };

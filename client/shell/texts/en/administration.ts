@@ -45,7 +45,7 @@ export const roles: typeof es.roles = {
   permissions: 'Permissions',
   fullAccess: 'Full access',
   noPermissions: 'No permissions',
-  permissionsCount: 'permissions',
+  permissionsCount: '{{count}} {{count|permission|permissions}}',
   noRoles: 'No roles found.',
   noRolesSearch: 'No roles found matching your search.',
   emptyNote: 'A role says what those who have it may do.',

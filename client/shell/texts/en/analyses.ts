@@ -110,7 +110,7 @@ export const ai: typeof es.ai = {
       capitalLocked: 'Capital Locked',
       analysisPeriod: 'Analysis Period',
     },
-    days: 'days',
+    days: '{{count}} {{count|day|days}}',
     headers: {
       product: 'Product',
       available: 'Available',
@@ -136,7 +136,7 @@ export const ai: typeof es.ai = {
     },
     headers: {
       suggestionOrBundle: 'Suggestion / Bundle',
-      products: 'Product(s)',
+      products: 'Products',
       affinity: 'Affinity',
       aovLift: 'AOV Lift',
       notes: 'Notes',
@@ -145,7 +145,6 @@ export const ai: typeof es.ai = {
       bundle: 'BUNDLE',
       xsell: 'X-SELL',
     },
-    noun: 'Opportunities',
     empty: 'The AI has found nothing to offer together',
     errors: {
       loadFailed: 'Failed to load cross-sell analysis',

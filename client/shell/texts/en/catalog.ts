@@ -48,10 +48,10 @@ export const products: typeof es.products = {
   noDate: 'No date',
   lot: 'Batch: {{number}}',
   noLot: 'No batch',
-  daysAgo: '{{count}} days ago',
+  daysAgo: '{{count}} {{count|day|days}} ago',
   today: 'Expires today',
   tomorrow: 'Expires tomorrow',
-  inDays: 'In {{count}} days',
+  inDays: 'In {{count}} {{count|day|days}}',
   expiries: { expired: 'Expired', critical: 'Critical', warning: 'Soon', ok: 'Good' },
 };
 
@@ -191,7 +191,6 @@ export const locations: typeof es.locations = {
 export const measurementUnits: typeof es.measurementUnits = {
   title: 'Measurement units',
   note: 'Set up only the units that this business uses.',
-  units: 'Units',
   searchPlaceholder: 'Search units...',
   add: 'New unit',
   noUnits: 'No units match this search.',
@@ -260,7 +259,7 @@ export const catalog: typeof es.catalog = {
   categories: 'Categories',
   categoriesNote: 'As the catalog has them',
   value: 'Stock value',
-  valueNote: '{{products}} products · {{units}} units',
+  valueNote: '{{products}} {{products|product|products}} · {{units}} {{units|unit|units}}',
   margin: 'Avg. margin',
   marginNote: 'Of the selling price',
   expiring: 'Expiring',

@@ -14,8 +14,7 @@ export const scales: typeof es.scales = {
   edit: 'Edit connector',
   counts: { active: 'Active', socket: 'Sockets', serial: 'Serial', mock: 'Tests' },
   withoutHardware: 'Tests without hardware',
-  withoutHardwareNote:
-    'Use the simulated connector to try everything out. For a socket you can start the test server in {{path}}.',
+  withoutHardwareNote: 'Use the simulated connector to try everything out.',
   empty: 'No connections yet',
   emptyNote: 'Add a scale on a socket or a serial port, or a simulated connector.',
   connector: 'Connector',
@@ -143,7 +142,7 @@ export const domainEvents: typeof es.domainEvents = {
   sequence: 'Sequence of the same trace',
   involved: 'Entities involved',
   involvedNote: 'Which entities move most, and which have errors.',
-  count: '{{count}} events',
+  count: '{{count}} {{count|event|events}}',
   errorCount: 'Errors: {{count}}',
   lastEvent: 'Last event: {{date}}',
   catalogTitle: 'Event catalog',

@@ -29,7 +29,6 @@ export const navigation: typeof es.navigation = {
   products: 'Products',
   measurementUnits: 'Measurement units',
   stockMovement: 'Stock Movement',
-  stockMovements: 'Stock Movements',
   operationalCash: 'Operational Cash',
   reservedQuantity: 'Reserved Quantity',
   orders: 'Orders',
@@ -51,6 +50,28 @@ export const navigation: typeof es.navigation = {
   settings: 'Settings',
   organizationSettings: 'Organization Settings',
   sale: 'Sale',
+};
+
+export const nouns: typeof es.nouns = {
+  products: '{{count|product|products}}',
+  categories: '{{count|category|categories}}',
+  clients: '{{count|client|clients}}',
+  suppliers: '{{count|supplier|suppliers}}',
+  locations: '{{count|location|locations}}',
+  measurementUnits: '{{count|unit|units}}',
+  paymentMethods: '{{count|payment method|payment methods}}',
+  posTerminals: '{{count|terminal|terminals}}',
+  users: '{{count|user|users}}',
+  roles: '{{count|role|roles}}',
+  stockMovements: '{{count|movement|movements}}',
+  stockRecords: '{{count|inventory record|inventory records}}',
+  posOrders: '{{count|POS order|POS orders}}',
+  quotations: '{{count|quotation|quotations}}',
+  credits: '{{count|sale|sales}}',
+  openCredits: '{{count|open account|open accounts}}',
+  activities: '{{count|activity|activities}}',
+  bundles: '{{count|opportunity|opportunities}}',
+  records: '{{count|record|records}}',
 };
 
 export const errorMessages: typeof es.errorMessages = {

@@ -320,7 +320,7 @@ export const modals: typeof es.modals = {
     lockedPermissions: 'The permissions are locked because this role has full access.',
     cashierNote:
       'The standard permissions of "cashier" come back whenever the server starts. For somebody who should do less, create another role.',
-    resourcePermissionCount: '{{count}} actions',
+    resourcePermissionCount: '{{count}} {{count|action|actions}}',
     view: {
       fullAccessNote: 'This role has full access by default.',
       fullAccessDescription: 'Roles with full access do not depend on single permissions.',

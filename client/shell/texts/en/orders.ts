@@ -12,7 +12,7 @@ export const orders: typeof es.orders = {
   status: 'Status',
   partnerLocation: 'Contact / Location',
   orderDate: 'Order Date',
-  items: '{{count}} item(s)',
+  items: '{{count}} {{count|item|items}}',
   sku: 'SKU',
   noSupplier: 'No supplier',
   noClient: 'No client',
@@ -179,7 +179,6 @@ export const creditAccounts: typeof es.creditAccounts = {
   debtors: 'Clients in debt',
   open: 'Open accounts',
   search: 'Search client or invoice',
-  clients: 'clients',
   client: 'Client',
   unnamed: 'Client #{{id}}',
   empty: 'There are no credit accounts.',
@@ -202,7 +201,6 @@ export const creditAccounts: typeof es.creditAccounts = {
   historyEmpty: 'No sales fit this filter.',
   person: 'Person',
   all: 'All',
-  sales: 'sales',
   total: 'Total',
   settled: 'Settled',
 };
@@ -210,7 +208,7 @@ export const creditAccounts: typeof es.creditAccounts = {
 export const settlement: typeof es.settlement = {
   title: 'Take a payment on account',
   note: 'The money goes into the open register of the terminal. If it covers the whole balance, the account is settled.',
-  accounts: '{{count}} account(s) of {{client}}',
+  accounts: '{{count}} {{count|account|accounts}} of {{client}}',
   invoice: 'Invoice {{invoice}}',
   amount: 'Amount',
   amountNote: 'A part of the balance can be paid without closing the account.',

@@ -2,8 +2,9 @@ import type * as es from '../es/queryFilter.ts';
 
 export const queryFilter: typeof es.queryFilter = {
   filters: 'Filters',
-  oneFilter: '{{count}} filter',
-  manyFilters: '{{count}} filters',
+  count: '{{count}} {{count|filter|filters}}',
+  active: '{{count}} active {{count|filter|filters}}',
+  noneActive: 'No active filters',
   where: 'WHERE',
   and: 'AND',
   or: 'OR',

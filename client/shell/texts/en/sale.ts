@@ -17,8 +17,7 @@ export const sale: typeof es.sale = {
   clear: 'Clear cart',
   clearNote: 'Everything in the account will be removed. Continue?',
   order: 'Order details',
-  one: '1 product in the account',
-  count: '{{count}} products in the account',
+  count: '{{count}} {{count|product|products}} in the account',
   products: 'Products',
   empty: 'Add products',
   addProduct: 'Add product',
@@ -50,12 +49,14 @@ export const sale: typeof es.sale = {
   outOfStock: 'Out of stock',
   outOfStockNote: 'This product is currently unavailable at this location.',
   insufficientStock: 'Insufficient stock',
-  onlyLeft: 'There are only {{limit}} units available at this location.',
-  presentationNeeds: 'The presentation needs {{needed}} units, and there are only {{limit}}.',
-  quantityNeeds: 'This quantity needs {{needed}} units, and there are only {{limit}}.',
+  onlyLeft: 'Only {{limit}} {{limit|unit is|units are}} available at this location.',
+  presentationNeeds:
+    'The presentation needs {{needed}} {{needed|unit|units}}, and only {{limit}} {{limit|is|are}} left.',
+  quantityNeeds:
+    'This quantity needs {{needed}} {{needed|unit|units}}, and only {{limit}} {{limit|is|are}} left.',
   keepsUnits: 'Units cannot be taken out',
   mayNotDecrease: 'Your user may not take units away at this terminal.',
-  keepsMinimum: 'This reopened sale keeps at least {{count}} unit(s). You can only add more.',
+  keepsMinimum: 'This reopened sale keeps at least {{count}} {{count|unit|units}}. You can only add more.',
   keepsLine:
     'This product belongs to the reopened sale. You can add units, but not remove the original ones.',
   returnNote:
@@ -63,7 +64,7 @@ export const sale: typeof es.sale = {
   returnNoteForOthers:
     'To take something back, ask an administrator to cancel the sale and charge it again without that.',
   guestsHavePaid: 'Persons have already paid their share. Undo their payments first.',
-  short: 'You need {{needed}} and there are {{limit}}.',
+  short: 'You need {{needed}} and there {{limit|is|are}} {{limit}}.',
   quantity: 'Quantity',
   measure: 'Calculate volume',
   share: 'Split product',
@@ -79,7 +80,7 @@ export const sale: typeof es.sale = {
   presentationsNote: 'The product {{name}} has presentations.',
   equivalence: 'Equals {{count}} {{unit}}',
   soldIn: 'sold in {{unit}}',
-  units: 'unit(s)',
+  units: '{{count|unit|units}}',
 };
 
 export const checkout: typeof es.checkout = {
@@ -130,7 +131,7 @@ export const splitBill: typeof es.splitBill = {
   hasPayments: 'Persons of this bill have paid already. Undo that before you split another product.',
   person: 'Person {{number}}',
   done: 'Split among persons',
-  doneNote: '{{product}} was split among {{count}} persons.',
+  doneNote: '{{product}} was split among {{count}} {{count|person|persons}}.',
   guests: 'Persons of the bill',
   pending: 'Pending',
   empty: 'Add persons to charge them one by one.',
@@ -158,7 +159,7 @@ export const splitBill: typeof es.splitBill = {
   addedNote: '{{amount}} registered for {{name}}.',
   reminder: 'Some persons have not paid',
   reminderNote: '{{product}} still has persons who have not paid.',
-  pendingCount: '{{count}} person(s) pending',
+  pendingCount: '{{count}} {{count|person|persons}} pending',
   review: 'Review persons',
   payAll: 'Mark all as paid and complete',
   payAllNote: 'What is missing is charged by this method: {{method}}.',
@@ -261,9 +262,8 @@ export const terminalSwitch: typeof es.terminalSwitch = {
   stay: 'Stay at this terminal',
   refused: 'Settle this terminal first',
   refusedNote: 'The terminal was not changed, because matters are still open.',
-  product: '1 product is selected at this counter.',
-  products: '{{count}} products are selected at this counter.',
-  accounts: '{{count}} accounts or tables hold unfinished data.',
+  products: '{{count}} {{count|product is|products are}} selected at this counter.',
+  accounts: '{{count}} {{count|account or table holds|accounts or tables hold}} unfinished data.',
   restored: 'A reopened sale has not been finished at this terminal.',
   payments: 'There are divided payments or persons to settle.',
   checking: 'The register is still being checked. Wait a moment.',

@@ -43,7 +43,7 @@ export const roles = {
   permissions: 'Permisos',
   fullAccess: 'Acceso total',
   noPermissions: 'Sin permisos',
-  permissionsCount: 'permisos',
+  permissionsCount: '{{count}} {{count|permiso|permisos}}',
   noRoles: 'No se encontraron roles.',
   noRolesSearch: 'No se encontraron roles que coincidan con tu búsqueda.',
   emptyNote: 'Un rol dice qué puede hacer quien lo tiene.',

@@ -110,7 +110,7 @@ export const ai = {
       capitalLocked: 'Capital Inmovilizado',
       analysisPeriod: 'Período de Análisis',
     },
-    days: 'días',
+    days: '{{count}} {{count|día|días}}',
     headers: {
       product: 'Producto',
       available: 'Disponible',
@@ -136,7 +136,7 @@ export const ai = {
     },
     headers: {
       suggestionOrBundle: 'Sugerencia / Paquete',
-      products: 'Producto(s)',
+      products: 'Productos',
       affinity: 'Afinidad',
       aovLift: 'Aumento AOV',
       notes: 'Notas',
@@ -145,7 +145,6 @@ export const ai = {
       bundle: 'PAQUETE',
       xsell: 'X-SELL',
     },
-    noun: 'Oportunidades',
     empty: 'La IA no encontró nada que ofrecer junto',
     errors: {
       loadFailed: 'Fallo al cargar el análisis de venta cruzada',

@@ -46,10 +46,10 @@ export const products = {
   noDate: 'Sin fecha',
   lot: 'Lote: {{number}}',
   noLot: 'Sin lote',
-  daysAgo: 'Hace {{count}} días',
+  daysAgo: 'Hace {{count}} {{count|día|días}}',
   today: 'Vence hoy',
   tomorrow: 'Vence mañana',
-  inDays: 'En {{count}} días',
+  inDays: 'En {{count}} {{count|día|días}}',
   expiries: { expired: 'Vencido', critical: 'Crítico', warning: 'Próximo', ok: 'Vigente' },
 };
 
@@ -189,7 +189,6 @@ export const locations = {
 export const measurementUnits = {
   title: 'Unidades de medida',
   note: 'Configura solo las unidades que usa este negocio.',
-  units: 'Unidades',
   searchPlaceholder: 'Buscar unidad...',
   add: 'Nueva unidad',
   noUnits: 'No hay unidades configuradas para esta busqueda.',
@@ -258,9 +257,9 @@ export const catalog = {
   categories: 'Categorias',
   categoriesNote: 'Valores reales del catalogo',
   value: 'Valor inventario',
-  valueNote: '{{products}} productos · {{units}} unidades',
+  valueNote: '{{products}} {{products|producto|productos}} · {{units}} {{units|unidad|unidades}}',
   margin: 'Margen prom.',
   marginNote: 'Sobre precio de venta',
   expiring: 'Por vencer',
-  expiringNote: '{{critical}} críticos · {{soon}} próximos',
+  expiringNote: '{{critical}} {{critical|crítico|críticos}} · {{soon}} {{soon|próximo|próximos}}',
 };

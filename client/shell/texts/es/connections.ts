@@ -12,8 +12,7 @@ export const scales = {
   edit: 'Editar conector',
   counts: { active: 'Activas', socket: 'Sockets', serial: 'Seriales', mock: 'Pruebas' },
   withoutHardware: 'Pruebas sin hardware',
-  withoutHardwareNote:
-    'Usa el conector simulado para validar el flujo completo. Para socket puedes levantar el servidor de prueba incluido en {{path}}.',
+  withoutHardwareNote: 'Usa el conector simulado para validar el flujo completo.',
   empty: 'No hay conexiones configuradas',
   emptyNote: 'Agrega una balanza por socket, serial o un conector simulado.',
   connector: 'Conector',
@@ -143,7 +142,7 @@ export const domainEvents = {
   sequence: 'Secuencia del mismo trace',
   involved: 'Entidades implicadas',
   involvedNote: 'Resume qué entidades están generando más movimiento y cuáles presentan errores.',
-  count: '{{count}} eventos',
+  count: '{{count}} {{count|evento|eventos}}',
   errorCount: 'Errores: {{count}}',
   lastEvent: 'Último evento: {{date}}',
   catalogTitle: 'Catálogo de eventos',

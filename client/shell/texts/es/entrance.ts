@@ -23,6 +23,8 @@ export const common = {
   showing: 'Mostrando',
   to: 'a',
   of: 'de',
+  /** Between a day and its time. */
+  at: ', ',
   noDataAvailable: 'No hay datos disponibles',
   error: 'Error',
   success: 'Éxito',

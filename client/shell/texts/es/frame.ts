@@ -27,7 +27,6 @@ export const navigation = {
   products: 'Productos',
   measurementUnits: 'Unidades de medida',
   stockMovement: 'Movimiento de Stock',
-  stockMovements: 'Movimientos de Stock',
   operationalCash: 'Caja Operativa',
   reservedQuantity: 'Cantidad Reservada',
   orders: 'Pedidos',
@@ -49,6 +48,29 @@ export const navigation = {
   settings: 'Configuración',
   organizationSettings: 'Configuración de la Organización',
   sale: 'Venta',
+};
+
+/** What lists count. */
+export const nouns = {
+  products: '{{count|producto|productos}}',
+  categories: '{{count|categoría|categorías}}',
+  clients: '{{count|cliente|clientes}}',
+  suppliers: '{{count|proveedor|proveedores}}',
+  locations: '{{count|ubicación|ubicaciones}}',
+  measurementUnits: '{{count|unidad|unidades}}',
+  paymentMethods: '{{count|método de pago|métodos de pago}}',
+  posTerminals: '{{count|terminal|terminales}}',
+  users: '{{count|usuario|usuarios}}',
+  roles: '{{count|rol|roles}}',
+  stockMovements: '{{count|movimiento|movimientos}}',
+  stockRecords: '{{count|registro de inventario|registros de inventario}}',
+  posOrders: '{{count|pedido POS|pedidos POS}}',
+  quotations: '{{count|cotización|cotizaciones}}',
+  credits: '{{count|venta|ventas}}',
+  openCredits: '{{count|cuenta abierta|cuentas abiertas}}',
+  activities: '{{count|actividad|actividades}}',
+  bundles: '{{count|oportunidad|oportunidades}}',
+  records: '{{count|registro|registros}}',
 };
 
 export const errorMessages = {

@@ -13,8 +13,8 @@ export const invoicing = {
   status: {
     title: 'Estado de configuracion',
     ready: 'Lista para pruebas',
-    missing: '{{count}} pendientes',
-    missingMore: '{{count}} pendientes adicionales',
+    missing: '{{count}} {{count|pendiente|pendientes}}',
+    missingMore: '{{count}} {{count|pendiente adicional|pendientes adicionales}}',
     hasCertificate: 'Certificado cargado',
     noCertificate: 'Sin certificado',
     failed: '{{count}} con error DIAN',

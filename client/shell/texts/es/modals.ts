@@ -318,7 +318,7 @@ export const modals = {
     lockedPermissions: 'Los permisos quedan bloqueados porque este rol tiene acceso total.',
     cashierNote:
       'Los permisos propios de "cashier" vuelven cada vez que arranca el servidor. Si alguien debe poder menos, crea otro rol.',
-    resourcePermissionCount: '{{count}} acciones',
+    resourcePermissionCount: '{{count}} {{count|acción|acciones}}',
     /** What a role's details say instead. */
     view: {
       fullAccessNote: 'Este rol tiene acceso total por defecto.',

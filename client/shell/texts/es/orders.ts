@@ -10,7 +10,7 @@ export const orders = {
   status: 'Estado',
   partnerLocation: 'Contacto / Ubicación',
   orderDate: 'Fecha del Pedido',
-  items: '{{count}} artículo(s)',
+  items: '{{count}} {{count|artículo|artículos}}',
   sku: 'SKU',
   noSupplier: 'Sin proveedor',
   noClient: 'Sin cliente',
@@ -178,7 +178,6 @@ export const creditAccounts = {
   debtors: 'Clientes con deuda',
   open: 'Cuentas abiertas',
   search: 'Buscar cliente o factura',
-  clients: 'clientes',
   client: 'Cliente',
   unnamed: 'Cliente #{{id}}',
   empty: 'No hay cuentas fiadas registradas.',
@@ -201,7 +200,6 @@ export const creditAccounts = {
   historyEmpty: 'No hay fiados en este filtro.',
   person: 'Persona',
   all: 'Todos',
-  sales: 'ventas',
   total: 'Total',
   settled: 'Liquidada',
 };
@@ -210,7 +208,7 @@ export const creditAccounts = {
 export const settlement = {
   title: 'Abonar cuenta',
   note: 'El pago se registrara en la caja abierta de la terminal asociada. Si cubre todo el saldo, la cuenta queda liquidada.',
-  accounts: '{{count}} cuenta(s) de {{client}}',
+  accounts: '{{count}} {{count|cuenta|cuentas}} de {{client}}',
   invoice: 'Factura {{invoice}}',
   amount: 'Valor del abono',
   amountNote: 'Puedes registrar un abono parcial sin cerrar la cuenta.',

@@ -1,7 +1,8 @@
 export const queryFilter = {
   filters: 'Filtros',
-  oneFilter: '{{count}} filtro',
-  manyFilters: '{{count}} filtros',
+  count: '{{count}} {{count|filtro|filtros}}',
+  active: '{{count}} {{count|filtro activo|filtros activos}}',
+  noneActive: 'Sin filtros activos',
   where: 'WHERE',
   and: 'AND',
   or: 'OR',

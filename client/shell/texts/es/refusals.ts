@@ -57,7 +57,7 @@ export const refusals: Record<string, string> = {
   'Error fetching inventory: {{reason}}': '{{reason}}',
   'Cannot perform OUT movement: No inventory record exists for this product at this location':
     'Este producto nunca ha estado en esta ubicación',
-  'Quantity is not available. Available quantity: {{count}}': 'Solo quedan {{count}}',
+  'Quantity is not available. Available quantity: {{count}}': '{{count|Solo queda|Solo quedan}} {{count}}',
   'Quantity must be greater than 0{{more}}': 'La cantidad debe ser mayor que cero',
   'Reserved quantity must be a number': 'Escribe cuánto quieres reservar',
   'Reserved quantity cannot be negative': 'No se puede reservar menos que cero',

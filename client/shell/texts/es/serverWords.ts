@@ -1,14 +1,11 @@
-/** What the server calls things in English, for those who read Spanish. */
-export const serverWords: Record<string, string> = {
-  // What the activity log tells.
+import type { ActivityAction, ActivitySubject } from '../../../../server/services/activityService.ts';
+
+/** What the activity log tells. */
+const activities: Record<ActivityAction | ActivitySubject, string> = {
   create: 'crear',
   update: 'editar',
   delete: 'eliminar',
   view: 'ver',
-  login: 'entrar',
-  logout: 'salir',
-  receive: 'recibir',
-  cancel: 'anular',
   user: 'usuario',
   company: 'empresa',
   product: 'producto',
@@ -21,11 +18,35 @@ export const serverWords: Record<string, string> = {
   pos_sale: 'venta',
   file: 'archivo',
   forecast: 'pronóstico de demanda',
+  forecast_product: 'pronóstico de un producto',
   price_optimization: 'análisis de precios',
+  price_optimization_product: 'análisis del precio de un producto',
   cross_sell: 'análisis de venta cruzada',
+  cross_sell_product: 'análisis de venta cruzada de un producto',
   product_performance: 'análisis de rendimiento',
   slow_moving: 'análisis de lenta rotación',
   stockout_impact: 'análisis de rupturas',
+  dashboard: 'panel de control',
+  dashboard_activities: 'movimientos recientes',
+  dashboard_distribution: 'productos por categoría',
+  dashboard_supplier: 'participación de los proveedores',
+  report_critical_stock: 'informe de stock crítico',
+  report_stock_summary: 'resumen de stock',
+  report_zero_quantity: 'informe de productos en cero',
+  report_supplier_supply: 'informe de proveedores',
+  report_product_purchase: 'informe de productos comprados',
+  report_selling: 'informe de ventas',
+  report_purchase: 'informe de compras',
+};
+
+/** What the server calls things in English, for those who read Spanish. */
+export const serverWords: Record<string, string> = {
+  ...activities,
+  // What earlier versions have written into the log.
+  login: 'entrar',
+  logout: 'salir',
+  receive: 'recibir',
+  cancel: 'anular',
 
   // What an analysis advises when the model does not.
   'Discount 20-40%, bundle, promote clearance.':

@@ -80,7 +80,7 @@ export function Lists() {
       <div className="wide">
         <ListCard
           title="Tabla"
-          noun="clientes"
+          noun="clients"
           action={addButton}
           tools={
             <>
