@@ -98,7 +98,7 @@ async function mailInvoices(page: Page) {
   await page.getByText('Configuracion guardada').waitFor();
   await press(page, 'Ajustes avanzados');
   await openTab(page, /Software/);
-  await page.getByLabel('Ambiente').selectOption('PRODUCTION');
+  await page.getByLabel('Ambiente', { exact: true }).selectOption('PRODUCTION');
   await openTab(page, /Pruebas/);
   await press(page, 'Editar payload');
   const payload = page.getByRole('dialog').getByRole('textbox');

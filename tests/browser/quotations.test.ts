@@ -20,7 +20,8 @@ test('an offer is sent to a client, changed the next day and sold once, though i
   });
   const { owner, products, terminal_id } = shop;
   const page = await visit('/quotations', { person: owner });
-  await press(page, 'Nueva cotización');
+  // An empty list offers it twice.
+  await page.getByRole('button', { name: 'Nueva cotización' }).first().click();
   await press(page, 'Guardar cotización');
   await page.getByText('Agrega al menos una línea').first().waitFor();
   await find(page, 'Cliente', 'Doña Rosa');
