@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { setTimeout as pause } from 'node:timers/promises';
-import { afterAll, describe, expect, test } from 'vitest';
+import { afterAll, describe, expect, test, vi } from 'vitest';
 import { freePort } from '../support/freePort.ts';
 import { startServer } from '../support/serverProcess.ts';
 
@@ -30,7 +30,9 @@ describe.concurrent.for([
       const registering = Array.from({ length: AT_ONCE }, (_, person) =>
         registerUntilKilled(server.address, `round${round}-${person}`, answered),
       );
-      await pause(50 + Math.random() * 400);
+      const before = answered.length;
+      await vi.waitFor(() => expect(answered.length).toBeGreaterThan(before + 1), 60_000);
+      await pause(Math.random() * 200);
       await server.kill();
       await Promise.all(registering);
     }

@@ -3,6 +3,8 @@ export const refusals: Record<string, string> = {
   Forbidden: 'No tienes permiso para hacer esto',
   'This request_id belongs to another request':
     'El primer intento sí quedó guardado, con los datos de antes. Cierra esta ventana y revisa la lista.',
+  'These are too many entries at once. Send them in parts':
+    'Son demasiados datos a la vez. Envíalos por partes.',
   'Company context is required{{more}}': 'Tu usuario no pertenece a ninguna empresa',
 
   // People and rights
