@@ -30,12 +30,10 @@ const BRANDS =
 const SIZES = 50;
 
 await db.start(bootstrapDatabase);
-await registerUser({
-  ...owner,
-  username: 'rosa',
-  full_name: 'Rosa',
-  company_name: 'Shop',
-});
+await registerUser(
+  { address: '', connection: '' },
+  { ...owner, username: 'rosa', full_name: 'Rosa', company_name: 'Shop' },
+);
 await openTills();
 await fillCatalog();
 await db.close();

@@ -29,6 +29,7 @@ export function CategoryModal({ id, onClose }: { id?: number | undefined; onClos
         label={t('modals.category.description')}
         placeholder={t('modals.category.descriptionPlaceholder')}
         rows={4}
+        maxLength={1000}
         {...form.register('description')}
       />
     </FormDialog>

@@ -67,6 +67,7 @@ export function ContactModal({ kind, id, onSaved, onClose }: ContactModalProps) 
       <TextArea
         label={t(`modals.${kind}.address`)}
         placeholder={t(`modals.${kind}.addressPlaceholder`)}
+        maxLength={1000}
         {...form.register('address')}
       />
     </FormDialog>

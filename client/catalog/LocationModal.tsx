@@ -43,6 +43,7 @@ export function LocationModal({ id, onSaved, onClose }: LocationModalProps) {
         label={t('modals.location.point.address')}
         placeholder={t('modals.location.point.addressPlaceholder')}
         rows={2}
+        maxLength={1000}
         {...form.register('address')}
       />
       <TextField

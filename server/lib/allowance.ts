@@ -1,4 +1,10 @@
+import { hash } from 'node:crypto';
+
 const MOST_KEYS = 10_000;
+const QUARTER_OF_AN_HOUR = 15 * 60_000;
+
+/** Strangers send long keys. */
+const digest = (key: string) => hash('sha256', key);
 
 /** Lets something happen a few times under each key. It is counted in memory, for a bounded number of keys. */
 export class Allowance {
@@ -6,19 +12,33 @@ export class Allowance {
   readonly #window: number;
   readonly #uses = new Map<string, { count: number; until: number }>();
 
-  /** The window begins with the first use, and after it the count begins anew. */
-  constructor(most: number, window = Number.POSITIVE_INFINITY) {
+  /** The window begins with the first use, and once more with the last one. After it the count begins anew. */
+  constructor(most: number, window = QUARTER_OF_AN_HOUR) {
     this.most = most;
     this.#window = window;
+  }
+
+  isUsedUp(key: string): boolean {
+    const uses = this.#uses.get(digest(key));
+    return uses !== undefined && uses.until > Date.now() && uses.count >= this.most;
   }
 
   /** Counts one use more and tells how many there are now; none when all were used before. */
   use(key: string): number | undefined {
     this.#forget();
-    const { count, until } = this.#uses.get(key) ?? { count: 0, until: Date.now() + this.#window };
-    if (count >= this.most) return undefined;
-    this.#uses.set(key, { count: count + 1, until });
+    if (this.isUsedUp(key)) return undefined;
+    const name = digest(key);
+    const end = Date.now() + this.#window;
+    const { count, until } = this.#uses.get(name) ?? { count: 0, until: end };
+    const isLast = count + 1 === this.most;
+    this.#uses.set(name, { count: count + 1, until: isLast ? end : until });
     return count + 1;
+  }
+
+  /** Takes back a use that turned out to be none. */
+  giveBack(key: string) {
+    const uses = this.#uses.get(digest(key));
+    if (uses) uses.count -= 1;
   }
 
   #forget() {

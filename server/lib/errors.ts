@@ -80,6 +80,13 @@ export class DatabaseError extends Error {
   }
 }
 
+/** Too many wait for the same thing. Nothing was done, and in a moment it may be free. */
+export class BusyError extends Error {
+  constructor() {
+    super('Too many wait for the same thing');
+  }
+}
+
 /** Two changes met and the server gave this one up, with all of its transaction. */
 const CONFLICT_CODES = ['ER_LOCK_DEADLOCK', 'ER_CHECKREAD'];
 
@@ -100,6 +107,19 @@ const UNREACHABLE_CODES = [
 
 /** Whether the error means that the database cannot be reached. */
 export const isDatabaseConnectionError = (error: unknown) => hasCode(error, UNREACHABLE_CODES);
+
+/** Others kept the database busy for too long, or every connection to it. */
+const BUSY_CODES = [
+  'SQLITE_BUSY',
+  'ER_LOCK_WAIT_TIMEOUT',
+  'ER_CON_COUNT_ERROR',
+  'ER_TOO_MANY_USER_CONNECTIONS',
+  'ER_USER_LIMIT_REACHED',
+  ...CONFLICT_CODES,
+];
+
+/** Whether the same request can succeed in a moment. */
+export const isBusy = (error: unknown) => error instanceof BusyError || hasCode(error, BUSY_CODES);
 
 /** Whether nothing can be stored until somebody makes room. */
 export const isDiskFull = (error: unknown) => hasCode(error, ['SQLITE_FULL', 'ENOSPC']);

@@ -8,6 +8,7 @@ import {
 import { afterConflicts } from './afterConflicts.ts';
 import { DatabaseError, isConflict, UniqueViolationError } from './errors.ts';
 import type { Driver, OpenTransaction, Row, Session, SqlValue, Statement } from './session.ts';
+import { Turnstile } from './turnstile.ts';
 
 export interface MysqlSettings {
   host: string;
@@ -29,10 +30,14 @@ const CONNECTION_SET_UP = [
  */
 const MOST_PREPARED = 500;
 
+const CONNECTIONS = 10;
+
 /** A MySQL or MariaDB schema, reached through a pool of connections. The first statement opens the first one. */
 export class MysqlDatabase implements Driver {
   readonly #pool: Pool;
   readonly #alone: Session;
+  /** The pool itself lets everybody wait without end. */
+  readonly #turnstile = new Turnstile(CONNECTIONS);
 
   constructor(settings: MysqlSettings) {
     this.#pool = createPool({
@@ -43,6 +48,7 @@ export class MysqlDatabase implements Driver {
       decimalNumbers: true,
       jsonStrings: true,
       maxPreparedStatements: MOST_PREPARED,
+      connectionLimit: CONNECTIONS,
     });
     this.#pool.on('connection', connection => {
       for (const statement of CONNECTION_SET_UP) connection.query(statement);
@@ -51,29 +57,44 @@ export class MysqlDatabase implements Driver {
   }
 
   all(sql: string, values: SqlValue[]) {
-    return afterConflicts(() => this.#alone.all(sql, values));
+    return this.#turnstile.pass(() => afterConflicts(() => this.#alone.all(sql, values)));
   }
 
   lists(sql: string, values: SqlValue[]) {
-    return afterConflicts(() => this.#alone.lists(sql, values));
+    return this.#turnstile.pass(() => afterConflicts(() => this.#alone.lists(sql, values)));
   }
 
   run(sql: string, values: SqlValue[]) {
-    return afterConflicts(() => this.#alone.run(sql, values));
+    return this.#turnstile.pass(() => afterConflicts(() => this.#alone.run(sql, values)));
   }
 
   async begin(): Promise<OpenTransaction> {
+    await this.#turnstile.enter();
+    try {
+      return await this.#begin();
+    } catch (error) {
+      this.#turnstile.leave();
+      throw error;
+    }
+  }
+
+  async #begin(): Promise<OpenTransaction> {
     const connection = await this.#pool.getConnection().catch(raise);
     const end = async (statement: string) => {
       await connection.query(statement).catch(raise);
       connection.release();
+      this.#turnstile.leave();
     };
     await connection.query('START TRANSACTION').catch(raise);
     return {
       ...sessionOn(connection),
       commit: () => end('COMMIT'),
       // A connection that cannot even roll back is of no use to the next one.
-      rollback: () => end('ROLLBACK').catch(() => connection.destroy()),
+      rollback: () =>
+        end('ROLLBACK').catch(() => {
+          connection.destroy();
+          this.#turnstile.leave();
+        }),
     };
   }
 

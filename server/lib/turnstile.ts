@@ -1,15 +1,20 @@
-import { DatabaseError } from './errors.ts';
+import { BusyError } from './errors.ts';
 
 /** How long a change waits for those before it, in milliseconds. */
 export const PATIENCE = 10_000;
 
-/** Lets one in at a time, or a few, in the order of arrival. Who waits too long fails as busy instead of hanging. */
+/**
+ * Lets one in at a time, or a few, in the order of arrival. Who waits too long, or comes when too many wait, fails as
+ * busy instead of hanging.
+ */
 export class Turnstile {
   #places: number;
+  readonly #mostWaiting: number;
   readonly #waiting = new Set<() => void>();
 
-  constructor(places = 1) {
+  constructor(places = 1, mostWaiting = Number.POSITIVE_INFINITY) {
     this.#places = places;
+    this.#mostWaiting = mostWaiting;
   }
 
   async enter(patience = PATIENCE): Promise<void> {
@@ -17,10 +22,11 @@ export class Turnstile {
       this.#places -= 1;
       return;
     }
+    if (this.#waiting.size >= this.#mostWaiting) throw new BusyError();
     await new Promise<void>((resolve, reject) => {
       const giveUp = () => {
         this.#waiting.delete(admit);
-        reject(new DatabaseError('The database is busy', 'SQLITE_BUSY'));
+        reject(new BusyError());
       };
       const timer = Number.isFinite(patience) ? setTimeout(giveUp, patience) : undefined;
       const admit = () => {

@@ -1,5 +1,5 @@
 import type { Request, RequestHandler } from 'express';
-import { isDatabaseConnectionError } from '../lib/errors.ts';
+import { isBusy, isDatabaseConnectionError } from '../lib/errors.ts';
 import { hasPermission } from '../services/access/permissionService.ts';
 import type { ActionOf, Resource } from '../utils/permissionCatalog.ts';
 
@@ -14,7 +14,7 @@ export function allow(test: (request: Request) => Promise<boolean>): RequestHand
     try {
       if (await test(request)) return next();
     } catch (error) {
-      if (isDatabaseConnectionError(error)) throw error;
+      if (isDatabaseConnectionError(error) || isBusy(error)) throw error;
       console.error('Permission middleware error:', error);
       const { message } = error as Error;
       return response

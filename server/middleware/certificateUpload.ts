@@ -1,18 +1,15 @@
-import type { RequestHandler } from 'express';
-import multer, { memoryStorage } from 'multer';
+import type { Multer } from 'multer';
 import { HttpError } from '../lib/errors.ts';
+import { withFiles } from './formReader.ts';
 
-const LARGEST_CERTIFICATE = 1024 * 1024;
+/** Gives a handler the certificate of a form as `request.file`. It is never written to the disk of the server. */
+export const certificateUpload = withFiles({ most: 1, megabytes: 1, read: readCertificate });
 
-const readForm = multer({
-  storage: memoryStorage(),
-  limits: { fileSize: LARGEST_CERTIFICATE },
-  defParamCharset: 'utf8',
-}).single('certificate');
-
-/** The certificate of a form as `request.file`. It is never written to the disk of the server. */
-export const certificateUpload: RequestHandler = (request, response, next) =>
-  readForm(request, response, error => {
-    const isTooLarge = (error as { code?: string } | undefined)?.code === 'LIMIT_FILE_SIZE';
-    next(isTooLarge ? new HttpError(400, 'El certificado no puede pesar más de 1 MB.') : error);
-  });
+function readCertificate(form: Multer) {
+  const readForm = form.single('certificate');
+  return (...[request, response, next]: Parameters<typeof readForm>) =>
+    readForm(request, response, error => {
+      const isTooLarge = (error as { code?: string } | undefined)?.code === 'LIMIT_FILE_SIZE';
+      next(isTooLarge ? new HttpError(400, 'El certificado no puede pesar más de 1 MB.') : error);
+    });
+}

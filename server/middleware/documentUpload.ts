@@ -1,5 +1,4 @@
-import type { RequestHandler } from 'express';
-import multer, { memoryStorage } from 'multer';
+import { withFiles } from './formReader.ts';
 
 interface DocumentField {
   field: string;
@@ -7,8 +6,6 @@ interface DocumentField {
   megabytes: number;
 }
 
-/** Takes documents out of a form as `request.files`. They stay in memory, and are gone with the request. */
-export function documentUpload({ field, most = 1, megabytes }: DocumentField): RequestHandler {
-  const limits = { files: most, fileSize: megabytes * 1024 * 1024 };
-  return multer({ storage: memoryStorage(), limits, defParamCharset: 'utf8' }).array(field, most);
-}
+/** Gives a handler the documents of a form as `request.files`. They are never written to the disk of the server. */
+export const documentUpload = ({ field, most = 1, megabytes }: DocumentField) =>
+  withFiles({ most, megabytes, read: form => form.array(field, most) });

@@ -5,6 +5,7 @@ import {
   HandlerError,
   HttpError,
   IntegrationError,
+  isBusy,
   isDatabaseConnectionError,
   isDiskFull,
   ModelValidationError,
@@ -44,6 +45,7 @@ const isAbout =
 
 function replyTo(error: unknown): Reply {
   if (isDatabaseConnectionError(error)) return { status: 503, message: getDatabaseUnavailableMessage() };
+  if (isBusy(error)) return { status: 503, message: 'The server is busy. Please try again in a moment' };
   if (isDiskFull(error)) return { status: 507, message: 'The disk of the server is full' };
   if (error instanceof IntegrationError) {
     return { status: error.status, message: error.message, details: error.details };

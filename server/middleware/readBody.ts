@@ -1,6 +1,12 @@
 import express, { type RequestHandler, Router } from 'express';
+import { requireFewValues, requireShortLists } from '../lib/shortLists.ts';
 import { verifyToken } from '../services/access/tokenService.ts';
 import { tokenOf } from './authenticate.ts';
+
+const checkLists: RequestHandler = (request, _response, next) => {
+  requireShortLists(request.body);
+  next();
+};
 
 const readLarge = bodyReader('10mb');
 const readSmall = bodyReader('100kb');
@@ -16,5 +22,6 @@ export const readBody: RequestHandler = (request, response, next) => {
 };
 
 function bodyReader(limit: string) {
-  return Router().use(express.json({ limit }), express.urlencoded({ limit, extended: true }));
+  const readJson = express.json({ limit, verify: (_request, _response, json) => requireFewValues(json) });
+  return Router().use(readJson, express.urlencoded({ limit, extended: true }), checkLists);
 }

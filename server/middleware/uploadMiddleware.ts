@@ -1,9 +1,10 @@
 import { rm } from 'node:fs/promises';
 import { parse } from 'node:path';
 import type { ErrorRequestHandler, RequestHandler } from 'express';
-import multer, { diskStorage, MulterError } from 'multer';
+import { diskStorage, MulterError } from 'multer';
 import { HttpError } from '../lib/errors.ts';
 import { ensureUploadsDir } from '../utils/pathUtils.ts';
+import { formReader } from './formReader.ts';
 
 const LARGEST_IMAGE = 5 * 1024 * 1024;
 const LONGEST_BASE_NAME = 200;
@@ -45,7 +46,7 @@ interface Images {
 /** Takes images out of a form and stores them in a folder of the uploads directory. */
 export function imageUpload(images: Images): RequestHandler {
   const { field, most, folder, prefix = '', refusal = OTHER_FILE } = images;
-  const form = multer({
+  const form = formReader({
     storage: diskStorage({
       destination: ensureUploadsDir(folder),
       filename: (_request, file, done) => done(null, prefix + storedName(file)),
@@ -55,7 +56,6 @@ export function imageUpload(images: Images): RequestHandler {
       if (EXTENSIONS.has(mimetype)) done(null, true);
       else done(new Error(refusal));
     },
-    defParamCharset: 'utf8',
   });
   const readForm = field ? form.single(field) : form.any();
 

@@ -12,7 +12,7 @@ const INVALID_EMAIL = 'Please provide a valid email address';
 function text(label: string, limited: Limited) {
   const least = LIMITS[`${limited}_MIN_LENGTH`] ?? 0;
   const most = VALIDATION[`${limited}_MAX_LENGTH`];
-  const tooLong = most === 65535 ? 'is too long' : `must not exceed ${most} characters`;
+  const tooLong = most >= 1000 ? 'is too long' : `must not exceed ${most} characters`;
   return z
     .string()
     .min(least, `${label} must be at least ${least} characters`)

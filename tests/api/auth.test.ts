@@ -186,7 +186,7 @@ test('people change their name and e-mail, but nothing else and to no e-mail tha
 });
 
 test('a new password needs the current one, replaces it, and ends the sessions of other devices', async () => {
-  const { email, password, put, post } = await anOwner();
+  const { email, password, user, put, post, get } = await anOwner();
   const change = async (current_password: unknown, new_password: unknown) => {
     const { status, body } = await put('/api/auth/change-password', { current_password, new_password });
     return [status, body.message];
@@ -196,10 +196,13 @@ test('a new password needs the current one, replaces it, and ends the sessions o
   expect(await change('wrong', 'longer')).toEqual([400, 'Current password is incorrect']);
   expect(await change(password, 'longer')).toEqual([200, 'Password changed successfully']);
   expect((await login({ email, password })).status).toBe(401);
-  expect(await post('/api/auth/refresh')).toMatchObject({
-    status: 401,
-    body: { message: 'The password was changed. Please sign in again' },
-  });
+  // Whoever has stolen a token could make himself an administrator with it.
+  for (const reply of [await post('/api/auth/refresh'), await get('/api/users')]) {
+    expect(reply).toMatchObject({
+      status: 401,
+      body: { message: 'The password was changed. Please sign in again' },
+    });
+  }
   const session = await signIn(email, 'longer');
   const { body } = await session.put('/api/auth/change-password', {
     current_password: 'longer',
@@ -208,4 +211,11 @@ test('a new password needs the current one, replaces it, and ends the sessions o
   expect((await session.post('/api/auth/refresh')).status).toBe(401);
   const { token } = body.data;
   expect((await send('POST', '/api/auth/refresh', { token })).status).toBe(200);
+
+  // However it is changed.
+  await User.update({ password_hash: 'another' }, { user_id: user.user_id });
+  expect((await send('GET', '/api/users', { token })).status).toBe(401);
+  // Tokens of earlier versions tell nothing of the password.
+  const unmarked = jwt.sign({ user_id: user.user_id, roles: ['admin'] }, secret);
+  expect((await send('GET', '/api/users', { token: unmarked })).status).toBe(401);
 });

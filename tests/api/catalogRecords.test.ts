@@ -1,4 +1,5 @@
 import { beforeAll, describe, expect, test } from 'vitest';
+import { db } from '../../server/lib/database.ts';
 import { User } from '../../server/model/access/user.ts';
 import { Client } from '../../server/model/catalog/client.ts';
 import { Location } from '../../server/model/catalog/location.ts';
@@ -159,6 +160,18 @@ describe.each(KINDS)('$many', ({ one, many, dropdown = 'dropdown/all', more, ...
       ]);
     }
     expect((await owner.get(`${path}/${id}`)).body.data.name).toBe('Completo');
+  });
+
+  test('none has a text that slows its list down, and an older one that does can still be changed', async () => {
+    const long = one === 'category' ? 'description' : 'address';
+    const { status, body } = await owner.post(path, { name: 'Breve', [long]: 'x'.repeat(1001) });
+    expect([status, body.message]).toEqual([400, expect.stringMatching(`^Validation failed: ${long}`)]);
+    const id = await add(owner, 'Antiguo');
+    await db.run(`UPDATE ${many} SET ${long} = ? WHERE ${key} = ?`, ['x'.repeat(5000), id]);
+    expect((await owner.put(`${path}/${id}`, { name: 'Nuevo' })).body.data).toMatchObject({
+      name: 'Nuevo',
+      [long]: 'x'.repeat(5000),
+    });
   });
 });
 

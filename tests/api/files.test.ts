@@ -109,6 +109,19 @@ test.each<{ what: string; entries: [string, string | File][]; message: string }>
     message: 'No file uploaded. Please select an image file.',
   },
   {
+    what: 'a form of two hundred texts',
+    entries: Array.from({ length: 200 }, (_, number) => [`alt_text${number}`, '']),
+    message: 'Upload error: Too many fields',
+  },
+  {
+    what: 'a text of more than 100 kB',
+    entries: [
+      ['logo', logo],
+      ['alt_text', 'x'.repeat(100 * 1024 + 1)],
+    ],
+    message: 'Upload error: Field value too long',
+  },
+  {
     what: 'a description of 256 characters',
     entries: [
       ['logo', logo],

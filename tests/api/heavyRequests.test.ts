@@ -1,4 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { db } from '../../server/lib/database.ts';
+import { PATIENCE } from '../../server/lib/turnstile.ts';
 import { longestWaitDuring } from '../support/longestWait.ts';
 import { anOwner, send } from '../support/server.ts';
 import { aShop } from '../support/shop.ts';
@@ -32,9 +34,9 @@ test('a search looks for its first hundred letters', async () => {
   expect(await found(`${'ñ'.repeat(99)}a`)).toBe(0);
 });
 
-test('a request of thousands of steps lets others in between', async () => {
+test('a request of a thousand steps lets others in between', async () => {
   const { owner, products } = await aShop();
-  const presentations = Array.from({ length: 1500 }, (_, index) => ({
+  const presentations = Array.from({ length: 1000 }, (_, index) => ({
     name: `Caja ${index}`,
     equivalence_units: 1,
     sale_price: 1,
@@ -43,4 +45,49 @@ test('a request of thousands of steps lets others in between', async () => {
   const changing = owner.put('/api/product-presentations/bulk', change);
   expect(await longestWaitDuring(changing)).toBeLessThan(1 / 2);
   expect((await changing).status).toBe(200);
+});
+
+const many = Array(1001).fill({});
+test.each([
+  ['a sale', '/api/pos-cash/sales', { saleItems: many }],
+  ['a list in a list', '/api/pos-terminals', { registers: [{ payment_method_ids: many }] }],
+  [
+    'lists of lists',
+    '/api/pos-terminals',
+    { registers: Array(11).fill({ payment_method_ids: many.slice(1) }) },
+  ],
+  ['a record', '/api/categories', Object.fromEntries(Array.from({ length: 50_001 }, (_, key) => [key, 0]))],
+])('%s of more entries than any shop has is refused before anything is read', async (_, path, body) => {
+  const read = vi.spyOn(db, 'select');
+  const reply = await owner.post(path, body);
+  expect([reply.status, reply.body.message]).toEqual([
+    400,
+    'These are too many entries at once. Send them in parts',
+  ]);
+  expect(read).not.toHaveBeenCalled();
+  read.mockRestore();
+});
+
+test('whoever has waited ten seconds for a busy database is told to try again', async () => {
+  const end = Promise.withResolvers<void>();
+  const held = Array.from({ length: db.dialect === 'mysql' ? 10 : 1 }, async () => {
+    const started = Promise.withResolvers<void>();
+    const transaction = db.transaction(() => {
+      started.resolve();
+      return end.promise;
+    });
+    await started.promise;
+    return { transaction };
+  });
+  const others = await Promise.all(held);
+  const wait = setTimeout;
+  vi.stubGlobal('setTimeout', (work: () => void, time: number) => wait(work, time === PATIENCE ? 10 : time));
+  const reply = await owner.post('/api/categories', { name: 'Granos' });
+  vi.unstubAllGlobals();
+  end.resolve();
+  await Promise.all(others.map(({ transaction }) => transaction));
+  expect([reply.status, reply.body.message]).toEqual([
+    503,
+    'The server is busy. Please try again in a moment',
+  ]);
 });

@@ -147,6 +147,19 @@ test('the account service is only asked for users of the chosen company', async 
   expect(asked).toEqual([]);
 });
 
+test('an address gets five messages in a quarter of an hour, and one that nobody has is refused alike', async () => {
+  const { user, email } = await anAccountHolder();
+  for (const address of [email, 'nobody@shop.co']) {
+    for (let sent = 0; sent < 5; sent += 1)
+      expect((await recover(user.company_id, address)).status).not.toBe(429);
+    expect(await recover(user.company_id, address.toUpperCase())).toMatchObject({
+      status: 429,
+      body: { message: 'Too many recovery e-mails. Try again in 15 minutes' },
+    });
+  }
+  expect(asked).toHaveLength(5);
+});
+
 test('the account service sets a new password, whatever the capitals of the e-mail', async () => {
   const { user } = await anAccountHolder({ email: 'Forgetful@Shop.co' });
   const { status, body } = await reset({ email: 'forgetful@shop.co', new_password: 'remembered' });

@@ -18,7 +18,7 @@ process.chdir(home);
 process.env.CLIENT_URL = 'https://shop.example';
 process.env.CORS_ORIGINS = ' https://other.example/ ,,';
 
-const { address, anOwner, send } = await import('../support/server.ts');
+const { address, anOwner, send, signIn } = await import('../support/server.ts');
 const { app } = await import('../../server/app.ts');
 const { db } = await import('../../server/lib/database.ts');
 
@@ -74,7 +74,10 @@ test('a browser that asks first is told what it may send, and no route sees the 
 
 test('texts lose the blanks around them, in the body, the query and the path', async () => {
   const log = vi.spyOn(logger, 'info');
-  const owner = await anOwner({ full_name: '  Ana\u00a0', ' company_name ': 'At Ana’s' });
+  const account = { username: 'ana', email: 'ana@shop.co', password: 'secret-1', full_name: '  Ana\u00a0' };
+  const body = { ...account, ' company_name ': 'At Ana’s' };
+  expect((await send('POST', '/api/auth/register', { body })).status).toBe(201);
+  const owner = await signIn(account.email, account.password);
   expect(owner.user).toMatchObject({ full_name: 'Ana', company: { name: 'At Ana’s' } });
   expect(log.mock.calls).toEqual([
     ['Request data trimmed', expect.objectContaining({ method: 'POST', trimmedFields: 1 })],
@@ -126,6 +129,8 @@ test.each([
   },
   { error: Object.assign(new Error(), { code: 'ECONNREFUSED' }), status: 503, answer: {} },
   { error: new DatabaseError('Not prepared', 'ER_UNKNOWN_COM_ERROR'), status: 503, answer: {} },
+  { error: new DatabaseError('Locked', 'ER_LOCK_WAIT_TIMEOUT'), status: 503, answer: {} },
+  { error: new DatabaseError('Too many connections', 'ER_CON_COUNT_ERROR'), status: 503, answer: {} },
   { error: new Error('A detail'), status: 500, answer: { message: 'Internal server error' } },
 ])('an error that nobody handled answers $status', async ({ error, status, answer }) => {
   listenTo('error');
@@ -142,7 +147,7 @@ test.skipIf(db.dialect === 'mysql')(
   async () => {
     const owner = await anOwner();
     const limit = (pages: number) => db.run(`PRAGMA max_page_count = ${pages}`);
-    const describe = () => owner.post('/api/categories', { name: 'Granos', description: 'x'.repeat(60_000) });
+    const describe = () => owner.post('/api/products', { name: 'Arroz', description: 'x'.repeat(60_000) });
     listenTo('error');
 
     await limit(1);

@@ -69,13 +69,13 @@ test('a sale is stored with its lines and payments, takes its stock and is serve
   expect(read.data).toEqual(body.data);
 });
 
-test('a sale of five thousand lines is stored whole', async () => {
-  const shop = await aShop({ products: [{ stock: 5001 }] });
+test('a sale of a thousand lines is stored whole', async () => {
+  const shop = await aShop({ products: [{ stock: 1001 }] });
   const [product_id] = shop.products;
-  const saleItems = Array.from({ length: 5000 }, () => ({ product_id, quantity: 1, unit_price: 1 }));
-  const payments = [{ payment_method_id: shop.cash, amount: 5000 }];
+  const saleItems = Array.from({ length: 1000 }, () => ({ product_id, quantity: 1, unit_price: 1 }));
+  const payments = [{ payment_method_id: shop.cash, amount: 1000 }];
   const sale = await sold(shop, { saleItems, payments });
-  expect(sale.saleItems).toHaveLength(5000);
+  expect(sale.saleItems).toHaveLength(1000);
   expect(await shop.stockOf(product_id as number)).toBe(1);
 });
 

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { preparePassword } from '../../server/model/access/user.ts';
 import { anOwner, send } from '../support/server.ts';
 
 const owner = await anOwner();
@@ -51,4 +52,37 @@ test('a hundred wrong passwords close a connection, whatever accounts and addres
   );
   expect([countOf(replies, 401), countOf(replies, 429)]).toEqual([100, 5]);
   expect((await attempt(owner.password, { headers: AWAY })).status).toBe(429);
+});
+
+const register = (number: number) =>
+  send('POST', '/api/auth/register', {
+    headers: { 'x-forwarded-for': `203.0.113.${number}` },
+    body: {
+      username: `shop${number}`,
+      email: `shop${number}@shop.co`,
+      full_name: 'Somebody',
+      password: 'secret-1',
+    },
+  });
+
+test('forty companies can be made from one connection in a quarter of an hour, and meanwhile people sign in', async () => {
+  const registrations = Array.from({ length: 45 }, (_, number) => register(number));
+  expect((await attempt(owner.password)).status).toBe(200);
+  const replies = await Promise.all(registrations);
+  expect([countOf(replies, 201), countOf(replies, 429)]).toEqual([40, 5]);
+  expect((await register(46)).body.message).toBe('Too many registrations. Try again in 15 minutes');
+  waitAQuarterOfAnHour();
+  expect((await register(46)).status).toBe(201);
+});
+
+test('whoever signs in is not behind those who make up accounts', async () => {
+  let made = 0;
+  const passwords = Array.from({ length: 30 }, () =>
+    preparePassword('secret-1').then(() => {
+      made += 1;
+    }),
+  );
+  expect((await attempt(owner.password)).status).toBe(200);
+  expect(made).toBeLessThan(25);
+  await Promise.all(passwords);
 });

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { setTimeout as pause } from 'node:timers/promises';
-import { afterAll, describe, expect, test } from 'vitest';
+import { afterAll, describe, expect, test, vi } from 'vitest';
 import { freePort } from '../support/freePort.ts';
 import { startServer } from '../support/serverProcess.ts';
 
@@ -31,8 +31,8 @@ describe.concurrent.for([
         registerUntilKilled(server.address, `round${round}-${person}`, answered),
       );
       const before = answered.length;
-      while (answered.length === before) await pause(5);
-      await pause(Math.random() * 400);
+      await vi.waitFor(() => expect(answered.length).toBeGreaterThan(before + 1), 60_000);
+      await pause(Math.random() * 200);
       await server.kill();
       await Promise.all(registering);
     }

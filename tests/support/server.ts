@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { afterAll } from 'vitest';
 import { app } from '../../server/app.ts';
 import { db } from '../../server/lib/database.ts';
+import { registerUser } from '../../server/services/access/authService.ts';
 import { createSchema } from './schema.ts';
 
 /** The real server on a new database, for the tests of one file. */
@@ -70,7 +71,7 @@ export interface Person {
 
 let people = 0;
 
-/** Registers a new company with its first user, an "admin", and signs that user in. */
+/** Registers a new company with its first user, an "admin", from a device of its own, and signs that user in. */
 export async function anOwner(details: Record<string, unknown> = {}): Promise<Person> {
   people += 1;
   const account = {
@@ -81,8 +82,8 @@ export async function anOwner(details: Record<string, unknown> = {}): Promise<Pe
     company_name: `Shop ${people}`,
     ...details,
   };
-  const { status, body } = await send('POST', '/api/auth/register', { body: account });
-  if (status !== 201) throw new Error(`The registration was refused: ${body.message}`);
+  const device = `device ${people}`;
+  await registerUser({ address: device, connection: device }, account);
   return signIn(account.email, account.password);
 }
 

@@ -36,6 +36,11 @@ test.each([
   [502, undefined, BROKEN],
   [
     503,
+    'The server is busy. Please try again in a moment',
+    'El servidor está ocupado. Inténtalo de nuevo en un momento.',
+  ],
+  [
+    503,
     'Error remoto DIAN (503)',
     'El servicio de facturación electrónica respondió con el error 503. Intenta de nuevo en unos minutos.',
   ],
@@ -68,4 +73,13 @@ test('a session that is over ends, but not the one that has followed it', async 
   expect(currentSession()?.token).toBe('second');
   await expect(request('/clients')).rejects.toThrow('Tu sesión venció');
   expect(currentSession()).toBeUndefined();
+});
+
+test('whoever changes the password in one window goes on working in the others', async () => {
+  const stored = new Map([['token', `x.${btoa('{"user_id":1}')}.x`]]);
+  signIn(user, 'from before');
+  vi.stubGlobal('localStorage', { getItem: (key: string) => stored.get(key) });
+  theServerAnswers(401, 'The password was changed. Please sign in again');
+  await expect(request('/clients')).rejects.toThrow();
+  expect(currentSession()).toEqual({ user, token: stored.get('token') });
 });

@@ -1,7 +1,8 @@
 import { toastService } from '../notifications.ts';
 import { apiConfig } from '../start/device.ts';
+import { readStored } from '../storage.ts';
 import { currentTexts } from '../texts/useTexts.ts';
-import { currentSession, forgetSession } from './session.ts';
+import { currentSession, followStoredSession, forgetSession } from './session.ts';
 
 /** What the server answers. */
 interface Envelope<Data> {
@@ -100,6 +101,8 @@ async function readAnswer<Data>(response: Response): Promise<Envelope<Data>> {
 /** Several requests may find out that a session is over, the last of them when the next one has begun. */
 export function endSession(token: string) {
   if (currentSession()?.token !== token) return;
+  // Another window may have changed the password, and hold the token that counts now.
+  if (readStored('token') && followStoredSession()) return;
   const { t } = currentTexts();
   // A new page would take the message with it.
   forgetSession();

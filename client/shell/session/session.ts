@@ -71,14 +71,20 @@ export function logout() {
 /** Whoever signs out or in at one window does so at all of them. */
 export function followOtherWindows() {
   window.addEventListener('storage', ({ key }) => {
-    const token = readStored('token');
-    const current = currentSession();
-    if (token === (current?.token ?? null) || (key !== 'token' && key !== null)) return;
-    // The same user with a newer token goes on with the sale.
-    const isSameUser = token && current && readToken(token).user_id === current.user.user_id;
-    if (isSameUser) session.set({ ...current, token });
-    else location.reload();
+    if (key === 'token' || key === null) followStoredSession();
   });
+}
+
+/** Does here what another window has done with the session, and tells whether there was anything. */
+export function followStoredSession(): boolean {
+  const token = readStored('token');
+  const current = currentSession();
+  if (token === (current?.token ?? null)) return false;
+  // The same user with a newer token goes on with the sale.
+  const isSameUser = token && current && readToken(token).user_id === current.user.user_id;
+  if (isSameUser) session.set({ ...current, token });
+  else location.reload();
+  return true;
 }
 
 type LandingPath = (user: SignedInUser) => string | undefined;

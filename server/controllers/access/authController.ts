@@ -14,7 +14,7 @@ import {
   requireSharedToken,
 } from '../../services/access/passwordRecoveryService.ts';
 import type { Caller } from '../../services/access/passwordTries.ts';
-import { refreshUserToken } from '../../services/access/tokenService.ts';
+import { issueToken } from '../../services/access/tokenService.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import { answer } from '../answer.ts';
 
@@ -26,10 +26,10 @@ const callerOf = ({ ip = '', socket }: Request): Caller => ({
 
 export const AuthController = {
   register: answer(
-    async ({ body }) => ({
+    async request => ({
       status: 201,
       message: 'User registered successfully',
-      data: await registerUser(body),
+      data: await registerUser(callerOf(request), request.body),
     }),
     { log: 'Registration error:', message: 'Internal server error during registration' },
   ),
@@ -48,7 +48,7 @@ export const AuthController = {
   refreshToken: answer(
     async ({ user }) => ({
       message: 'Token refreshed successfully',
-      data: await refreshUserToken(user),
+      data: issueToken(user),
     }),
     { log: 'Refresh token error:', message: 'Internal server error while refreshing token' },
   ),

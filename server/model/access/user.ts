@@ -7,10 +7,14 @@ import { Turnstile } from '../../lib/turnstile.ts';
 import { BCRYPT, VALIDATION } from '../../utils/constants.ts';
 
 /** Node.js has four threads for slow work. Many people who sign in at once must leave one to the files. */
-const hashing = new Turnstile(3);
+const hashing = new Turnstile(3, 300);
+/** Whoever makes up accounts by the hundred leaves one of the threads to those who sign in. */
+const newPasswords = new Turnstile(2, 100);
+
+const inHashing = <Result>(work: () => Promise<Result>) => hashing.pass(work, Number.POSITIVE_INFINITY);
 
 const hashPassword = (password: string) =>
-  hashing.pass(() => hash(password, BCRYPT.SALT_ROUNDS), Number.POSITIVE_INFINITY);
+  newPasswords.pass(() => inHashing(() => hash(password, BCRYPT.SALT_ROUNDS)), Number.POSITIVE_INFINITY);
 
 /** A person who signs in. */
 export const User = defineModel('User', {
@@ -46,5 +50,5 @@ export async function preparePassword(password: string): Promise<Prepared<string
 }
 
 export function verifyPassword(user: { password_hash: string }, password: string): Promise<boolean> {
-  return hashing.pass(() => compare(password, user.password_hash), Number.POSITIVE_INFINITY);
+  return inHashing(() => compare(password, user.password_hash));
 }

@@ -5,6 +5,7 @@ import {
   LocationController,
   SupplierController,
 } from '../../controllers/catalog/catalogRecordController.ts';
+import { aside } from '../../middleware/aside.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
 import { can } from '../../middleware/can.ts';
 
@@ -15,8 +16,8 @@ const recordRoutes = (
 ) =>
   Router()
     .use(authenticate)
-    .get(dropdown, can(resource, 'read'), controller.getAllForDropdown)
-    .get('/', can(resource, 'read'), controller.getAll)
+    .get(dropdown, can(resource, 'read'), aside, controller.getAllForDropdown)
+    .get('/', can(resource, 'read'), aside, controller.getAll)
     .get('/:id', can(resource, 'read'), controller.getById)
     .post('/', can(resource, 'create'), controller.create)
     .put('/:id', can(resource, 'update'), controller.update)

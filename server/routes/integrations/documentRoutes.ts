@@ -10,12 +10,12 @@ const invoice = documentUpload({ field: 'invoice', megabytes: 10 });
 
 export const companyDocumentAutofillRoutes = Router()
   .use(authenticate)
-  .post('/auto-fill', companyDocuments, CompanyDocumentAutofillController.process);
+  .post('/auto-fill', companyDocuments(CompanyDocumentAutofillController.process));
 
 export const pdfRoutes = Router()
   .use(authenticate)
-  .post('/extract-text-software', softwareDocument, CompanyDocumentAutofillController.processSoftware);
+  .post('/extract-text-software', softwareDocument(CompanyDocumentAutofillController.processSoftware));
 
 export const invoiceOcrRoutes = Router()
   .use(authenticate)
-  .post('/extract', invoice, InvoiceOcrController.extract);
+  .post('/extract', invoice(InvoiceOcrController.extract));

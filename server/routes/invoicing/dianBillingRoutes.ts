@@ -11,7 +11,7 @@ const mayUpdate = [authenticate, can('settings.additionalSettings', 'update')];
 export const dianBillingRoutes = Router()
   .get('/invoicing-api/me', mayRead, DianBillingController.getProfile)
   .get('/invoicing-api/validate-ready', mayRead, DianBillingController.validateReady)
-  .post('/invoicing-api/certificate', mayUpdate, certificateUpload, DianBillingController.uploadCertificate)
+  .post('/invoicing-api/certificate', mayUpdate, certificateUpload(DianBillingController.uploadCertificate))
   .post('/invoicing-api/sendInvoice', mayUpdate, DianBillingController.sendInvoice)
   .post('/company', mayUpdate, DianBillingController.saveCompany)
   .get('/software', mayRead, DianBillingController.getSoftware)

@@ -1,3 +1,4 @@
+import { Allowance } from '../../lib/allowance.ts';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import type { RequestUser } from '../../middleware/authenticate.ts';
@@ -25,12 +26,17 @@ interface Registration extends AccountForm {
   company?: { name?: unknown } | null;
 }
 
+const registrations = new Allowance(40);
+
 /** Creates a company with its first user, who administers it. */
-export async function registerUser(form: Registration) {
+export async function registerUser({ connection }: Caller, form: Registration) {
   const { password, ...account } = readAccount(form);
   requireEmailFormat(account.email);
   requirePasswordLength(password);
   const name = readText(form.company_name) || readText(form.company?.name) || account.full_name;
+  if (!registrations.use(connection)) {
+    throw new HttpError(429, 'Too many registrations. Try again in 15 minutes');
+  }
   const password_hash = await preparePassword(password);
 
   return db.transaction(async () => {
@@ -91,7 +97,7 @@ export async function updateUserProfile(user: RequestUser, { full_name, email }:
   });
 }
 
-/** Gives a new token, because none from before the change is renewed any more. */
+/** Gives a new token, because those from before the change open nothing any more. */
 export async function changeUserPassword(
   caller: Caller,
   session: RequestUser,

@@ -2,7 +2,6 @@ import { createSecretKey, hash } from 'node:crypto';
 import jwt from 'jsonwebtoken';
 import { settings } from '../../config/settings.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { User } from '../../model/access/user.ts';
 
 /** What an access token says of the user who signed in. */
 export interface TokenClaims {
@@ -47,13 +46,6 @@ export function verifyToken(token: string): TokenPayload {
 /** What a token remembers of the password of its sign-in. The stored hash is salted, so nobody can guess from it. */
 export const markPassword = (user: { password_hash: string }) =>
   hash('sha256', user.password_hash).slice(0, 16);
-
-/** A new token for a signed-in user, unless the password was changed since the sign-in. */
-export async function refreshUserToken(user: TokenClaims) {
-  const stored = await User.findByKey(user.user_id, { columns: ['password_hash'] });
-  if (stored && markPassword(stored) === user.password_mark) return issueToken(user);
-  throw new HttpError(401, 'The password was changed. Please sign in again');
-}
 
 /** Narrower than full access: a "maestro" may do everything, but is no administrator of the company. */
 export const ADMIN_ROLE_NAMES = ['admin', 'superadmin'];

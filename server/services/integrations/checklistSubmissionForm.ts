@@ -1,4 +1,5 @@
 import { HttpError } from '../../lib/errors.ts';
+import { requireShortLists } from '../../lib/shortLists.ts';
 import { type JsonRecord, recordOf } from '../../utils/input.ts';
 
 /** What a request says of a filled-in checklist. */
@@ -24,9 +25,17 @@ export function readAnswers({ answers, photos }: SubmissionForm, stored: JsonRec
 
 /** A form with photos carries the answers as JSON. */
 function readRecord(answers: unknown): JsonRecord {
+  const sent = typeof answers === 'string' ? parse(answers) : answers;
+  const record = recordOf(sent);
+  if (record !== sent) throw new HttpError(400, 'Checklist answers cannot be read');
+  requireShortLists(record);
+  return record;
+}
+
+function parse(json: string): unknown {
   try {
-    const record = typeof answers === 'string' ? JSON.parse(answers) : answers;
-    if (recordOf(record) === record) return record;
-  } catch {}
-  throw new HttpError(400, 'Checklist answers cannot be read');
+    return JSON.parse(json);
+  } catch {
+    return undefined;
+  }
 }

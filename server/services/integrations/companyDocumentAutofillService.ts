@@ -13,7 +13,7 @@ import { isPdf, type Upload } from './uploads.ts';
 const SHORTEST_TEXT = 80;
 
 /** By the sign-in: every try costs the company something. */
-const tries = new Allowance(2);
+const tries = new Allowance(2, Number.POSITIVE_INFINITY);
 
 /** Reads the company's data out of its tax registration and a document of the tax authority. */
 export async function processDocuments(user: RequestUser, files: Upload[], token: string) {

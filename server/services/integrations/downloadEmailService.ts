@@ -9,7 +9,7 @@ import { DOWNLOAD_SETTINGS, downloadMessage, type Platform } from './downloadMes
 const LONGEST_NAME = 80;
 
 /** By the recipient alone: whoever sends from many places must not fill somebody's mailbox either. */
-const messages = new Allowance(5, 15 * 60_000);
+const messages = new Allowance(5);
 
 /** Sends somebody who is not signed in the link to an app. */
 export async function requestDownloadLink(form: { email?: unknown; name?: unknown; platform?: unknown }) {

@@ -294,6 +294,10 @@ export const serverMessages: Record<string, string> = {
   'Company is inactive': 'La empresa está inactiva',
   'Too many wrong passwords. Try again in 15 minutes':
     'Demasiadas contraseñas incorrectas. Intenta de nuevo en 15 minutos.',
+  'Too many registrations. Try again in 15 minutes':
+    'Demasiados registros desde esta conexión. Intenta de nuevo en 15 minutos.',
+  'Too many recovery e-mails. Try again in 15 minutes':
+    'Ya pediste varios correos de recuperación. Intenta de nuevo en 15 minutos.',
   'User with this email already exists': 'Ya existe un usuario con este correo',
   'Username already exists': 'Este nombre de usuario ya está en uso',
   'Invalid email format': 'Correo electrónico inválido',
@@ -307,6 +311,8 @@ export const serverMessages: Record<string, string> = {
   '{{setting}}_URL is not configured': 'Este servidor todavía no tiene un enlace de descarga',
   'A valid email is required': 'Correo electrónico inválido',
   'Too many download-link requests. Please try again later.': 'Ya pediste varios enlaces. Intenta más tarde.',
+  'The server is busy. Please try again in a moment':
+    'El servidor está ocupado. Inténtalo de nuevo en un momento.',
   'The disk of the server is full':
     'El disco del servidor está lleno. Nada se guarda hasta que alguien libere espacio.',
   'Route not found': 'Este servidor todavía no ofrece esta función',

@@ -4,6 +4,8 @@ export const refusals: Record<string, string> = {
   'This request_id belongs to another request':
     'El primer intento sí quedó guardado, con los datos de antes. Cierra esta ventana y revisa la lista.',
   'The first try was not stored': 'El primer intento no quedó guardado. Inténtalo de nuevo.',
+  'These are too many entries at once. Send them in parts':
+    'Son demasiados datos a la vez. Envíalos por partes.',
   'Company context is required{{more}}': 'Tu usuario no pertenece a ninguna empresa',
 
   // People and rights

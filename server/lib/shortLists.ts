@@ -1,0 +1,36 @@
+import { HttpError } from './errors.ts';
+
+const MOST_IN_A_LIST = 1000;
+/** Some lists hold lists, such as people with what each of them may do. */
+const MOST_IN_ALL_LISTS = 10_000;
+
+const MOST_VALUES = 50_000;
+
+const refusal = () => new HttpError(400, 'These are too many entries at once. Send them in parts');
+
+const [COMMA, BRACE, BRACKET] = Buffer.from(',{[');
+
+/** Refuses JSON that would keep the shop busy while it is read: a million names take seconds, a long text does not. */
+export function requireFewValues(json: Buffer) {
+  let values = 0;
+  for (let index = 0; index < json.length; index += 1) {
+    const sign = json[index];
+    // One of them stands before every value of a record or a list.
+    if (sign === COMMA || sign === BRACE || sign === BRACKET) values += 1;
+  }
+  if (values > MOST_VALUES) throw refusal();
+}
+
+/** Refuses what would keep the shop busy entry by entry. No till and no form has as much to send at once. */
+export function requireShortLists(sent: unknown) {
+  let entries = 0;
+  // Grows while it is walked: a function that calls itself would end where strangers nest a value very deep.
+  const values = [sent];
+  for (const value of values) {
+    if (Array.isArray(value)) {
+      entries += value.length;
+      if (value.length > MOST_IN_A_LIST || entries > MOST_IN_ALL_LISTS) throw refusal();
+    }
+    for (const member of Object.values(value ?? {})) if (typeof member === 'object') values.push(member);
+  }
+}
