@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { Role } from '../../server/model/access/role.ts';
 import { UserRole } from '../../server/model/access/userRole.ts';
+import { cpuTime } from '../support/cpuTime.ts';
 import { aColleague, anOwner, type Person, send } from '../support/server.ts';
 
 const change = (
@@ -72,9 +73,9 @@ test('how long a refusal takes does not tell whether somebody has the e-mail', a
   const shortest = async (path: string, person: string) => {
     const times: number[] = [];
     for (let attempt = 1; attempt <= 5; attempt += 1) {
-      const start = performance.now();
+      const start = cpuTime();
       const { status } = await send('POST', path, { body: { email: person, password: 'wrong' } });
-      times.push(performance.now() - start);
+      times.push(cpuTime() - start);
       expect(status).toBe(401);
     }
     return Math.min(...times);

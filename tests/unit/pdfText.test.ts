@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { readPdfText } from '../../server/services/integrations/pdf/pdfText.ts';
+import { cpuTime } from '../support/cpuTime.ts';
 import { pdfOf } from '../support/pdf.ts';
 
 test.each([
@@ -65,8 +66,8 @@ test.each([
   '() ',
 ])('8 MB of %j take seconds, not hours', piece => {
   for (const file of [Buffer.from(filled(piece)), pdfOf(filled(piece))]) {
-    const start = performance.now();
+    const start = cpuTime();
     readPdfText(file);
-    expect(performance.now() - start).toBeLessThan(10_000);
+    expect(cpuTime() - start).toBeLessThan(10_000);
   }
 });
