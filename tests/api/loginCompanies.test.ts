@@ -1,8 +1,11 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { Role } from '../../server/model/access/role.ts';
 import { UserRole } from '../../server/model/access/userRole.ts';
 import { cpuTime } from '../support/cpuTime.ts';
 import { aColleague, anOwner, type Person, send } from '../support/server.ts';
+
+// Here it matters how long a password takes.
+vi.unmock('../../server/utils/constants.ts');
 
 const change = (
   companyId: unknown,

@@ -2,6 +2,9 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { preparePassword } from '../../server/model/access/user.ts';
 import { anOwner, send } from '../support/server.ts';
 
+// Here it matters how long a password takes.
+vi.unmock('../../server/utils/constants.ts');
+
 const owner = await anOwner();
 const { email } = owner;
 const stateRoute = `login-companies/${owner.user.company_id}/reactivate`;

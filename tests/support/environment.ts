@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll } from 'vitest';
+import { afterAll, vi } from 'vitest';
 
 /** Runs before each test file: gives its server a new database of the kind that the project tests. */
 const directory = mkdtempSync(join(tmpdir(), 'vantiro-test-'));
@@ -19,5 +19,11 @@ Object.assign(process.env, {
   LOG_LEVEL: 'error',
   ...DATABASES[process.env.TEST_DATABASE ?? 'sqlite'],
 });
+
+// Hashing passwords would take a third of the time of all tests.
+vi.mock('../../server/utils/constants.ts', async original => ({
+  ...(await original<typeof import('../../server/utils/constants.ts')>()),
+  BCRYPT: { SALT_ROUNDS: 4 },
+}));
 
 afterAll(() => rmSync(directory, { recursive: true, force: true }));
