@@ -104,7 +104,8 @@ export const quotations: typeof es.quotations = {
   convertedNote: 'Sale {{invoice}} was created.',
   notConverted: 'It could not be converted',
   isConverted: 'This quotation has been converted already',
-  hasNoClient: 'The client was deleted. Edit the quotation and choose another one, or leave it without.',
+  hasNoClient:
+    'The client was deleted. Edit the quotation and choose another one, or leave it without a client.',
   hasGone:
     'No longer in the catalog: {{names}}. Edit the quotation and remove the line, or choose another product.',
 

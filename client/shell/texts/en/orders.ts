@@ -164,7 +164,7 @@ export const posOrders: typeof es.posOrders = {
   confirmCancelSaleButton: 'Void sale',
   saleCancelled: 'Sale Cancelled',
   saleCancelledDesc: 'The sale was voided and inventory was returned successfully.',
-  creditNoteDue: 'The invoice {{invoice}} was accepted before: its credit note is due.',
+  creditNoteDue: 'Invoice {{invoice}} has already been accepted: it needs a credit note.',
   cancelError: 'Cancel Failed',
   cancelErrorDesc: 'Failed to cancel the POS sale. Please try again.',
   cancelOrder: 'Cancel order',
@@ -227,7 +227,7 @@ export const settlement: typeof es.settlement = {
   failed: 'The payment could not be saved',
   tooMuch: 'The payment cannot be more than the outstanding balance.',
   gone: 'Nothing is owed any more: another register has collected this debt, or the sale was cancelled.',
-  goneStored: '{{stored}} of this payment were saved.',
+  goneStored: '{{stored}} of this payment was saved.',
   stored: '{{stored}} of {{total}} were saved. Confirm again to save the rest: nothing is charged twice.',
   unknown:
     'We do not know whether the payment for invoice {{invoice}} was saved. Confirm again: nothing is charged twice.',

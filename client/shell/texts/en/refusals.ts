@@ -72,9 +72,9 @@ export const refusals: typeof es.refusals = {
     'The billing service did not answer. Try again in a few minutes.',
   'El servicio de facturación dio una respuesta que no se entiende. Consulta el estado.':
     'The billing service gave an answer that makes no sense. Ask for the status.',
-  'El servicio de facturación no encuentra el documento.': 'The billing service does not find the document.',
+  'El servicio de facturación no encuentra el documento.': 'The billing service cannot find the document.',
   'El servicio de facturación no encuentra el documento. Envíalo de nuevo desde Enviadas: conserva su número.':
-    'The billing service does not find the document. Send it again under Sent: it keeps its number.',
+    'The billing service cannot find the document. Send it again from Sent: it keeps its number.',
   '{{reason}}El primer envío pudo llegar: busca {{document}} en el servicio de facturación antes de facturar lo mismo otra vez.':
     '{{reason}}The first attempt may have arrived: look for {{document}} at the billing service before you invoice the same again.',
   'Este documento se envió en otro ambiente de la DIAN.':
@@ -129,7 +129,7 @@ export const refusals: typeof es.refusals = {
     'The mail server refused the address of the client or the sender.',
   'El servidor de correo no aceptó el mensaje.': 'The mail server refused the message.',
   'El host SMTP está en la red del servidor. Solo puede usarlo la empresa que lo administra.':
-    'The SMTP host is in the network of the server. Only the company that runs the server can use it.',
+    "The SMTP host is on the server's network. Only the company that runs the server can use it.",
   'No se pudo preparar el correo.': 'The e-mail could not be written.',
   'El servicio de facturación no entregó estos archivos: {{kinds}}.':
     'The billing service did not give these files: {{kinds}}.',

@@ -269,7 +269,7 @@ export const operationalCash = {
 export const terminalAccess = {
   title: 'Permisos de terminal POS',
   note: 'Control específico para {{name}}.',
-  rule: 'Lo marcado es lo que cada usuario puede hacer aquí. Lo que no se deja cambiar lo decide su rol.',
+  rule: 'Lo marcado es lo que cada usuario puede hacer aquí. Lo que no se puede cambiar lo decide su rol.',
   user: 'Usuario',
   save: 'Guardar permisos',
   saved: 'Permisos actualizados',

@@ -58,7 +58,7 @@ export const sale = {
     'Este producto pertenece a la venta restaurada. Puedes adicionar más unidades, pero no eliminar las originales.',
   returnNote: 'Para devolver algo, anula la venta en Pedidos POS y restáurala: se abre como una venta nueva.',
   returnNoteForOthers:
-    'Para devolver algo, pide a un administrador que anule la venta y la cobre de nuevo sin eso.',
+    'Para devolver algo, pide a un administrador que anule la venta y la cobre de nuevo sin lo devuelto.',
   guestsHavePaid: 'Hay personas que ya pagaron su parte. Deshaz sus cobros primero.',
   short: 'Necesitas {{needed}} y hay {{limit}}.',
   quantity: 'Cantidad',
