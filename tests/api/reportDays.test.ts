@@ -32,26 +32,34 @@ interface Wanted {
 
 /** What a dashboard must show of the remembered sales, and of one of the sessions. */
 function figuresOf({ sales, sessions }: RememberingShop, { from, to, terminal_id }: Wanted, chosen: number) {
-  const isDay = ({ day }: { day: string }) => from <= day && day <= to;
+  const during = (first: string, last: string) => (each: { day: string }) =>
+    first <= each.day && each.day <= last;
+  const isDay = during(from, to);
   const isHere = (each: { terminal_id: number }) => !terminal_id || each.terminal_id === terminal_id;
   const standing = sales.filter(sale => !sale.isCancelled);
   const sold = standing.filter(sale => isDay(sale) && isHere(sale));
   const received = standing.flatMap(sale => sale.payments.map(payment => ({ ...payment, sale })));
   const money = received.filter(payment => isDay(payment) && isHere(payment));
   const lines = sold.flatMap(sale => sale.lines);
-  const ofChosen = sold.filter(({ session_id }) => session_id === chosen);
   const soldIn = (session: number) => standing.filter(({ session_id }) => session_id === session);
+  // A session is closed when the next one opens at its terminal.
+  const opened = sessions.find(({ session_id }) => session_id === chosen);
+  const next = sessions.find(
+    ({ terminal_id, day }) => opened && terminal_id === opened.terminal_id && day > opened.day,
+  );
+  const isOfShift = during(opened?.day ?? '', next?.day ?? '9999');
+  const ofChosen = soldIn(chosen).filter(isHere);
   // The profit of a sale follows its money.
-  const earnedBy = ({ amount, sale }: (typeof money)[number]) =>
-    sold.includes(sale)
-      ? (profitOf(sale) * amount) / sum(sale.payments.filter(isDay), paid => paid.amount)
+  const earnedBy = ({ amount, sale }: (typeof money)[number], isCounted: typeof isDay) =>
+    isCounted(sale) && isHere(sale)
+      ? (profitOf(sale) * amount) / sum(sale.payments.filter(isCounted), paid => paid.amount)
       : 0;
-  const byMethod = (payments: typeof money) =>
+  const byMethod = (payments: typeof money, isCounted: typeof isDay) =>
     [...Map.groupBy(payments, each => each.payment_method_id)]
       .map(([payment_method_id, rows]) => ({
         payment_method_id,
         total_received: sum(rows, ({ amount }) => amount),
-        total_profit: sum(rows, earnedBy),
+        total_profit: sum(rows, row => earnedBy(row, isCounted)),
         total_sales: new Set(rows.map(({ sale }) => sale)).size,
       }))
       .toSorted((a, b) => b.total_received - a.total_received);
@@ -69,7 +77,7 @@ function figuresOf({ sales, sessions }: RememberingShop, { from, to, terminal_id
       .map(({ session_id }) => ({
         session_id,
         total_sold: sum(soldIn(session_id), totalOf),
-        total_profit: sum(soldIn(session_id).filter(isDay), profitOf),
+        total_profit: sum(soldIn(session_id), profitOf),
         total_sales: soldIn(session_id).length,
       })),
     salesAmount: sum(sold, totalOf),
@@ -77,8 +85,11 @@ function figuresOf({ sales, sessions }: RememberingShop, { from, to, terminal_id
     salesByDay: [...Map.groupBy(sold, ({ day }) => day)]
       .map(([day, rows]) => ({ day, salesAmount: sum(rows, totalOf), totalOrders: rows.length }))
       .toSorted((a, b) => a.day.localeCompare(b.day)),
-    salesByPaymentMethod: byMethod(money),
-    shiftSalesByPaymentMethod: byMethod(money.filter(({ session_id }) => session_id === chosen)),
+    salesByPaymentMethod: byMethod(money, isDay),
+    shiftSalesByPaymentMethod: byMethod(
+      received.filter(payment => payment.session_id === chosen && isHere(payment)),
+      isOfShift,
+    ),
     shiftSalesByCashier:
       ofChosen.length > 0 ? [{ total_sales: ofChosen.length, total_sold: sum(ofChosen, totalOf) }] : [],
   };

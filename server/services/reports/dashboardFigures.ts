@@ -1,15 +1,27 @@
 import { db } from '../../lib/database.ts';
+import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { getSalesByCashier } from './cashierSales.ts';
 import { getSalesByPaymentMethod } from './receivedMoney.ts';
 import type { Report } from './reportSales.ts';
-import { countOpenShifts, getShiftTimeline } from './shiftTimeline.ts';
+import { countOpenShifts, getShiftTimeline, type Shift } from './shiftTimeline.ts';
 import { addUp, findSold, findTopProducts } from './soldGoods.ts';
 
-/** What a register session took in and sold during a period, which is read without the rest of that period. */
-export async function getShiftStats(report: Report, sessionId: number) {
-  if (sessionId === 0) return { shiftSalesByPaymentMethod: [], shiftSalesByCashier: [] };
-  const ofShift = { ...report, sessionId };
+const dayOf = (moment: string) => moment.slice(0, 10);
+const endOf = (shift: Pick<Shift, 'closed_at'>) => dayOf(shift.closed_at ?? formatBusinessDateTime());
+
+/** A register session may go on after the days of a report. Its own figures are those of all its days. */
+const reportOf = (shift: Pick<Shift, 'session_id' | 'opened_at' | 'closed_at'>, report: Report): Report => ({
+  ...report,
+  sessionId: shift.session_id,
+  period: { ...report.period, startDate: dayOf(shift.opened_at), endDate: endOf(shift) },
+});
+
+/** What a register session took in and sold, which is read without the rest of a period. */
+export async function getShiftStats(report: Report, session_id: number) {
+  const shift = await RegisterSession.findOne({ where: { session_id, company_id: report.companyId } });
+  if (!shift) return { shiftSalesByPaymentMethod: [], shiftSalesByCashier: [] };
+  const ofShift = reportOf(shift, report);
   const [shiftSalesByPaymentMethod, sold] = await Promise.all([
     getSalesByPaymentMethod(ofShift),
     findSold(ofShift),
@@ -30,10 +42,13 @@ export async function getAdminStats(report: Report, sessionId = 0) {
       getShiftStats(report, sessionId),
     ]);
   const ofSessions = Map.groupBy(sold, row => row.session_id);
-  const shiftTimeline = shifts.map(shift => ({
-    ...shift,
-    total_profit: addUp(ofSessions.get(shift.session_id) ?? []).profit,
-  }));
+  const soldIn = (shift: Shift) =>
+    endOf(shift) > report.period.endDate
+      ? findSold(reportOf(shift, report))
+      : (ofSessions.get(shift.session_id) ?? []);
+  const shiftTimeline = await Promise.all(
+    shifts.map(async shift => ({ ...shift, total_profit: addUp(await soldIn(shift)).profit })),
+  );
   const { type, startDate, endDate, selectedDate } = report.period;
   const { salesAmount, profit: profitAmount } = addUp(sold);
   const salesByDay = [...Map.groupBy(sold, row => row.day)]

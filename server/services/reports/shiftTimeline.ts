@@ -4,7 +4,7 @@ import { findUserNames } from './cashierSales.ts';
 import { parametersOf, type Report } from './reportSales.ts';
 import { shiftsAt } from './reportScope.ts';
 
-interface Shift {
+export interface Shift {
   session_id: number;
   company_id: number;
   terminal_id: number;
