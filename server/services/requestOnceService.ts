@@ -56,10 +56,10 @@ export async function findLostAnswer(company_id: number, request_id: string): Pr
   const own = { company_id, request_id };
   try {
     // Waits for the request itself, where that is being carried out.
-    await CompletedRequest.create({ ...own, operation: GIVEN_UP, body_digest: '' }).catch(isTaken);
+    await CompletedRequest.create({ ...own, operation: GIVEN_UP, body_digest: '' });
     return undefined;
   } catch (error) {
-    if (!(error instanceof Taken)) throw error;
+    if (!(error instanceof UniqueViolationError)) throw error;
   }
   return (await CompletedRequest.findOne({ where: own }))?.answer ?? undefined;
 }

@@ -11,12 +11,8 @@ const billing = await aBillingService();
 afterAll(billing.close);
 
 beforeEach(() => {
-  Object.assign(billing, { asked: [], answers: undefined, spoils: undefined });
-  Object.assign(process.env, {
-    DIAN_BILLING_API_URL: `${billing.url}/`,
-    DIAN_BILLING_ADMIN_KEY: 'admin-key',
-    DIAN_BILLING_TIMEOUT_MS: '700',
-  });
+  billing.connect();
+  process.env.DIAN_BILLING_API_URL = `${billing.url}/`;
 });
 
 const calls = () => billing.asked.map(({ call }) => call);

@@ -12,16 +12,7 @@ import { anOpenShop } from '../support/shop.ts';
 
 const billing = await aBillingService();
 afterAll(billing.close);
-
-beforeEach(() => {
-  Object.assign(billing, { asked: [], answers: undefined, spoils: undefined });
-  Object.assign(process.env, {
-    DIAN_BILLING_API_URL: billing.url,
-    DIAN_BILLING_ADMIN_KEY: 'admin-key',
-    DIAN_BILLING_TIMEOUT_MS: '700',
-    DIAN_STAND_IN: '',
-  });
-});
+beforeEach(billing.connect);
 
 type Answering = (response: ServerResponse) => unknown;
 

@@ -43,7 +43,6 @@ const LISTS = [
 // Elsewhere the database server reads beside this process, or there is one database for all.
 test.runIf(db.dialect === 'sqlite' && !settings.phoneDataDir)(
   'a till sells while others wait for long reports and lists, and the lists then show the sale',
-
   async () => {
     const shop = await anOpenShop();
     const reports = Array.from({ length: READERS }, () => db.aside(() => db.select(REPORT)));

@@ -156,8 +156,17 @@ test('the boxes of the operational cash follow the roles until one is pressed, a
   };
   const usual = ['cycle.read', 'cycle.create', 'cycle.update', 'base.read', 'inventory.read', 'profit.read'];
   const [entry, exit] = ['movement.entry.create', 'movement.exit.create'];
+  await owner.post('/api/pos-cash/funds', { code: 'petty', name: 'Caja menor' });
+  await owner.post('/api/pos-cash/movement-categories', { code: 'taxi', name: 'Taxi' });
+  const takeTaxi = () =>
+    ana.post('/api/pos-cash/fund-movements', {
+      ...{ amount: 10, category_code: 'taxi', fund_code: 'petty', movement_type: 'OUT' },
+      ...{ payment_method_id: shop.cash, terminal_id },
+    });
   expect(await choose({})).toEqual(usual);
+  expect((await takeTaxi()).status).toBe(403);
   expect(await choose({ 'base.read': false })).toEqual(usual.filter(action => action !== 'base.read'));
+  expect((await takeTaxi()).status).toBe(403);
   expect(await choose({ 'profit.create': true })).toEqual(
     expect.arrayContaining(['profit.create', entry, exit]),
   );
@@ -166,6 +175,7 @@ test('the boxes of the operational cash follow the roles until one is pressed, a
       ...{ amount: 10, category_code: 'rent', payment_method_id: shop.cash, terminal_id },
     });
   expect((await pay()).status).toBe(201);
+  expect((await takeTaxi()).status).toBe(201);
   expect(await choose({ [entry]: false, [exit]: false })).not.toContain('profit.create');
   expect((await pay()).status).toBe(403);
 });

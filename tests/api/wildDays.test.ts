@@ -109,34 +109,30 @@ const findCounted = () =>
      WHERE sessions.status = 'CLOSED' AND sales.status <> 'CANCELLED'`,
   );
 
-test.each([1, 2, 3])(
-  'whatever people do in whatever order, everything adds up (day %i)',
-
-  async seed => {
-    vi.useFakeTimers({ toFake: ['Date'] });
-    onTestFinished(() => void vi.useRealTimers());
-    const pick = dice(seed);
-    const goods = { price: 100, stock: STOCK };
-    const products = [
-      { ...goods, cost: 60 },
-      { ...goods, cost: 130 },
-    ];
-    const shop = await anOpenShop({ products });
-    const deeds = deedsAt(shop, pick);
-    await shop.owner.post(`${CASH}/operational-cycles/open`, { terminal_id: shop.terminal_id });
-    await deeds[0]?.();
-    for (let minute = 0; minute < 150; minute += 1) {
-      vi.setSystemTime(Date.now() + 60_000);
-      const counted = await findCounted();
-      await pick(...deeds)();
-      const cancelled = await db.select<{ sale_id: number }>(
-        "SELECT sale_id FROM pos_sales WHERE status = 'CANCELLED'",
-      );
-      const standing = counted.filter(money => cancelled.every(({ sale_id }) => sale_id !== money.sale_id));
-      expect(await findCounted()).toEqual(expect.arrayContaining(standing));
-      for (const [what, sql] of Object.entries(FAULTS)) {
-        expect({ what, wrong: await db.select(sql) }).toEqual({ what, wrong: [] });
-      }
+test.each([1, 2, 3])('whatever people do in whatever order, everything adds up (day %i)', async seed => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const pick = dice(seed);
+  const goods = { price: 100, stock: STOCK };
+  const products = [
+    { ...goods, cost: 60 },
+    { ...goods, cost: 130 },
+  ];
+  const shop = await anOpenShop({ products });
+  const deeds = deedsAt(shop, pick);
+  await shop.owner.post(`${CASH}/operational-cycles/open`, { terminal_id: shop.terminal_id });
+  await deeds[0]?.();
+  for (let minute = 0; minute < 150; minute += 1) {
+    vi.setSystemTime(Date.now() + 60_000);
+    const counted = await findCounted();
+    await pick(...deeds)();
+    const cancelled = await db.select<{ sale_id: number }>(
+      "SELECT sale_id FROM pos_sales WHERE status = 'CANCELLED'",
+    );
+    const standing = counted.filter(money => cancelled.every(({ sale_id }) => sale_id !== money.sale_id));
+    expect(await findCounted()).toEqual(expect.arrayContaining(standing));
+    for (const [what, sql] of Object.entries(FAULTS)) {
+      expect({ what, wrong: await db.select(sql) }).toEqual({ what, wrong: [] });
     }
-  },
-);
+  }
+});

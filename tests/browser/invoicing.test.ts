@@ -5,13 +5,12 @@ import { certificate, password } from '../support/certificate.ts';
 import { prepare, SETUP } from '../support/invoicing.ts';
 import { anOwner, type Person } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
-import { visit } from '../support/visit.ts';
+import { press, visit } from '../support/visit.ts';
 
 beforeEach(() => {
   process.env.DIAN_STAND_IN = '1';
 });
 
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const step = (page: Page, name: RegExp) => page.getByRole('tab', { name });
 
 async function openInvoicing(person: Person) {

@@ -4,13 +4,12 @@ import { Supplier } from '../../server/model/catalog/supplier.ts';
 import { barriersOf } from '../support/browser.ts';
 import { aColleague } from '../support/server.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
-import { visit } from '../support/visit.ts';
+import { press, visit } from '../support/visit.ts';
 
 const SCREEN = '/operational-cash';
 const CASH = '/api/pos-cash';
 const MOVEMENTS = `**${CASH}/fund-movements`;
 
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const pressInDialog = (page: Page, name: string) =>
   page.getByRole('dialog').getByRole('button', { name, exact: true }).click();
 const choose = (page: Page, field: string, label: string) =>

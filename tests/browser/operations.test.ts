@@ -3,9 +3,8 @@ import { expect, test } from 'vitest';
 import { preparePassword, User } from '../../server/model/access/user.ts';
 import { aColleague, type Person } from '../support/server.ts';
 import { aShop } from '../support/shop.ts';
-import { visit } from '../support/visit.ts';
+import { press, visit } from '../support/visit.ts';
 
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const pressAt = (page: Page, terminal: string, name: string) =>
   page.getByRole('listitem').filter({ hasText: terminal }).getByRole('button', { name, exact: true }).click();
 /** Stores the form and waits until its dialog has gone. */

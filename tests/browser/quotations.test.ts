@@ -4,10 +4,9 @@ import { ProductPresentation } from '../../server/model/catalog/productPresentat
 import { barriersOf, find } from '../support/browser.ts';
 import { aColleague } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
-import { visit } from '../support/visit.ts';
+import { press, visit } from '../support/visit.ts';
 
 const PATH = '/api/quotations';
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const isClosed = (page: Page) => page.getByRole('dialog').waitFor({ state: 'hidden' });
 async function save(page: Page) {
   await press(page, 'Guardar cotización');

@@ -3,9 +3,8 @@ import { expect, test } from 'vitest';
 import { Location } from '../../server/model/catalog/location.ts';
 import { barriersOf } from '../support/browser.ts';
 import { anOpenShop, aShop } from '../support/shop.ts';
-import { visit } from '../support/visit.ts';
+import { press, visit } from '../support/visit.ts';
 
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const rowOf = (page: Page, text: string) => page.getByRole('row').filter({ hasText: text });
 const cellsOf = (page: Page, text: string) => rowOf(page, text).getByRole('cell').allInnerTexts();
 /** One of the sums above the list. */

@@ -62,9 +62,19 @@ export async function aBillingService() {
   }).listen(0, '127.0.0.1');
   await once(server, 'listening');
   const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  /** Leads the server here, where nothing is left of earlier tests. */
+  const connect = () => {
+    Object.assign(service, { asked: [], answers: undefined, spoils: undefined });
+    Object.assign(process.env, {
+      DIAN_BILLING_API_URL: url,
+      DIAN_BILLING_ADMIN_KEY: 'admin-key',
+      DIAN_BILLING_TIMEOUT_MS: '700',
+      DIAN_STAND_IN: '',
+    });
+  };
   const close = () => {
     server.closeAllConnections();
     server.close();
   };
-  return Object.assign(service, { url, close });
+  return Object.assign(service, { url, connect, close });
 }

@@ -1,5 +1,5 @@
 import { expect } from 'vitest';
-import { sampleTestInvoicePayload as PAYLOAD } from '../../client/settings/invoicing/documents.ts';
+import { sampleTestInvoicePayload as PAYLOAD } from '../../server/utils/sampleInvoice.ts';
 import { certificate, password } from './certificate.ts';
 import type { Person } from './server.ts';
 

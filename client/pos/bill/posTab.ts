@@ -22,7 +22,7 @@ export interface Payment {
 }
 
 /** Money that one person has paid for a share. */
-export interface GuestPayment extends Payment {
+interface GuestPayment extends Payment {
   id: string;
 }
 

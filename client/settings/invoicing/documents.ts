@@ -52,5 +52,3 @@ export function visibleDocumentErrors({ validation_errors, dian_response }: Dian
   const texts = collectDianErrors(validation_errors || dian_response).filter(text => text.trim());
   return [...new Set(texts)].slice(0, MOST_ERRORS);
 }
-
-export { sampleTestInvoicePayload } from '../../../server/utils/sampleInvoice.ts';

@@ -1,9 +1,10 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { type DocumentType, isNote } from '../../../server/utils/documentTypes.ts';
+import { sampleTestInvoicePayload } from '../../../server/utils/sampleInvoice.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { type DianSetupConfiguration, hasStoredCertificate } from './configuration.ts';
-import { type DianDocument, sampleTestInvoicePayload } from './documents.ts';
+import type { DianDocument } from './documents.ts';
 import { electronicInvoicingApi } from './electronicInvoicingApi.ts';
 import { useDeed } from './useDeed.ts';
 

@@ -4,7 +4,7 @@ import { getCompany } from '../../services/access/companyService.ts';
 import { ActivityTrack } from '../../services/activityService.ts';
 import { findInvoiceToCredit } from '../../services/invoicing/documents.ts';
 import { requestOnce } from '../../services/requestOnceService.ts';
-import { createAndReadSale, type SaleForm } from '../../services/sales/posSaleService.ts';
+import { createSale, type SaleForm } from '../../services/sales/posSaleService.ts';
 import { cancelSale, deleteSale, updateSale } from '../../services/sales/saleChanges.ts';
 import { getSaleById, listSales } from '../../services/sales/saleReading.ts';
 import { requireMayCancel } from '../../services/sales/saleRights.ts';
@@ -89,7 +89,7 @@ export const PosSaleController = {
     request =>
       requestOnce(request, 'posSale.create', async () => {
         const seller = sellerOf(request);
-        const sale = await createAndReadSale(readNewSale(request), seller);
+        const sale = await createSale(readNewSale(request), seller);
         const { sale_id, invoice_number, total_amount } = sale;
         const details = { userId: seller.userId, description: { invoice_number, total_amount } };
         await ActivityTrack.created('pos_sale', sale_id, details);

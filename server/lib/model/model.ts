@@ -153,7 +153,7 @@ export class Model<Row extends object, New extends object, Links extends Relatio
       for (let from = 0; from < rows.length; from += size)
         await this.#insert(rows.slice(from, from + size), end);
     };
-    if (this.#witness) await this.#witnessed(() => this.#witnessNew(store));
+    if (this.#witness) await db.transaction(() => this.#witnessNew(store));
     else await (rows.length > size ? db.transaction(store) : store());
   }
 

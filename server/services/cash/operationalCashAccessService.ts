@@ -6,6 +6,7 @@ import { hasPermission } from '../access/permissionService.ts';
 import { hasScopedConfiguration } from '../access/resourceAccessGrantService.ts';
 import type { NewMovement } from './fundMovementService.ts';
 import { findOperationalCycleById, type OperationalCycle } from './operationalCycleReading.ts';
+import { withTypes } from './staffAccessRules.ts';
 import {
   ensureTerminalAccess,
   getAccessActions,
@@ -79,9 +80,7 @@ export async function assertCanCreateMovement(
   const actions = await getAccessActions(request, 'operationalCashTerminal', terminalId, companyId);
   const [needed, name] =
     movementType === 'IN' ? ['movement.entry.create', 'entradas'] : ['movement.exit.create', 'salidas'];
-  // Grants that speak of neither entries nor exits leave both to the fund; those that allow nothing allow neither.
-  const speaksOfMovements = actions.some(action => action.startsWith('movement.'));
-  if ((!isConfigured || speaksOfMovements || actions.length === 0) && !actions.includes(needed)) {
+  if (!(isConfigured ? withTypes(actions) : actions).includes(needed)) {
     throw new HttpError(403, `No tienes permiso para registrar ${name} de caja operativa`);
   }
   const code = fund.code.trim().toLowerCase();

@@ -53,7 +53,7 @@ interface Grant extends Choice {
 }
 
 /** Somebody of the company, with all that decides what she can do at one terminal. */
-export interface Member {
+interface Member {
   terminal: number;
   isAdministrator: boolean;
   has: (...permission: Permission) => boolean;
@@ -106,7 +106,7 @@ const TYPES = ['movement.entry.create', 'movement.exit.create'];
 const speaksOfTypes = (actions: readonly string[]) => TYPES.some(type => actions.includes(type));
 
 /** Grants that speak of neither entries nor exits leave both to whoever may book into a fund. */
-const withTypes = (actions: string[]) =>
+export const withTypes = (actions: string[]) =>
   FUNDS.some(fund => actions.includes(fund)) && !speaksOfTypes(actions) ? [...actions, ...TYPES] : actions;
 
 /** Who may book neither entries nor exits books into no fund. */

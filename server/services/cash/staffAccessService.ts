@@ -6,8 +6,9 @@ import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { readKey, recordOf } from '../../utils/input.ts';
 import { isFullAccessRole, readPermissions } from '../access/permissionService.ts';
 import { replaceGrants } from '../access/resourceAccessGrantService.ts';
+import { GRANT_KINDS } from '../sales/terminalVisibility.ts';
 import { accessOf, allowedAfter } from './staffAccessRules.ts';
-import { GRANT_KINDS, type GrantKind, scopeOf } from './terminalAccessService.ts';
+import { type GrantKind, scopeOf } from './terminalAccessService.ts';
 
 /** What everybody in the company can do at a terminal. */
 export async function listStaffAccess(kind: GrantKind, terminal: number, companyId: number) {

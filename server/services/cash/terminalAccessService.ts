@@ -12,7 +12,7 @@ import {
   hasScopedConfiguration,
   replaceGrants,
 } from '../access/resourceAccessGrantService.ts';
-import { canUserAccessTerminal, type TerminalUser } from '../sales/terminalVisibility.ts';
+import { canUserAccessTerminal, type GRANT_KINDS, type TerminalUser } from '../sales/terminalVisibility.ts';
 
 /** What a user may do at a single terminal, besides what the user's roles allow everywhere. */
 export const POS_TERMINAL_ACTIONS = [
@@ -41,7 +41,6 @@ export const OPERATIONAL_CASH_GLOBAL_PERMISSION_BY_ACTION: Record<
   'movement.exit.create': ['posCashFundMovementExits', 'create'],
 };
 
-export const GRANT_KINDS = ['posTerminal', 'operationalCashTerminal'] as const;
 export type GrantKind = (typeof GRANT_KINDS)[number];
 
 export const scopeOf = (resource_type: GrantKind, company_id: number, terminal: unknown) => ({

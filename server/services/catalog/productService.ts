@@ -12,6 +12,7 @@ import { leadingInteger } from '../../utils/pagination.ts';
 import { type ListQuery, refuse } from '../crudService.ts';
 import { createProductCrudService } from '../crudServiceFactory.ts';
 import { deleteUnlessNamed } from '../deletedRecords.ts';
+import { findOwn } from '../ownRecords.ts';
 import { UNIT_SUMMARY } from './measurementUnitService.ts';
 import { type ProductForm, readFields, readItemType } from './productFields.ts';
 import { deleteProductImageFile } from './productImages.ts';
@@ -86,18 +87,14 @@ async function findStockAt(location_id: number, product_id?: readonly number[]) 
 }
 
 export async function getProduct(companyId: number, id: unknown) {
-  return requireFound(await Product.findOne({ where: ownProduct(companyId, id), include: RELATED }));
+  const where = { ...productsOf(companyId), product_id: readKey(id) ?? 0 };
+  return requireFound(await Product.findOne({ where, include: RELATED }));
 }
 
 /** The bare product. With a lock, nobody else changes it or its presentations before the transaction ends. */
 export async function requireProduct(companyId: number, id: unknown, { lock = false } = {}) {
-  return requireFound(await Product.findOne({ where: ownProduct(companyId, id), lock }));
+  return requireFound(await findOwn(Product, id, companyId, { lock }));
 }
-
-const ownProduct = (companyId: number, id: unknown) => ({
-  ...productsOf(companyId),
-  product_id: readKey(id) ?? 0,
-});
 
 function requireFound<Found>(product: Found | undefined): Found {
   if (!product) throw new HttpError(404, 'Product not found');

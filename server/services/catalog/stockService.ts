@@ -1,11 +1,9 @@
 import { db } from '../../lib/database.ts';
-import { HttpError } from '../../lib/errors.ts';
 import { above } from '../../lib/model/conditions.ts';
 import { Inventory } from '../../model/catalog/inventory.ts';
 import { Location } from '../../model/catalog/location.ts';
 import { Product, productsOf } from '../../model/catalog/product.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
-import { readKey } from '../../utils/input.ts';
 import { requireOwn } from '../ownRecords.ts';
 
 export type StockPlace = {
@@ -59,11 +57,7 @@ export async function requirePlace(
   { product_id, location_id }: { [Key in keyof StockPlace]?: unknown },
   companyId: number,
 ): Promise<StockPlace> {
-  const product = await Product.findOne({
-    where: { ...productsOf(companyId), product_id: readKey(product_id) ?? 0 },
-    columns: ['product_id'],
-  });
-  if (!product) throw new HttpError(400, 'Product not found for this company');
+  const product = await requireOwn(Product, product_id, companyId, 'Product not found for this company');
   const location = await requireOwn(Location, location_id, companyId, 'Location not found for this company');
   return { product_id: product.product_id, location_id: location.location_id };
 }

@@ -47,14 +47,15 @@ export interface Seller {
   roles: string[];
 }
 
-/** Sells what the form says, for the payments that it names. */
+/** Sells what the form says, for the payments that it names. A sale that cannot be read is not stored either. */
 export function createSale(form: SaleForm, seller: Seller) {
   const store = async () => {
     const draft = await draftSale(form, seller);
     const { payment_status, total_amount, company_id } = draft;
     const payments =
       payment_status === 'PENDING' ? [] : await collectPayments(form, total_amount, company_id);
-    return storeSale(draft, payments, seller);
+    const { sale_id } = await storeSale(draft, payments, seller);
+    return getSaleById(sale_id, company_id);
   };
   return db.transaction(store).catch(refuse);
 }
@@ -105,14 +106,6 @@ export async function storeSale(
 
 /** "POS-20260310-0007": the sales of a business day are counted together, whatever their company. */
 const generateInvoiceNumber = () => takeDayNumber('POS', { table: 'pos_sales', column: 'invoice_number' });
-
-/** Stores a sale and tells it as it is served. One that cannot be read is not stored either. */
-export function createAndReadSale(form: SaleForm, seller: Seller) {
-  return db.transaction(async () => {
-    const { sale_id } = await createSale(form, seller);
-    return getSaleById(sale_id, seller.companyId);
-  });
-}
 
 export function insertLines(sale_id: number, lines: readonly SaleLine[]): Promise<void> {
   return PosSaleItem.createMany(lines.map(line => ({ ...line, sale_id })));

@@ -7,6 +7,9 @@ import { readKey } from '../../utils/input.ts';
 import { hasPermission, readPermissions } from '../access/permissionService.ts';
 import { CONFIG_MARKER_ACTION } from '../access/resourceAccessGrantService.ts';
 
+/** What can be granted to a user at a terminal: selling there, and its operational cash. */
+export const GRANT_KINDS = ['posTerminal', 'operationalCashTerminal'] as const;
+
 /** What decides which terminals somebody reaches. */
 export type TerminalUser = Pick<RequestUser, 'user_id' | 'roles'>;
 
@@ -56,7 +59,7 @@ async function getGrantedTerminalIdsForUser(user_id: number, company_id: number)
     where: {
       company_id,
       user_id,
-      resource_type: ['posTerminal', 'operationalCashTerminal'],
+      resource_type: GRANT_KINDS,
       action: not(CONFIG_MARKER_ACTION),
       is_allowed: true,
     },
