@@ -50,7 +50,7 @@ test('the owner finds an old sale by a piece of its number, prints it, changes i
   await row.getByRole('button', { name: 'Restaurar en POS' }).click();
   await page.getByText(`Venta restaurada desde ${old.invoice_number}`).waitFor();
   await press(page, 'Disminuir cantidad');
-  await page.getByText('conserva mínimo 2 unidad(es)').waitFor();
+  await page.getByText('conserva mínimo 2 unidades').waitFor();
   await page.getByText('Para devolver algo, anula la venta en Pedidos POS').waitFor();
   await press(page, 'Aumentar cantidad');
   await press(page, /^Cobrar pedido/);
@@ -177,7 +177,7 @@ test('whose debt is shown stays so when a payment sorts the list anew, until ano
 
   await page.getByRole('button', { name: /^Doña Rosa/ }).click();
   await pay.click();
-  await page.getByText('1 cuenta(s) de Doña Rosa').waitFor();
+  await page.getByText('1 cuenta de Doña Rosa').waitFor();
   await settle(shop, sale?.sale_id, 1000);
   await press(page, 'Confirmar abono');
   await page.getByText('otra caja cobró esta deuda').waitFor();
