@@ -77,3 +77,25 @@ test('who may not lower a quantity still pours less than a litre', async () => {
   await measured.waitFor({ state: 'detached' });
   expect(await page.getByRole('textbox', { name: 'Cantidad' }).inputValue()).toBe('0,75');
 });
+
+test('who may only sell is not asked to open a register, and sells once somebody else has opened it', async () => {
+  const { owner, terminal_id, session_id, location_id } = await anOpenShop({ products: [{ name: 'Arroz' }] });
+  await owner.post(`/api/pos-cash/sessions/${session_id}/close`, {});
+  await owner.post('/api/roles', {
+    name: 'solo ventas',
+    permissions: ['posOrders.read', 'posOrders.create'],
+  });
+  const seller = await aColleague(owner, 'solo ventas', { username: 'seller', email: 's@s.co', location_id });
+  const page = await visit(`/pos-sale/${terminal_id}`, { person: seller });
+  await page.getByText('La caja está cerrada. Tu usuario no puede abrirla.').waitFor();
+  expect(await page.getByRole('dialog').count()).toBe(0);
+
+  await owner.post('/api/pos-cash/sessions/open', { terminal_id });
+  await press(page, 'Intentar de nuevo');
+  await press(page, /Arroz/);
+  await press(page, /^Cobrar pedido/);
+  await press(page, /^Fiar \$/);
+  await page.getByLabel('Cliente para fiado').waitFor();
+  // Nor is anything else offered that the server would refuse.
+  expect(await page.getByRole('button', { name: 'Nuevo' }).count()).toBe(0);
+});

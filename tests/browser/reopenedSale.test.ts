@@ -7,7 +7,7 @@ import { visit } from '../support/visit.ts';
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).last().click();
 
 test('a credit that is opened again and paid lands in the open register, once', async () => {
-  const shop = await anOpenShop({ products: [{ name: 'Arroz', stock: 10, price: 1000 }] });
+  const shop = await anOpenShop({ products: [{ name: 'Arroz', stock: 3, price: 1000 }] });
   const [rice = 0] = shop.products;
   const onCredit = { payment_status: 'PENDING', payment_method_id: undefined, client_id: shop.client_id };
   const { sale_id, invoice_number } = (await shop.sell(rice, 2, onCredit)).body.data.sale;
@@ -45,7 +45,11 @@ test('a credit that is opened again and paid lands in the open register, once', 
   });
   const summary = (await shop.owner.get(`/api/pos-cash/sessions/${shop.session_id}`)).body.data;
   expect(summary.totals.net_sales_amount).toBe(3000);
-  expect(await shop.stockOf(rice)).toBe(7);
+  expect(await shop.stockOf(rice)).toBe(0);
+
+  await page.goto(`/pos-orders/edit/${sale_id}`);
+  await page.getByText(`Venta restaurada desde ${invoice_number}`).waitFor();
+  await expect.poll(() => page.getByRole('button', { name: 'Aumentar cantidad' }).isDisabled()).toBe(true);
 });
 
 test('a sale of yesterday that is opened again asks for the difference, lends only the rest, and takes it later', async () => {
@@ -102,4 +106,37 @@ test('a sale of yesterday that is opened again asks for the difference, lends on
   ]);
   const today = (await owner.get(`/api/pos-cash/sessions/${session_id}`)).body.data;
   expect(today.totals.net_sales_amount).toBe(20_000);
+});
+
+test('an account ends when somebody else collects its credit or cancels its sale', async () => {
+  const shop = await anOpenShop({
+    products: [
+      { name: 'Arroz', price: 1000 },
+      { name: 'Leche', price: 700 },
+    ],
+  });
+  const { owner, cash, terminal_id, client_id } = shop;
+  const onCredit = { payment_status: 'PENDING', payment_method_id: undefined, client_id };
+  const { sale_id } = (await shop.sell(shop.products[0] ?? 0, 2, onCredit)).body.data.sale;
+  const page = await visit(`/pos-orders/edit/${sale_id}`, { person: owner });
+  await press(page, 'Aumentar cantidad');
+  await press(page, /^Cobrar pedido/);
+  await press(page, /^Cobrar \$/);
+  const payments = [{ payment_method_id: cash, amount: 2000, notes: 'Abono cuenta Doña Rosa' }];
+  await owner.post(`/api/pos-cash/sales/${sale_id}/settle`, { terminal_id, payments });
+  await press(page, 'Cobrar');
+  await page.getByText('No se puede editar una cuenta fiada ya pagada').waitFor();
+  await page.getByText('Venta restaurada desde').waitFor({ state: 'detached' });
+
+  const sold = (await shop.sell(shop.products[0] ?? 0, 1)).body.data.sale;
+  await page.goto(`/pos-orders/edit/${sold.sale_id}`);
+  await press(page, /Leche/);
+  await owner.post(`/api/pos-sales/${sold.sale_id}/cancel`);
+  await press(page, /^Cobrar pedido/);
+  await press(page, /^Cobrar \$/);
+  await press(page, 'Cobrar');
+  await page.getByText('La venta fue anulada').waitFor();
+  // What was added is sold by itself.
+  await page.getByRole('button', { name: /^Cobrar pedido \$\s700/ }).waitFor();
+  expect(await page.getByText('Venta restaurada desde').count()).toBe(0);
 });

@@ -48,6 +48,7 @@ test.each([
   ['1', '1 filtro'],
   [0, '0 filtros'],
   [21, '21 filtros'],
+  [39.333, '39,333 filtros'],
   ['1.000', '1.000 filtros'],
 ])('a count of %s reads "%s"', (count, text) => {
   expect(translator(spanishShop)('queryFilter.count', { count })).toBe(text);

@@ -1,4 +1,5 @@
 import { amountsBesideLines } from '../../../server/utils/amounts.ts';
+import { isSettlementNote } from '../../../server/utils/settlementNotes.ts';
 import { newId } from '../../shell/records/newId.ts';
 import type { CartLine } from '../bill/cart.ts';
 import { createPosTab, nextTableName, type PosTab } from '../bill/posTab.ts';
@@ -24,6 +25,10 @@ export function saleToPosTab(sale: PosSale, tabs: readonly PosTab[] = []): PosTa
     ...(!isCancelled && { restoreMovement: movementOf(sale) }),
   };
 }
+
+/** Lent and then paid on account: such a sale changes no more. */
+export const isSettledCredit = ({ payment_status, payments }: PosSale) =>
+  payment_status === 'PAID' && payments.some(({ notes }) => isSettlementNote(notes));
 
 /** What the account must know of the sale that it changes. */
 export const movementOf = ({ sale_id, invoice_number, payment_status, payments }: PosSale) => ({

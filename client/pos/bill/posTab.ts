@@ -42,6 +42,15 @@ export interface Received extends Payment {
   is_counted: boolean;
 }
 
+/** The saved sale that was opened again. */
+interface RestoreMovement {
+  sale_id: number;
+  invoice_number: string;
+  payment_status: PosSale['payment_status'];
+  /** None until the server has said it. */
+  received?: Received[];
+}
+
 /** A customer's account at the counter. It lives on the device until it is paid. */
 export interface PosTab {
   id: string;
@@ -57,14 +66,7 @@ export interface PosTab {
   splitGuests: SplitGuest[];
   /** The line that they share. */
   splitSourceKey?: string | undefined;
-  /** The saved sale that was opened again. */
-  restoreMovement?: {
-    sale_id: number;
-    invoice_number: string;
-    payment_status: PosSale['payment_status'];
-    /** None until the server has said it. */
-    received?: Received[];
-  };
+  restoreMovement?: RestoreMovement | undefined;
   attempt?: Attempt | undefined;
   /** What the customer gets back once the sale is stored. */
   changeDue?: number;

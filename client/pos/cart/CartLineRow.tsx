@@ -46,7 +46,8 @@ export function CartLineRow(props: CartLineRowProps) {
       <p className="name">
         {product.name} {presentation && <Badge>{presentation.name}</Badge>}{' '}
         {isServiceLine(line) && <Badge tone="brand">{t('products.service')}</Badge>}{' '}
-        {fallsShort(line) && (
+        {/* What was sent may be sold already: then the shelf lacks just these. */}
+        {!isDisabled && fallsShort(line) && (
           <Badge tone="bad">
             {t('sale.short', {
               needed: roundMoney(lineInventoryUnits(line)),

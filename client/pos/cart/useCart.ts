@@ -39,10 +39,12 @@ export function useCart({ tabs, locationId, mayDecrease, onMeasure }: CartOption
   );
   /**
    * What lies on the shelf now: an account may stay open over night, and other tills sell. The shelf tells only of what
-   * is there, so a product that was picked from it and has gone is sold out.
+   * is there, so a product that is missing on it is sold out.
    */
-  const stockOf = ({ product_id, available_quantity: before }: CartLine) =>
-    onShelf.get(product_id) ?? (shelf.data && before !== undefined ? 0 : before);
+  const stockOf = (line: CartLine) => {
+    if (!shelf.data || isServiceLine(line)) return line.available_quantity;
+    return onShelf.has(line.product_id) ? onShelf.get(line.product_id) : 0;
+  };
   const linesOf = ({ cartItems }: PosTab): CartLine[] =>
     cartItems.map(line => ({ ...line, available_quantity: stockOf(line) }));
   const lines = linesOf(tabs.active);
@@ -108,7 +110,8 @@ export function useCart({ tabs, locationId, mayDecrease, onMeasure }: CartOption
       if (quantity < line.quantity && !mayDecrease)
         return toastService.error(t('sale.keepsUnits'), t('sale.mayNotDecrease'));
       if (quantity <= 0) return remove(line);
-      if (fallsShort(next)) return refuse('quantityNeeds', next);
+      // Other tills may have sold more than the line leaves: one less is a step towards what there is.
+      if (quantity > line.quantity && fallsShort(next)) return refuse('quantityNeeds', next);
       return replace(next);
     },
 

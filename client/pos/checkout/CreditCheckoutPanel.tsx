@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { ContactModal } from '../../catalog/ContactModal.tsx';
 import type { Contact } from '../../catalog/records.ts';
 import { useChoices } from '../../shell/records/choices.ts';
+import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../../shell/ui/Button.tsx';
 import { Field } from '../../shell/ui/Field.tsx';
@@ -18,6 +19,7 @@ interface CreditCheckoutPanelProps {
 /** Who will pay later. */
 export function CreditCheckoutPanel({ tab, onChange, onBack }: CreditCheckoutPanelProps) {
   const { t } = useTexts();
+  const mayAddClient = useRights('clients', { withCashiers: true }).create;
   const [isAdding, setAdding] = useState(false);
   const clients = useChoices<Contact>('/clients');
   const choose = (selectedClientId: string) => onChange({ selectedClientId });
@@ -49,9 +51,11 @@ export function CreditCheckoutPanel({ tab, onChange, onBack }: CreditCheckoutPan
                   </option>
                 ))}
               </select>
-              <Button icon={Plus} onClick={() => setAdding(true)}>
-                {t('checkout.newClient')}
-              </Button>
+              {mayAddClient && (
+                <Button icon={Plus} onClick={() => setAdding(true)}>
+                  {t('checkout.newClient')}
+                </Button>
+              )}
             </div>
           )}
         </Field>

@@ -132,7 +132,13 @@ export default function PosSaleScreen() {
             {counter.isGone && <GoneTerminal />}
             {reading.error && !reading.data && !counter.isGone && <Failure of={reading} />}
             {reopened.error && !reopened.data && <Failure of={reopened} />}
-            {counter.isReady && !session && <ClosedRegister onOpen={openRegister} />}
+            {counter.isReady && !session && (
+              <ClosedRegister
+                mayOpen={counter.may('session.open')}
+                onOpen={openRegister}
+                onLookAgain={reading.refetch}
+              />
+            )}
           </>
         }
       >

@@ -1,7 +1,7 @@
-import { isSettlementNote } from '../../../server/utils/settlementNotes.ts';
 import type { QueryField, QueryFields } from '../../shell/filter/queryFilter.ts';
 import type { Dictionary, Translate } from '../../shell/texts/translator.ts';
 import { plainText } from '../../shell/values/plainText.ts';
+import { isSettledCredit } from '../account/restoredSale.ts';
 import type { PosSale } from '../records.ts';
 
 /** How many sales are counted and can be narrowed: as many as the server gives at once. */
@@ -20,7 +20,7 @@ export function reopeningOf(sale: PosSale): 'edit' | 'collect' | 'restore' | und
   if (!terminal) return undefined;
   if (isCancelled(sale)) return 'restore';
   if (payment_status === 'PENDING') return payments.length > 0 ? 'collect' : 'edit';
-  return payments.some(({ notes }) => isSettlementNote(notes)) ? undefined : 'restore';
+  return isSettledCredit(sale) ? undefined : 'restore';
 }
 
 /** What the newest sales can be narrowed by. */

@@ -1,4 +1,5 @@
 import type { ReactNode, Ref } from 'react';
+import { writeQuantity } from '../../shell/values/amounts.ts';
 import type { PosSale, SaleItem } from '../records.ts';
 import './receipt.css';
 
@@ -103,7 +104,7 @@ const Item = ({ item, money }: { item: SaleItem; money: (amount: number) => stri
   <li>
     <p>{[item.product?.name ?? 'Producto', item.presentation?.name].filter(Boolean).join(' - ')}</p>
     <p className="quantity">
-      {item.quantity} {item.product?.unit} @ {money(item.unit_price)}
+      {writeQuantity(item.quantity)} {item.product?.unit} @ {money(item.unit_price)}
     </p>
     <p className="line-total">{money(item.line_total)}</p>
   </li>

@@ -4,11 +4,16 @@ import type { Terminal } from '../../operations/records.ts';
 import { queryClient } from '../../shell/queryClient.ts';
 import { together } from '../../shell/records/lists.ts';
 import { RequestError, request } from '../../shell/session/api.ts';
+import { usePermissions } from '../../shell/session/permissions.ts';
 
 export type Counter = ReturnType<typeof useCounter>;
 
+/** The terminal allows these only to those whose roles do, too. */
+const SESSION_RIGHTS: Record<string, string> = { 'session.open': 'create', 'session.close': 'update' };
+
 /** The counter as it is now: where it stands, what the user may do there, and what its open register takes. */
 export function useCounter(terminalId: string) {
+  const { hasPermission } = usePermissions();
   const terminal = useQuery({
     queryKey: ['/pos-terminals', 'one', terminalId],
     queryFn: async () => (await request<Terminal>(`/pos-terminals/${terminalId}`)).data,
@@ -38,7 +43,11 @@ export function useCounter(terminalId: string) {
     session,
     methods: session?.methods ?? [],
     // Nobody is held up because the question failed, but a page loaded anew must not allow everything for a moment.
-    may: (action: string) => !access.isPending && (access.data?.includes(action) ?? true),
+    may(action: string) {
+      const right = SESSION_RIGHTS[action];
+      if (right && !hasPermission('posRegisterSessions', right)) return false;
+      return !access.isPending && (access.data?.includes(action) ?? true);
+    },
     /** What nobody can sell without. */
     reading: together(terminal, register),
     /** Whether the register and the rights are known. Rights that cannot be read hold nobody up. */

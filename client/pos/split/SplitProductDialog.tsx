@@ -5,6 +5,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { TextField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
+import { formatQuantity } from '../../shell/values/formatting.ts';
 import { amountsOf, type CartLine } from '../bill/cart.ts';
 import type { PosTab } from '../bill/posTab.ts';
 import { guestBalance, hasGuestPayments, splitLineAmongGuests } from '../bill/splitGuests.ts';
@@ -51,7 +52,7 @@ export function SplitProductDialog({ line, tab, onChange, onDone, onClose }: Spl
       <dl className="whole amounts">
         <div>
           <dt>
-            {line.quantity} × {product}
+            {formatQuantity(line.quantity)} × {product}
           </dt>
           <dd>{money(amountsOf(line).total)}</dd>
         </div>

@@ -1,3 +1,4 @@
+import { writeQuantity } from '../values/amounts.ts';
 import type * as entrance from './es/entrance.ts';
 import type * as shop from './es/shop.ts';
 
@@ -17,7 +18,8 @@ const PLACES = /{{(\w+)(?:\|(.*?)\|(.*?))?}}/g;
 
 const fill = (text: string, values: Parameters<Translate>[1] = {}) =>
   text.replace(PLACES, (_, name, one, many) => {
-    const value = String(values[name] ?? '');
+    const given = values[name] ?? '';
+    const value = typeof given === 'number' ? writeQuantity(given) : given;
     return (value === '1' ? one : many) ?? value;
   });
 

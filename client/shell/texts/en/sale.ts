@@ -199,6 +199,7 @@ export const register: typeof es.register = {
   somebody: 'Somebody else',
   notClosed: 'The register could not be closed',
   isClosed: 'The register is closed. Open it to charge.',
+  isClosedForUser: 'The register is closed. Your user may not open it.',
   openNote: 'Before you sell, enter what lies in each register.',
   closeNote:
     'Base shows the opening. Net sales shows only what this register sold. Enter what you counted, and the difference is taken from those net sales.',

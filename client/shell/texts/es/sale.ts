@@ -197,6 +197,7 @@ export const register = {
   somebody: 'otra persona',
   notClosed: 'No se pudo cerrar la caja',
   isClosed: 'La caja está cerrada. Ábrela para cobrar.',
+  isClosedForUser: 'La caja está cerrada. Tu usuario no puede abrirla.',
   openNote: 'Antes de vender, registra el monto de apertura por caja.',
   closeNote:
     'Base muestra la apertura. Ventas netas muestra solo lo vendido en esta caja. Ingresa el valor contado y la diferencia se calcula contra esas ventas netas.',
