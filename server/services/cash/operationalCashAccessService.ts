@@ -2,14 +2,14 @@ import type { Request } from 'express';
 import { HttpError } from '../../lib/errors.ts';
 import type { RequestUser } from '../../middleware/authenticate.ts';
 import { readKey } from '../../utils/input.ts';
-import { hasPermission } from '../access/permissionService.ts';
+import { hasPermission, readPermissions } from '../access/permissionService.ts';
 import { hasScopedConfiguration } from '../access/resourceAccessGrantService.ts';
 import type { NewMovement } from './fundMovementService.ts';
 import { findOperationalCycleById, type OperationalCycle } from './operationalCycleReading.ts';
 import {
+  actionsOfRoles,
   ensureTerminalAccess,
   getAccessActions,
-  getRoleActions,
   scopeOf,
   userCanUseOperationalCashAction,
 } from './terminalAccessService.ts';
@@ -53,7 +53,7 @@ const FUNDS = ['inventory', 'profit'];
 
 /** The funds that the user's roles show. */
 export async function getVisibleFundCodes(user: RequestUser): Promise<string[]> {
-  const actions = await getRoleActions(user);
+  const actions = actionsOfRoles(await readPermissions(user.roles));
   return FUNDS.filter(fund => actions.includes(`${fund}.read`));
 }
 
@@ -65,6 +65,17 @@ export async function getVisibleFundCodesForScope(
 ): Promise<string[]> {
   const actions = await getAccessActions(request, 'operationalCashTerminal', terminal, companyId);
   return FUNDS.filter(fund => actions.includes(`${fund}.read`) || actions.includes(`${fund}.create`));
+}
+
+export const MOVEMENT_ACTIONS = ['movement.entry.create', 'movement.exit.create'];
+
+/**
+ * Which of entries and exits these actions leave open. Grants that speak of neither leave both to the fund; those that
+ * allow nothing allow neither.
+ */
+export function openMovements(actions: readonly string[], isConfigured: boolean): string[] {
+  const named = MOVEMENT_ACTIONS.filter(action => actions.includes(action));
+  return isConfigured && named.length === 0 && actions.length > 0 ? MOVEMENT_ACTIONS : named;
 }
 
 /** Whether the user may book this entry or exit into this fund, at the terminal that it ends up on. */
@@ -79,9 +90,7 @@ export async function assertCanCreateMovement(
   const actions = await getAccessActions(request, 'operationalCashTerminal', terminalId, companyId);
   const [needed, name] =
     movementType === 'IN' ? ['movement.entry.create', 'entradas'] : ['movement.exit.create', 'salidas'];
-  // Grants that speak of neither entries nor exits leave both to the fund; those that allow nothing allow neither.
-  const speaksOfMovements = actions.some(action => action.startsWith('movement.'));
-  if ((!isConfigured || speaksOfMovements || actions.length === 0) && !actions.includes(needed)) {
+  if (!openMovements(actions, isConfigured).includes(needed)) {
     throw new HttpError(403, `No tienes permiso para registrar ${name} de caja operativa`);
   }
   const code = fund.code.trim().toLowerCase();
