@@ -106,6 +106,8 @@ test('a cashier sees and does at a terminal what was ticked there, and meets no 
   await openCycle(shop);
   await shop.sell(shop.products[0] ?? 0, 1);
   const cashier = await aColleague(owner, 'cashier', { full_name: 'Rosa' });
+  const page = await visit(SCREEN, { person: cashier });
+  await page.getByText('Pide a quien administra la tienda que te asigne un punto de venta.').waitFor();
   const office = await visit(SCREEN, { person: owner });
   await press(office, 'Configurar permisos de Caja Operativa');
   for (const right of ['Ver ciclos', 'Mover utilidad', 'Salida']) {
@@ -114,7 +116,6 @@ test('a cashier sees and does at a terminal what was ticked there, and meets no 
   await pressInDialog(office, 'Guardar permisos');
   await office.getByRole('dialog').waitFor({ state: 'hidden' });
 
-  const page = await visit('/pos-terminals', { person: cashier });
   const refused: string[] = [];
   page.on('response', response => {
     if (response.status() >= 400 && response.url().includes(CASH)) refused.push(response.url());

@@ -15,7 +15,6 @@ import './cash.css';
 /** The operational cash of one terminal at a time. */
 export default function OperationalCashScreen() {
   const { t } = useTexts();
-  const navigate = useNavigate();
   const [chosen, choose] = useState('');
   const terminals = useChoices<Terminal>('/pos-terminals');
   const terminal =
@@ -55,22 +54,35 @@ export default function OperationalCashScreen() {
             <SkeletonLines />
           </div>
         )}
-        {terminals.data?.length === 0 && (
-          <Empty
-            icon={MonitorSmartphone}
-            title={t('operationalCash.noTerminals')}
-            action={
-              <Button kind="primary" onClick={() => navigate('/pos-terminals')}>
-                {t('operationalCash.toTerminals')}
-              </Button>
-            }
-          >
-            {t('operationalCash.noTerminalsNote')}
-          </Empty>
-        )}
+        {terminals.data?.length === 0 && <NoTerminals />}
       </section>
       {terminal && <TerminalCash key={terminal.terminal_id} terminal={terminal} />}
     </>
+  );
+}
+
+function NoTerminals() {
+  const { t } = useTexts();
+  const navigate = useNavigate();
+  if (!usePermissions().hasPermission('posTerminals', 'create')) {
+    return (
+      <Empty icon={MonitorSmartphone} title={t('posTerminals.noTerminals')}>
+        {t('posTerminals.noneForYou')}
+      </Empty>
+    );
+  }
+  return (
+    <Empty
+      icon={MonitorSmartphone}
+      title={t('operationalCash.noTerminals')}
+      action={
+        <Button kind="primary" onClick={() => navigate('/pos-terminals')}>
+          {t('operationalCash.toTerminals')}
+        </Button>
+      }
+    >
+      {t('operationalCash.noTerminalsNote')}
+    </Empty>
   );
 }
 

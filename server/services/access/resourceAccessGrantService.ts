@@ -77,27 +77,22 @@ function readGrants(grants: unknown) {
   });
 }
 
-/** Those of the actions that the user may do there. Who was never configured may do everything. */
-export async function filterScopedActions(
-  user: GrantedUser,
-  scope: GrantScope,
-  actions: readonly string[],
-): Promise<string[]> {
-  if (user.roles.some(isFullAccessRole)) return [...actions];
-  const grants = await findUserGrants(user, scope);
-  if (!grants) return [];
-  return actions.filter(action => {
-    const wanted = action.trim();
-    return wanted !== '' && allows(grants, wanted);
-  });
+export interface Grant {
+  /** The record, or 0 for every record of its kind. */
+  resource_id: number;
+  action: string;
+  is_allowed: boolean;
 }
 
 /** Whether the grants of one user leave room for the action; without any of them everything is allowed. */
-export const allows = (grants: readonly { action: string; is_allowed: boolean }[], action: string) =>
+export const allows = (grants: readonly Grant[], action: string) =>
   grants.length === 0 || grants.some(grant => grant.action === action && grant.is_allowed);
 
 export async function hasScopedAction(user: GrantedUser, scope: GrantScope, action: string) {
-  return (await filterScopedActions(user, scope, [action])).length > 0;
+  if (user.roles.some(isFullAccessRole)) return true;
+  const grants = await findUserGrants(user, scope);
+  const wanted = action.trim();
+  return grants !== undefined && wanted !== '' && allows(grants, wanted);
 }
 
 /** Whether anything was ever configured for the user there. */
@@ -107,12 +102,12 @@ export async function hasScopedConfiguration(user: GrantedUser, scope: GrantScop
 }
 
 /** The user's rows for the record and for all of its kind; nothing when it is not clear whose or which. */
-async function findUserGrants({ user_id, company_id }: GrantedUser, scope: GrantScope) {
+export async function findUserGrants({ user_id, company_id }: GrantedUser, scope: GrantScope) {
   const where = normalizeScope({ ...scope, company_id: scope.company_id ?? company_id });
   if (!where || !user_id) return undefined;
   return ResourceAccessGrant.findAll({
     where: { ...where, resource_id: [0, where.resource_id], user_id },
-    columns: ['action', 'is_allowed'],
+    columns: ['resource_id', 'action', 'is_allowed'],
   });
 }
 

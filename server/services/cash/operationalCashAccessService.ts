@@ -2,15 +2,14 @@ import type { Request } from 'express';
 import { HttpError } from '../../lib/errors.ts';
 import type { RequestUser } from '../../middleware/authenticate.ts';
 import { readKey } from '../../utils/input.ts';
-import { hasPermission } from '../access/permissionService.ts';
+import { hasPermission, readPermissions } from '../access/permissionService.ts';
 import { hasScopedConfiguration } from '../access/resourceAccessGrantService.ts';
 import type { NewMovement } from './fundMovementService.ts';
 import { findOperationalCycleById, type OperationalCycle } from './operationalCycleReading.ts';
-import { withTypes } from './staffAccessRules.ts';
 import {
+  actionsOfRoles,
   ensureTerminalAccess,
   getAccessActions,
-  getRoleActions,
   scopeOf,
   userCanUseOperationalCashAction,
 } from './terminalAccessService.ts';
@@ -54,7 +53,7 @@ const FUNDS = ['inventory', 'profit'];
 
 /** The funds that the user's roles show. */
 export async function getVisibleFundCodes(user: RequestUser): Promise<string[]> {
-  const actions = await getRoleActions(user);
+  const actions = actionsOfRoles(await readPermissions(user.roles));
   return FUNDS.filter(fund => actions.includes(`${fund}.read`));
 }
 
@@ -66,6 +65,17 @@ export async function getVisibleFundCodesForScope(
 ): Promise<string[]> {
   const actions = await getAccessActions(request, 'operationalCashTerminal', terminal, companyId);
   return FUNDS.filter(fund => actions.includes(`${fund}.read`) || actions.includes(`${fund}.create`));
+}
+
+export const MOVEMENT_ACTIONS = ['movement.entry.create', 'movement.exit.create'];
+
+export const FUND_ACTIONS = FUNDS.map(fund => `${fund}.create`);
+
+/** Which of entries and exits these actions leave open. Grants that speak of neither leave both to who may book into a fund. */
+export function openMovements(actions: readonly string[], isConfigured: boolean): string[] {
+  const named = MOVEMENT_ACTIONS.filter(action => actions.includes(action));
+  const booksFunds = FUND_ACTIONS.some(action => actions.includes(action));
+  return isConfigured && named.length === 0 && booksFunds ? MOVEMENT_ACTIONS : named;
 }
 
 /** Whether the user may book this entry or exit into this fund, at the terminal that it ends up on. */
@@ -80,7 +90,7 @@ export async function assertCanCreateMovement(
   const actions = await getAccessActions(request, 'operationalCashTerminal', terminalId, companyId);
   const [needed, name] =
     movementType === 'IN' ? ['movement.entry.create', 'entradas'] : ['movement.exit.create', 'salidas'];
-  if (!(isConfigured ? withTypes(actions) : actions).includes(needed)) {
+  if (!openMovements(actions, isConfigured).includes(needed)) {
     throw new HttpError(403, `No tienes permiso para registrar ${name} de caja operativa`);
   }
   const code = fund.code.trim().toLowerCase();

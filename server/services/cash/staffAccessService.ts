@@ -2,17 +2,16 @@ import { db } from '../../lib/database.ts';
 import type { RequestUser } from '../../middleware/authenticate.ts';
 import { ResourceAccessGrant } from '../../model/access/resourceAccessGrant.ts';
 import { User } from '../../model/access/user.ts';
-import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { readKey, recordOf } from '../../utils/input.ts';
 import { isFullAccessRole, readPermissions } from '../access/permissionService.ts';
 import { replaceGrants } from '../access/resourceAccessGrantService.ts';
-import { GRANT_KINDS } from '../sales/terminalVisibility.ts';
+import { usersAt } from '../sales/terminalVisibility.ts';
 import { accessOf, allowedAfter } from './staffAccessRules.ts';
 import { type GrantKind, scopeOf } from './terminalAccessService.ts';
 
 /** What everybody in the company can do at a terminal. */
 export async function listStaffAccess(kind: GrantKind, terminal: number, companyId: number) {
-  const staff = await readStaff(terminal, companyId);
+  const staff = await readStaff(kind, terminal, companyId);
   return staff.map(({ user, ...member }) => ({ ...user, ...accessOf(kind, member) }));
 }
 
@@ -29,7 +28,7 @@ export async function changeStaffAccess(
     // Colleagues may be changing the same people, and each must see what the other has done.
     const where = { company_id: companyId, user_id: changed };
     await User.findAll({ where, columns: ['user_id'], order: { user_id: 'asc' }, lock: true });
-    const staff = await readStaff(terminal, companyId, changed);
+    const staff = await readStaff(kind, terminal, companyId, changed);
     const grants = staff.map(({ user: { user_id }, ...member }) => ({
       user_id,
       actions: allowedAfter(choices.get(user_id) ?? [], kind, member),
@@ -47,28 +46,27 @@ function readChoices(changes: unknown) {
 }
 
 /** The users of a company, or some of them, with all that decides what they can do at a terminal. */
-async function readStaff(terminal: number, company_id: number, user_id?: number[]) {
+async function readStaff(kind: GrantKind, terminal: number, company_id: number, user_id?: number[]) {
   const users = await User.findAll({
     where: { company_id, user_id },
     columns: ['user_id', 'username', 'full_name', 'email'],
-    include: { userRoles: { include: { role: { columns: ['name'] } } } },
+    include: { roles: { columns: ['name'] } },
     order: { user_id: 'desc' },
   });
-  const place = await PosTerminal.findByKey(terminal);
+  const near = await usersAt(terminal, company_id);
   const grants = await ResourceAccessGrant.findAll({
-    where: { company_id, user_id, resource_type: GRANT_KINDS, resource_id: [0, terminal] },
+    where: { company_id, user_id, resource_type: kind, resource_id: [0, terminal] },
   });
   const grantsOf = Map.groupBy(grants, grant => grant.user_id);
   const permissionsOf = new Map<string, Awaited<ReturnType<typeof readPermissions>>>();
   const staff = [];
-  for (const { userRoles, ...user } of users) {
-    const roles = userRoles.flatMap(({ role }) => role?.name ?? []);
-    const has = permissionsOf.get(roles.join()) ?? (await readPermissions(roles));
-    permissionsOf.set(roles.join(), has);
-    const isAdministrator = roles.some(isFullAccessRole);
-    const worksHere = userRoles.some(({ location_id }) => location_id === place?.location_id);
-    const chosen = grantsOf.get(user.user_id) ?? [];
-    staff.push({ user, terminal, isAdministrator, has, worksHere, grants: chosen });
+  for (const { roles, ...user } of users) {
+    const names = roles.map(({ name }) => name);
+    const has = permissionsOf.get(names.join()) ?? (await readPermissions(names));
+    permissionsOf.set(names.join(), has);
+    const isAdministrator = names.some(isFullAccessRole);
+    const reaches = near.has(user.user_id) || has('posTerminals', 'readAll');
+    staff.push({ user, isAdministrator, has, reaches, grants: grantsOf.get(user.user_id) ?? [] });
   }
   return staff;
 }

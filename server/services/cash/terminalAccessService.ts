@@ -3,16 +3,17 @@ import { HttpError } from '../../lib/errors.ts';
 import type { RequestUser } from '../../middleware/authenticate.ts';
 import { User } from '../../model/access/user.ts';
 import { readKey } from '../../utils/input.ts';
-import { readPermissions } from '../access/permissionService.ts';
+import { isFullAccessRole, readPermissions } from '../access/permissionService.ts';
 import {
-  filterScopedActions,
+  allows,
+  findUserGrants,
+  type Grant,
   type GrantedUser,
   getGrantMap,
   hasScopedAction,
-  hasScopedConfiguration,
   replaceGrants,
 } from '../access/resourceAccessGrantService.ts';
-import { canUserAccessTerminal, type GRANT_KINDS, type TerminalUser } from '../sales/terminalVisibility.ts';
+import { canUserAccessTerminal, type TerminalUser } from '../sales/terminalVisibility.ts';
 
 /** What a user may do at a single terminal, besides what the user's roles allow everywhere. */
 export const POS_TERMINAL_ACTIONS = [
@@ -41,7 +42,12 @@ export const OPERATIONAL_CASH_GLOBAL_PERMISSION_BY_ACTION: Record<
   'movement.exit.create': ['posCashFundMovementExits', 'create'],
 };
 
-export type GrantKind = (typeof GRANT_KINDS)[number];
+export type GrantKind = 'posTerminal' | 'operationalCashTerminal';
+
+export const ACTIONS: Record<GrantKind, readonly string[]> = {
+  posTerminal: POS_TERMINAL_ACTIONS,
+  operationalCashTerminal: Object.keys(OPERATIONAL_CASH_GLOBAL_PERMISSION_BY_ACTION),
+};
 
 export const scopeOf = (resource_type: GrantKind, company_id: number, terminal: unknown) => ({
   company_id,
@@ -84,19 +90,30 @@ export async function getAccessActions(
   terminal: unknown,
   companyId: number,
 ) {
-  const scope = scopeOf(kind, companyId, terminal);
-  if (kind === 'posTerminal') return filterScopedActions(user, scope, POS_TERMINAL_ACTIONS);
-  if (!(await hasScopedConfiguration(user, scope))) return getRoleActions(user);
-  return filterScopedActions(user, scope, Object.keys(OPERATIONAL_CASH_GLOBAL_PERMISSION_BY_ACTION));
+  const grants = await findUserGrants(user, scopeOf(kind, companyId, terminal));
+  if (!grants) return [];
+  const isAdministrator = user.roles.some(isFullAccessRole);
+  return allowedActions(kind, { isAdministrator, has: await readPermissions(user.roles), grants });
 }
 
-/** What the user's roles allow with the operational cash of every terminal. */
-export async function getRoleActions({ roles }: RequestUser): Promise<string[]> {
-  const isAllowed = await readPermissions(roles);
-  return Object.entries(OPERATIONAL_CASH_GLOBAL_PERMISSION_BY_ACTION).flatMap(([action, permission]) =>
-    isAllowed(...permission) ? action : [],
-  );
+/** What decides what somebody may do at a terminal: her roles, and what was chosen for her there. */
+export interface Holder {
+  isAdministrator: boolean;
+  has: (resource: string, action: string) => boolean;
+  grants: readonly Grant[];
 }
+
+export function allowedActions(kind: GrantKind, { isAdministrator, has, grants }: Holder): readonly string[] {
+  if (isAdministrator) return ACTIONS[kind];
+  if (kind === 'operationalCashTerminal' && grants.length === 0) return actionsOfRoles(has);
+  return ACTIONS[kind].filter(action => allows(grants, action));
+}
+
+/** What roles allow with the operational cash of every terminal. */
+export const actionsOfRoles = (has: Holder['has']) =>
+  Object.entries(OPERATIONAL_CASH_GLOBAL_PERMISSION_BY_ACTION).flatMap(([action, permission]) =>
+    has(...permission) ? action : [],
+  );
 
 export async function userCanUseOperationalCashAction(
   request: Request,

@@ -7,8 +7,12 @@ import { readKey } from '../../utils/input.ts';
 import { hasPermission, readPermissions } from '../access/permissionService.ts';
 import { CONFIG_MARKER_ACTION } from '../access/resourceAccessGrantService.ts';
 
-/** What can be granted to a user at a terminal: selling there, and its operational cash. */
-export const GRANT_KINDS = ['posTerminal', 'operationalCashTerminal'] as const;
+/** Whoever may do anything at a terminal reaches it. */
+const LETTING_IN = {
+  resource_type: ['posTerminal', 'operationalCashTerminal'],
+  action: not(CONFIG_MARKER_ACTION),
+  is_allowed: true,
+};
 
 /** What decides which terminals somebody reaches. */
 export type TerminalUser = Pick<RequestUser, 'user_id' | 'roles'>;
@@ -56,14 +60,19 @@ async function getAssignedLocationIdsForUser(user_id: number, companyId: number)
 
 async function getGrantedTerminalIdsForUser(user_id: number, company_id: number): Promise<number[]> {
   const grants = await ResourceAccessGrant.findAll({
-    where: {
-      company_id,
-      user_id,
-      resource_type: GRANT_KINDS,
-      action: not(CONFIG_MARKER_ACTION),
-      is_allowed: true,
-    },
+    where: { ...LETTING_IN, company_id, user_id },
     columns: ['resource_id'],
   });
   return grants.map(grant => grant.resource_id);
+}
+
+/** The other way round: who works at the location of a terminal, or was granted anything there. */
+export async function usersAt(terminal_id: number, company_id: number): Promise<Set<number>> {
+  const terminal = await PosTerminal.findByKey(terminal_id);
+  const working = await UserRole.findAll({ where: { location_id: terminal?.location_id ?? 0 } });
+  const granted = await ResourceAccessGrant.findAll({
+    where: { ...LETTING_IN, company_id, resource_id: terminal_id },
+    columns: ['user_id'],
+  });
+  return new Set([...working, ...granted].map(({ user_id }) => user_id));
 }

@@ -81,7 +81,7 @@ export const serverWords: Record<string, string> = {
   'Dashboard payments': 'Pagos del panel',
   'Payment method breakdown shown on POS dashboards.': 'Cuánto entró por cada método de pago.',
   'POS cash funds': 'Fondos de caja',
-  'Operational cash funds such as inventory and profit.': 'Los fondos de inventario y de ganancia.',
+  'Operational cash funds such as inventory and profit.': 'Los fondos de inventario y de utilidad.',
   'Operational cash cycles': 'Ciclos de caja operativa',
   'Open, close, edit, and inspect operational cash cycles per POS terminal.':
     'Abrir, cerrar y revisar la caja operativa de cada terminal.',
@@ -91,8 +91,8 @@ export const serverWords: Record<string, string> = {
   'Inventory fund': 'Fondo de inventario',
   'Permission to view and create movements in the inventory reinvestment fund.':
     'Ver y mover el dinero para reponer mercancía.',
-  'Profit fund': 'Fondo de ganancia',
-  'Permission to view and create movements in the profit fund.': 'Ver y mover el dinero de la ganancia.',
+  'Profit fund': 'Fondo de utilidad',
+  'Permission to view and create movements in the profit fund.': 'Ver y mover el dinero de la utilidad.',
   'POS cash movement categories': 'Categorías de movimientos de caja',
   'Categories used for operational cash fund movements.': 'Cómo se clasifican las entradas y salidas.',
   'POS cash fund movements': 'Movimientos de los fondos',
