@@ -13,7 +13,7 @@ const PRODUCTS = 20_000;
 const LOCATIONS = 4;
 const MOST_REACTION = 50;
 
-execFileSync(process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn']);
+execFileSync(process.execPath, ['scripts/buildClient.ts']);
 const shop = await openShop();
 const { terminal_id } = await openTerminal(shop);
 for (let number = 2; number <= LOCATIONS; number += 1)

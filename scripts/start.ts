@@ -2,10 +2,12 @@ import { accessSync, constants, globSync, statSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { completeEnvironmentFile } from '../server/config/environmentFile.ts';
 import { orStop } from './orStop.ts';
-import { runNode } from './runNode.ts';
 
 orStop(() => completeEnvironmentFile({ RUN_MODE: 'production', DB_DIALECT: 'sqlite' }));
-if (isClientStale()) buildClient();
+if (isClientStale()) {
+  orStop(() => requireWritable('public'));
+  await import('./buildClient.ts');
+}
 await import('../server/bin/www.ts');
 
 function isClientStale() {
@@ -14,11 +16,6 @@ function isClientStale() {
     exclude: ['public/client'],
   });
   return !built || sources.some(file => statSync(file).mtimeMs > built.mtimeMs);
-}
-
-function buildClient() {
-  orStop(() => requireWritable('public'));
-  runNode('node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn');
 }
 
 function requireWritable(folder: string) {

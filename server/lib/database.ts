@@ -21,8 +21,10 @@ function openFile(storage: string) {
     return settings.phoneDataDir ? new MemorySqliteDatabase(storage) : new FileSqliteDatabase(storage);
   } catch (error) {
     const { message } = error as Error;
+    // A file that the engine needs beside the database finds no room, either.
+    const hint = message === 'disk I/O error' ? '. Is the disk full?' : '';
     throw new DatabaseError(
-      `The database ${storage} cannot be opened and written: ${message}`,
+      `The database ${storage} cannot be opened and written: ${message}${hint}`,
       undefined,
       error,
     );

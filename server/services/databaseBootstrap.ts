@@ -1,7 +1,7 @@
 import { db } from '../lib/database.ts';
 import { rebuildTable } from '../lib/schema/rebuildTable.ts';
 import { readSchema } from '../lib/schema/schemaState.ts';
-import { createMissingTables, syncSchema } from '../lib/schema/syncSchema.ts';
+import { createMissingTables, markFilled, syncSchema } from '../lib/schema/syncSchema.ts';
 import { modelRegistry } from '../model/index.ts';
 import { ensureFirstRoles } from './access/firstRoles.ts';
 import { bootstrapPermissions } from './access/permissionService.ts';
@@ -24,6 +24,7 @@ export async function bootstrapDatabase(): Promise<void> {
       await fillPresentationSnapshots();
     }
     await completeRecords(added);
+    await markFilled(allTables(), added);
     await ensureFirstRoles();
     await bootstrapPermissions();
   });

@@ -71,6 +71,7 @@ test.each([
   { sale_date: 'yesterday' },
   { discount: 'all' },
   { payments: [{ payment_method_id: stranger.cash, amount: 1e15 }] },
+  { tax: 1e12, total_amount: undefined },
 ])('the sale with %j is refused and leaves no trace', async wrong => {
   const shop = stranger;
   const before = await traces(shop);

@@ -1,7 +1,11 @@
 import { expect, test } from 'vitest';
+import { db } from '../../server/lib/database.ts';
 import { not } from '../../server/lib/model/conditions.ts';
+import { syncSchema } from '../../server/lib/schema/syncSchema.ts';
 import { Role } from '../../server/model/access/role.ts';
+import { Client } from '../../server/model/catalog/client.ts';
 import { Product } from '../../server/model/catalog/product.ts';
+import { bootstrapDatabase } from '../../server/services/databaseBootstrap.ts';
 import { completeRecords } from '../../server/services/earlierRecords.ts';
 import { aColleague, anOwner, type Person } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
@@ -50,4 +54,21 @@ test('a role whose maker is unknown is changed by all who were there, until anot
 
   const common = await Role.findAll({ where: { name: not('baker'), last_possible_maker: not(null) } });
   expect(common).toEqual([]);
+});
+
+test('what an upgrade left undone when its server ended is done at the next start', async () => {
+  const { owner, sell, products, client_id } = await anOpenShop();
+  const { sale_id } = (await sell(products[0] as number, 1, { client_id })).body.data.sale;
+  await Client.destroy({ client_id });
+  await db.run('ALTER TABLE clients DROP COLUMN deleted_at');
+  const end = new Error('The server ended');
+  const upgrading = db.transaction(async () => {
+    await syncSchema([Client.definition]);
+    throw end;
+  });
+  await expect(upgrading).rejects.toBe(end);
+
+  await bootstrapDatabase();
+  const { body } = await owner.get(`/api/pos-sales/${sale_id}`);
+  expect(body.data.client).toMatchObject({ name: `Cliente #${client_id}` });
 });

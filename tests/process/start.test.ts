@@ -1,8 +1,17 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
-import { chmodSync, copyFileSync, mkdirSync, mkdtempSync, openSync, rmSync } from 'node:fs';
+import {
+  chmodSync,
+  copyFileSync,
+  mkdirSync,
+  mkdtempSync,
+  openSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join, resolve } from 'node:path';
+import { dirname, join, resolve } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, expect, test } from 'vitest';
 import { freePort } from '../support/freePort.ts';
@@ -59,8 +68,49 @@ test('with settings that nobody can read "npm start" names their file', () => {
   expect(stderr.trim().split('\n')).toEqual([expect.stringContaining(join(folder, '.env'))]);
 });
 
+/** Ends in the middle, as on a full disk. */
+const HALF_A_BUILD = `
+  const { appendFileSync, mkdirSync, writeFileSync } = require('node:fs');
+  const place = process.argv.indexOf('--outDir');
+  const folder = place > 0 ? process.argv[place + 1] : 'public/client';
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(folder + '/index.html', '');
+  appendFileSync('builds', 'x');
+  process.exit(1);`;
+
+test('"npm start" builds the client again when the last build came to no end', () => {
+  const folder = join(directory, 'half-built');
+  const program = join(folder, 'node_modules/vite/bin/vite.js');
+  mkdirSync(dirname(program), { recursive: true });
+  mkdirSync(join(folder, 'public'));
+  writeFileSync(program, HALF_A_BUILD);
+  // Should it go on without a build, it ends at this.
+  writeFileSync(join(folder, '.env'), 'PORT=none\n');
+  for (const builds of ['x', 'xx']) {
+    expect(run(folder, resolve('scripts/start.ts')).status).toBe(1);
+    expect(readFileSync(join(folder, 'builds'), 'utf8')).toBe(builds);
+  }
+});
+
 const run = (cwd: string, ...options: string[]) =>
   spawnSync(process.execPath, options, { cwd, encoding: 'utf8' });
+
+test('a server that finds no room beside its database asks whether the disk is full', async () => {
+  const environment = { ...sqlite, PORT: String(await freePort()), JWT_SECRET: 'secret', RUN_MODE: 'test' };
+  const first = await startServer(environment);
+  first.process.kill('SIGTERM');
+  await once(first.process, 'close');
+  const { status, stderr } = spawnSync(
+    'sh',
+    ['-c', 'ulimit -f 0; exec "$0" server/bin/www.ts', process.execPath],
+    {
+      env: { ...process.env, ...environment },
+      encoding: 'utf8',
+    },
+  );
+  expect(status).toBe(1);
+  expect(stderr.trim().split('\n')).toEqual([expect.stringMatching(/shop\.sqlite .*Is the disk full\?$/)]);
+});
 
 test('a port that is taken ends the second server with a message', async () => {
   const environment = { ...sqlite, PORT: String(await freePort()) };

@@ -4,5 +4,5 @@ import { execFileSync } from 'node:child_process';
 export default function buildClient() {
   // Vitest's own value makes a client for developers, twice as large, and `npm start` would go on serving it.
   const env = { ...process.env, NODE_ENV: 'production' };
-  execFileSync(process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn'], { env });
+  execFileSync(process.execPath, ['scripts/buildClient.ts'], { env });
 }

@@ -30,7 +30,8 @@ export async function startMariadb(directory: string, options: readonly string[]
   if (!program) throw new Error('This needs mariadb-server');
 
   const datadir = join(directory, 'data');
-  const data = ['--no-defaults', `--datadir=${datadir}`];
+  // In a common folder, each server that starts would delete the temporary tables of those that run.
+  const data = ['--no-defaults', `--datadir=${datadir}`, `--tmpdir=${directory}`];
   if (process.getuid?.() === 0) data.push('--user=root');
   if (!existsSync(datadir)) {
     const install = [...data, '--auth-root-authentication-method=normal'];

@@ -3,14 +3,22 @@ import { db } from '../database.ts';
 /** What a table of the database really has. */
 export interface TableState {
   columns: Set<string>;
+  /** Those of them whose older rows still lack their values. */
+  unfilled: Set<string>;
   /** The name of each index by its columns, joined by commas. */
   indexes: Map<string, string>;
 }
 
+/**
+ * The comment of an unfilled column. MySQL stores a new column at once, whatever becomes of the start that adds it; on
+ * SQLite all of that is one transaction.
+ */
+export const UNFILLED = 'unfilled';
+
 const COLUMNS = {
-  sqlite: `SELECT tables.name AS table_name, columns.name AS column_name
+  sqlite: `SELECT tables.name AS table_name, columns.name AS column_name, '' AS comment
     FROM sqlite_schema AS tables, pragma_table_info(tables.name) AS columns WHERE tables.type = 'table'`,
-  mysql: `SELECT table_name AS table_name, column_name AS column_name
+  mysql: `SELECT table_name AS table_name, column_name AS column_name, column_comment AS comment
     FROM information_schema.columns WHERE table_schema = DATABASE()`,
 };
 
@@ -28,15 +36,22 @@ interface Entry {
   column_name: string;
 }
 
+interface ColumnEntry extends Omit<Entry, 'index_name'> {
+  comment: string;
+}
+
+const namesOf = (entries: readonly ColumnEntry[]) => new Set(entries.map(entry => entry.column_name));
+
 /** Every table of the database by its name, read with two statements. */
 export async function readSchema(): Promise<Map<string, TableState>> {
-  const columns = Map.groupBy(await db.select<Entry>(COLUMNS[db.dialect]), entry => entry.table_name);
+  const columns = Map.groupBy(await db.select<ColumnEntry>(COLUMNS[db.dialect]), entry => entry.table_name);
   const indexes = Map.groupBy(await db.select<Entry>(INDEXES[db.dialect]), entry => entry.table_name);
   return new Map(
     [...columns].map(([table, entries]) => [
       table,
       {
-        columns: new Set(entries.map(entry => entry.column_name)),
+        columns: namesOf(entries),
+        unfilled: namesOf(entries.filter(({ comment }) => comment === UNFILLED)),
         indexes: new Map(
           [...Map.groupBy(indexes.get(table) ?? [], entry => entry.index_name)].map(([name, index]) => [
             index.map(entry => entry.column_name).join(),

@@ -4,7 +4,7 @@ import type { Cascade } from '../dialects.ts';
 import { type Column, NOW } from '../model/column.ts';
 import { toStored } from '../model/values.ts';
 import { createIndex } from './createIndex.ts';
-import { readSchema, type TableState } from './schemaState.ts';
+import { readSchema, type TableState, UNFILLED } from './schemaState.ts';
 import type { Table } from './table.ts';
 
 /** Creates every table that is missing, with its indexes. Tables that exist are left as they are. */
@@ -18,7 +18,7 @@ export async function createMissingTables(tables: readonly Table[], present?: Ma
 
 /**
  * Gives the database every table, column and index that is missing. What is there stays as it is. Tells the
- * columns that older tables gained, as "table.column".
+ * columns that older tables gained, as "table.column", until `markFilled` is told that their rows have their values.
  */
 export async function syncSchema(tables: readonly Table[]): Promise<Set<string>> {
   const present = await readSchema();
@@ -32,6 +32,17 @@ export async function syncSchema(tables: readonly Table[]): Promise<Set<string>>
   return added;
 }
 
+/** The rows of these columns have their values now. */
+export async function markFilled(tables: readonly Table[], added: ReadonlySet<string>): Promise<void> {
+  if (db.dialect === 'sqlite') return;
+  for (const table of tables) {
+    for (const [name, column] of Object.entries(table.columns)) {
+      if (!added.has(`${table.name}.${name}`)) continue;
+      await db.run(`ALTER TABLE \`${table.name}\` MODIFY COLUMN ${addedColumnSql(name, column)}`);
+    }
+  }
+}
+
 async function createTable(table: Table) {
   const columns = Object.entries(table.columns).map(([name, column]) => columnSql(name, column));
   const parts = [
@@ -40,21 +51,23 @@ async function createTable(table: Table) {
     ...cascadesOf(table).flatMap(db.sql.cascade),
   ];
   await db.run(`CREATE TABLE \`${table.name}\` (${parts.join(', ')}) ${db.sql.tableOptions}`);
-  await completeTable(table, { columns: new Set(Object.keys(table.columns)), indexes: new Map() });
+  const names = new Set(Object.keys(table.columns));
+  await completeTable(table, { columns: names, unfilled: new Set(), indexes: new Map() });
 }
 
-/** Adds what is missing in a table and tells the new columns. */
+/** Adds what is missing in a table and tells the columns whose rows lack their values. */
 async function completeTable(table: Table, present: TableState): Promise<string[]> {
   const missing = Object.entries(table.columns).filter(([name]) => !present.columns.has(name));
+  const mark = db.dialect === 'mysql' ? ` COMMENT '${UNFILLED}'` : '';
   for (const [name, column] of missing) {
-    await db.run(`ALTER TABLE \`${table.name}\` ADD COLUMN ${addedColumnSql(name, column)}`);
+    await db.run(`ALTER TABLE \`${table.name}\` ADD COLUMN ${addedColumnSql(name, column)}${mark}`);
   }
   for (const index of table.indexes) {
     if (!present.indexes.has(index.columns.join())) await createIndex(table, index);
   }
   for (const name of outgrown(table, present)) await dropIndex(table, name);
   for (const trigger of cascadesOf(table).flatMap(db.sql.cascadeTrigger)) await db.run(trigger);
-  return missing.map(([name]) => name);
+  return [...present.unfilled, ...missing.map(([name]) => name)];
 }
 
 /**

@@ -96,14 +96,16 @@ export function readPayments({ payments, payment_method_id }: PaymentsForm, tota
     const method = readKey(form.payment_method_id);
     const amount = readNumber(form.amount) ?? 0;
     if (!method || amount <= 0) return [];
-    if (amount >= TOO_MUCH) throw new HttpError(400, 'Payment amount is too large');
     const notes = readText(form.notes) || readText(form.note) || null;
     return [{ payment_method_id: method, amount: roundMoney(amount), notes }];
   });
   const main = readKey(payment_method_id);
-  return given.length === 0 && main && total > 0
-    ? [{ payment_method_id: main, amount: total, notes: null }]
-    : given;
+  const received =
+    given.length === 0 && main && total > 0
+      ? [{ payment_method_id: main, amount: total, notes: null }]
+      : given;
+  if (received.every(({ amount }) => amount < TOO_MUCH)) return received;
+  throw new HttpError(400, 'Payment amount is too large');
 }
 
 /** More than the total is stored as it was sent; less by over a cent is refused. */
