@@ -23,10 +23,13 @@ export class FileSqliteDatabase implements Driver {
   constructor(filename: string) {
     mkdirSync(dirname(filename), { recursive: true });
     this.#writer = new SqliteEngine(filename);
+    // Nobody waits for this server yet, so that it can wait for another one that holds the file.
+    this.#writer.database.exec(`PRAGMA busy_timeout = ${PATIENCE}`);
     // With both settings, what was answered survives a power cut.
     this.#writer.database.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL');
     // Lets the engine look how the shop has grown, so that it chooses the right indexes.
-    this.#writer.database.exec('PRAGMA optimize = 0x10002');
+    this.#writer.database.exec('BEGIN IMMEDIATE; PRAGMA optimize = 0x10002; COMMIT');
+    this.#writer.database.exec('PRAGMA busy_timeout = 0');
     this.#reader = new SqliteEngine(filename, { readOnly: true, timeout: 1000 });
     this.#threads = new ReadingThreads(filename);
   }

@@ -41,6 +41,7 @@ const sendings = () => billing.askedFor('/invoices').map(({ documentKey, body })
 test.each([
   { service: 'does not know it', state: says(404) },
   { service: 'has no path for that', state: says(405) },
+  { service: 'lets nobody ask for it', state: says(403) },
   { service: 'shows its first page for it', state: says(200, '<html>') },
   { service: 'says nothing of it', state: says(200, { success: false, message: 'Not found' }) },
   { service: 'tells of an error', state: says(200, { data: { status: 'ERROR' } }) },
@@ -131,6 +132,29 @@ test.each([
   await press(owner, dian_document_id);
   const keys = sendings().flatMap(({ documentKey, body }) => (body.number === 990000000 ? documentKey : []));
   expect([keys.length, new Set(keys).size]).toEqual([3, 1]);
+});
+
+test('an answer about a refused try that comes late frees nothing of the next one', async () => {
+  const owner = await anIssuer();
+  const { dian_document_id } = (await create(owner)).body.data;
+  const rejected = says(200, { data: { status: 'REJECTED' } });
+  const held: (() => unknown)[] = [];
+  const holding = (answer: Answering) => (response: ServerResponse) => held.push(() => answer(response));
+  const status = () => owner.post(`/api/dian/documents/${dian_document_id}/status`);
+  answering({ invoice: says(200, { data: { status: 'PENDING' } }), state: holding(rejected) });
+  await press(owner, dian_document_id);
+  const late = status();
+  await expect.poll(() => held.length).toBe(1);
+  answering({ invoice: holding(says(200, { data: { status: 'ACCEPTED' } })), state: rejected });
+  await status();
+  const sending = press(owner, dian_document_id);
+  await expect.poll(() => held.length).toBe(2);
+  held[0]?.();
+  await late;
+  held[1]?.();
+  expect((await sending).body.data).toMatchObject({ status: 'ACCEPTED', full_number: 'SETP990000000' });
+  billing.answers = undefined;
+  expect((await create(owner)).body.data.full_number).toBe('SETP990000001');
 });
 
 test('an invoice without a number of its own is no second one after an error', async () => {
@@ -266,6 +290,9 @@ test('an invoice that may have arrived does not go out again for a cancelled sal
   answering({ invoice: hangsUp });
   await press(owner, dian_document_id);
   await owner.post(`/api/pos-sales/${sale_id}/cancel`);
+  answering({ state: says(404) });
+  const asked = await owner.post(`/api/dian/documents/${dian_document_id}/status`);
+  expect(asked.body.message).toBe('El servicio de facturación no encuentra el documento.');
   billing.answers = undefined;
   expect((await press(owner, dian_document_id)).body.message).toBe('La venta está anulada.');
   expect(sendings()).toHaveLength(1);

@@ -92,6 +92,10 @@ test('a sale is invoiced by the number on its receipt, and a wrong number is tol
   await step(page, /Enviadas/).click();
   const [first, ...others] = await page.getByRole('row', { name: /SETP/ }).allTextContents();
   expect([first, others]).toEqual([expect.stringMatching(`Consumidor final${invoice_number}.*6.000`), []]);
+  // Another window goes to production: from now on sending asks first.
+  await shop.owner.put('/api/dian/configuration', { environment: 'PRODUCTION' });
+  await press(page, 'Enviar a DIAN');
+  await page.getByRole('dialog').getByText('para Consumidor final por $ 6.000').waitFor();
 });
 
 test('a stored PIN shows its end alone, and saving the form again keeps it', async () => {

@@ -1,7 +1,8 @@
+import { once } from 'node:events';
 import { existsSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { Worker } from 'node:worker_threads';
+import { Worker } from 'node:worker_threads';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { DbConnection } from '../../server/lib/dbConnection.ts';
 import { DatabaseError } from '../../server/lib/errors.ts';
@@ -98,4 +99,25 @@ test('a report that still waits when nobody wants it any more is not read', asyn
   asker.abort(new Error('Gone'));
   await dropped;
   await Promise.all(others);
+});
+
+/** Holds the file as another server does that writes or tidies up, and lets it go after a moment. */
+const HOLDER = `
+  const { parentPort, workerData } = require('node:worker_threads');
+  const database = new (require('node:sqlite').DatabaseSync)(workerData);
+  database.exec('BEGIN IMMEDIATE');
+  parentPort.postMessage('held');
+  Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 300);
+  database.exec('COMMIT');
+  database.close();`;
+
+test('a server that starts while another one holds the file waits for it', async () => {
+  // As it opens a shop that has grown, the engine writes down how.
+  await db.run('CREATE INDEX items_by_number ON items (number)');
+  await db.run(`INSERT INTO items ${numbersTo(1000)} SELECT number FROM numbers`);
+  const holder = new Worker(HOLDER, { eval: true, workerData: file });
+  await once(holder, 'message');
+  const second = new DbConnection('sqlite', new FileSqliteDatabase(file));
+  expect(await second.lists('SELECT COUNT(*) FROM items')).toEqual([[1000]]);
+  await second.close();
 });

@@ -32,8 +32,10 @@ export function DocumentActions({ document, isInvoice }: DocumentActionsProps) {
     onChoose: () => runDocumentAction.mutate({ id, action: 'status' }),
   };
   const send = () => runDocumentAction.mutate({ id, action: 'send' });
-  const isReal = stored.data?.environment === 'PRODUCTION';
-  const askFirst = () => {
+  const sendOrAsk = async () => {
+    // Another window may have gone to production since.
+    const { data } = await stored.refetch();
+    if (data?.environment !== 'PRODUCTION') return send();
     ask(true);
     // Its sale may have changed since the list was read.
     void documents.refetch();
@@ -53,7 +55,7 @@ export function DocumentActions({ document, isInvoice }: DocumentActionsProps) {
             icon: Send,
             label: t('invoicing.documents.send'),
             isDisabled,
-            onChoose: isReal ? askFirst : send,
+            onChoose: sendOrAsk,
           },
           zip_file_name ? byZipKey : byDocument,
         ]}

@@ -30,7 +30,9 @@ export function DocumentsTable({ kind, rows }: DocumentsTableProps) {
         <>
           <strong className="code">{document.full_number || '-'}</strong>
           {kind === 'documents' && <div className="note">{document.document_type}</div>}
-          <div className="note code">{timeOf(document)}</div>
+          <div className="note">
+            <span className="code">{timeOf(document)}</span>
+          </div>
           <div className="note phone-only">
             <Customer document={document} />
             {visibleDocumentErrors(document).length > 0 && errors(document)}
@@ -112,10 +114,11 @@ const Key = ({ text }: { text: string | null | undefined }) => (
 );
 
 function Errors({ texts, none }: { texts: string[]; none: string }) {
+  const { explain } = useTexts();
   if (texts.length === 0) return <span className="note">{none}</span>;
   return (
     <ul className="errors">
-      {texts.map(text => (
+      {texts.map(explain).map(text => (
         <li key={text} title={text}>
           {text}
         </li>

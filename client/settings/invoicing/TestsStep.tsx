@@ -11,11 +11,13 @@ import { PayloadDialog } from './PayloadDialog.tsx';
 import { useInvoicing } from './useInvoicingSetup.ts';
 import { ZipKeyCheck } from './ZipKeyCheck.tsx';
 
-/** What a note corrects has to be accepted already. */
+/** What a note corrects has to be accepted already, in the environment to which the note goes. */
 function CorrectedInvoice() {
   const { t } = useTexts();
-  const { documents, test, changeTest } = useInvoicing();
-  const invoices = documents.data?.filter(isAcceptedInvoice) ?? [];
+  const { form, documents, test, changeTest } = useInvoicing();
+  const environment = form.environment || 'HABILITATION';
+  const accepted = documents.data?.filter(isAcceptedInvoice) ?? [];
+  const invoices = accepted.filter(invoice => invoice.environment === environment);
   return (
     <SelectField
       label={t('invoicing.tests.corrected')}

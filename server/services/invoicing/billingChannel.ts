@@ -20,11 +20,13 @@ function ask(company: CompanyRecord, path: string, call: Partial<Parameters<type
   return askBilling(`/api/dian/companies/${dian_company_id}/${path}`, { apiKey, ...call });
 }
 
-/** So answers a service that does not know the document, or cannot be asked for one. */
-const UNKNOWN = [400, 404, 405, 410, 501];
+/** So answers a service that does not know the document, or cannot be asked for one: 502 tells of a refused key. */
+const UNKNOWN = [400, 404, 405, 410, 501, 502];
 
-/** This server mails the customer. */
 const WITHOUT_MAIL = { send_email: false, email: undefined };
+/** This server mails the customer, or nobody: what is only tried out is no client's business. */
+const isMailedThere = ({ email_status, environment }: DocumentRecord) =>
+  !email_status && environment !== 'HABILITATION';
 
 /** How a note names the invoice that it corrects. */
 async function referenceOf({ corrected_document_id }: DocumentRecord) {
@@ -66,10 +68,8 @@ export const billingChannel: InvoicingChannel = {
       number: document.held_number ?? undefined,
       // Sent again, it is the same to the second.
       issue_date: issuedAt(document),
-      ...(document.email_status && WITHOUT_MAIL),
+      ...(!isMailedThere(document) && WITHOUT_MAIL),
       billing_reference: await referenceOf(document),
-      // What is only tried out is no client's business.
-      ...(document.environment === 'HABILITATION' && WITHOUT_MAIL),
     };
     const headers = { 'Idempotency-Key': document.submission_key };
     return ask(company, PATHS[document.document_type], { method: 'POST', body, headers });

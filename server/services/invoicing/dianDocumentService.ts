@@ -46,8 +46,8 @@ const served = (document: ListedDocument & WithSale) => ({
   ...document.toJSON(),
   created_at: businessInstant(document.created_at),
   sent_at: document.sent_at && businessInstant(document.sent_at),
-  // A number that it gave back before it went out can be that of another document.
-  ...(!document.sent_at && !document.held_number && { full_number: null }),
+  // A number that it gave back can be that of another document.
+  ...(!document.held_number && { full_number: null }),
   email_status: emailStatusOf(document),
   ...summaryOf(document),
   ...(document.sale && followsSale(document) && { total_amount: document.sale.total_amount }),
@@ -96,10 +96,11 @@ async function storeDocument(
 ) {
   const type = DOCUMENT_TYPES.find(known => known === document_type);
   if (!type) throw new HttpError(400, 'Este tipo de documento no existe.');
-  const corrected = isNote(type) ? await requireAcceptedInvoice(companyId, corrected_document_id) : undefined;
+  const issuer = await getCompany(companyId);
+  const corrected = isNote(type) ? await requireAcceptedInvoice(issuer, corrected_document_id) : undefined;
   // Whoever credits a sale takes back its invoice, whatever has become of the sale since.
   const isTakenBack = type === 'CREDIT_NOTE' && draft.sale_id && corrected?.sale_id === draft.sale_id;
-  if (auto_sign) await invoicingChannel().requireReady(await getCompany(companyId));
+  if (auto_sign) await invoicingChannel().requireReady(issuer);
   const document = await db.transaction(async () => {
     const company = await lockCompany(companyId);
     const replaced = type === 'INVOICE' ? await requireOnlyInvoice(company, draft.sale_id) : undefined;

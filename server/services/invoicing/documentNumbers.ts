@@ -49,7 +49,7 @@ export async function findNumber(company: CompanyRecord, earlier?: Pick<ListedDo
   const { [series.prefix]: before } = await findLastNumbers(company);
   const isAllowed = (number: number) => number >= first && number <= last && number > (before ?? 0);
   const own = earlier?.prefix === series.prefix ? [numberOf(earlier)] : [];
-  const returned = await findReturned(series);
+  const returned = await findReturned(company);
   const next = Math.max(first, ((await lastNumberOf(company)) ?? 0) + 1);
   const gaps = returned.filter(number => number < next);
   const number = (await findFree(series, [...own, ...gaps].filter(isAllowed))) ?? next;
@@ -65,23 +65,27 @@ interface Numbered {
 const numberOf = ({ prefix, full_number }: Numbered) => Number(full_number?.slice(prefix.length));
 
 /** The numbers of the series that a document had to give back, the lowest first. */
-async function findReturned(series: Series): Promise<number[]> {
-  await releaseUnneeded(series);
+async function findReturned(company: CompanyRecord): Promise<number[]> {
+  await releaseUnneeded(company);
   const documents = await DianDocument.findAll({
-    where: { ...series, held_number: null, full_number: not(null) },
+    where: { ...seriesOf(company), held_number: null, full_number: not(null) },
     columns: ['prefix', 'full_number'],
   });
   return documents.map(numberOf).sort((left, right) => left - right);
 }
 
-/** An invoice that never went out needs no number once its sale was cancelled or deleted. */
-const releaseUnneeded = ({ company_id }: Series) =>
+/**
+ * What never went out needs no number once its sale was cancelled or deleted, nor does a test once the company invoices
+ * in earnest.
+ */
+const releaseUnneeded = ({ company_id, dian_environment }: CompanyRecord) =>
   db.run(
     `UPDATE dian_documents SET held_number = NULL
-     WHERE company_id = ? AND sent_at IS NULL AND document_type = 'INVOICE' AND sale_id IS NOT NULL
-     AND NOT EXISTS (SELECT 1 FROM pos_sales AS sale
-       WHERE sale.sale_id = dian_documents.sale_id AND sale.status <> 'CANCELLED')`,
-    [company_id],
+     WHERE company_id = ? AND sent_at IS NULL AND (
+       (environment = 'HABILITATION' AND ? = 'PRODUCTION')
+       OR (document_type = 'INVOICE' AND sale_id IS NOT NULL AND NOT EXISTS (SELECT 1 FROM pos_sales AS sale
+         WHERE sale.sale_id = dian_documents.sale_id AND sale.status <> 'CANCELLED')))`,
+    [company_id, dian_environment],
   );
 
 async function findFree(series: Series, numbers: number[]): Promise<number | undefined> {

@@ -46,13 +46,14 @@ export async function findStage(document: ListedDocument): Promise<keyof typeof 
   return stage === 'accepted' && (await isTakenBack(document)) ? 'credited' : stage;
 }
 
-/** A note can also take back a part, and then the rest stays invoiced. */
+/** A note can also take back a part, and then the rest stays invoiced. One that was only tried out takes back nothing. */
 async function isTakenBack(invoice: ListedDocument): Promise<boolean> {
   const notes = await DianDocument.findAll({
     where: {
       corrected_document_id: invoice.dian_document_id,
       document_type: 'CREDIT_NOTE',
       status: 'ACCEPTED',
+      environment: invoice.environment,
     },
     without: ['files'],
   });

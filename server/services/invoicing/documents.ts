@@ -23,14 +23,17 @@ export const newDocument = (company: CompanyRecord, held_number: number | null) 
 /** Until it is known whether it did, or was refused. */
 export const mayHaveArrived = (document: Progress) => STAGES[stageOf(document)].sending !== 'tries';
 
-/** The invoices of a sale, the newest first. Those that were only tried out are no obstacle to a real one. */
+/**
+ * The invoices of a sale, the newest first. Those that were only tried out are no obstacle to a real one, and one that
+ * never went out belongs to no environment yet.
+ */
 async function invoicesOf({ company_id, dian_environment }: CompanyRecord, sale_id: number) {
   const invoices = await DianDocument.findAll({
     where: {
       company_id,
       sale_id,
       document_type: 'INVOICE',
-      environment: dian_environment,
+      or: [{ environment: dian_environment }, { sent_at: null }],
       is_practice: invoicingChannel().isPractice,
     },
     without: ['files'],
@@ -44,8 +47,14 @@ export async function requireOnlyInvoice(company: CompanyRecord, sale_id: number
   const invoices = sale_id ? await invoicesOf(company, sale_id) : [];
   const anew = Map.groupBy(invoices, ({ stage }) => STAGES[stage].invoicingAnew);
   const [obstacle] = anew.get('refused') ?? [];
-  if (obstacle) throw new HttpError(409, `Esta venta ya tiene la factura ${obstacle.invoice.full_number}.`);
+  if (obstacle) throw new HttpError(409, reasonOf(obstacle));
   return anew.get('replaces')?.[0]?.invoice;
+}
+
+function reasonOf({ invoice: { full_number }, stage }: Awaited<ReturnType<typeof invoicesOf>>[number]) {
+  const known = `Esta venta ya tiene la factura ${full_number}.`;
+  if (stage !== 'unclear') return known;
+  return `${known} Envíala de nuevo. Si la rechazan y el servicio de facturación no la tiene, anula la venta y hazla otra vez.`;
 }
 
 /** The number of the accepted invoice that a credit note has to take back when the sale is cancelled. */
@@ -54,11 +63,20 @@ export async function findInvoiceToCredit(company: CompanyRecord, saleId: number
   return invoices.find(({ stage }) => stage === 'accepted')?.invoice.full_number ?? undefined;
 }
 
-/** The invoice that a credit or debit note corrects. */
-export async function requireAcceptedInvoice(companyId: number, id: unknown): Promise<DocumentRecord> {
-  const invoice = id ? await requireDocument(companyId, id) : undefined;
-  if (invoice?.document_type === 'INVOICE' && invoice.status === 'ACCEPTED') return invoice;
-  throw new HttpError(400, 'Elige la factura aceptada que corrige esta nota.');
+/** The invoice that a credit or debit note corrects: a real note no test, and a test no real invoice. */
+export async function requireAcceptedInvoice(company: CompanyRecord, id: unknown): Promise<DocumentRecord> {
+  const invoice = id ? await requireDocument(company.company_id, id) : undefined;
+  if (invoice?.document_type !== 'INVOICE' || invoice.status !== 'ACCEPTED') {
+    throw new HttpError(400, 'Elige la factura aceptada que corrige esta nota.');
+  }
+  requireSameEnvironment(invoice, company);
+  return invoice;
+}
+
+/** What was tried out would become a real document, or change one. */
+export function requireSameEnvironment({ environment }: DocumentRecord, { dian_environment }: CompanyRecord) {
+  if (environment === dian_environment) return;
+  throw new HttpError(409, 'Este documento se envió en otro ambiente de la DIAN.');
 }
 
 export async function requireDocument(companyId: number, id: unknown): Promise<DocumentRecord> {

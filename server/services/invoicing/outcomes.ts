@@ -66,10 +66,15 @@ const refused = (document: DocumentRecord, errors: unknown): Outcome =>
 const whatToLookUp = ({ full_number, submission_key }: DocumentRecord) =>
   `El primer envío pudo llegar: busca ${full_number ?? submission_key} en el servicio de facturación antes de facturar lo mismo otra vez.`;
 
-/** What was accepted stays so, whatever is said of another try. */
-function settle({ dian_document_id }: DocumentRecord, outcomeOf: (current: DocumentRecord) => Outcome) {
+/**
+ * What was accepted stays so, whatever is said of another try. After a refusal the next try has a key of its own, of
+ * which an answer that comes late says nothing.
+ */
+function settle(given: DocumentRecord, outcomeOf: (current: DocumentRecord) => Outcome) {
+  const { dian_document_id, submission_key } = given;
   return db.transaction(async () => {
-    const document = (await DianDocument.findByKey(dian_document_id, { lock: true })) as DocumentRecord;
+    const document = await DianDocument.findOne({ where: { dian_document_id, submission_key }, lock: true });
+    if (!document) return given;
     const outcome = outcomeOf(document);
     if (document.status !== 'ACCEPTED' || outcome.status === 'ACCEPTED') await document.save(outcome);
     return document;

@@ -2,11 +2,19 @@ import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { inTurn } from '../../lib/inTurn.ts';
 import { DianDocument } from '../../model/invoicing/dianDocument.ts';
+import { PosSale } from '../../model/sales/posSale.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
+import { isNote } from '../../utils/documentTypes.ts';
 import { getCompany } from '../access/companyService.ts';
 import { findNumber, seriesOf } from './documentNumbers.ts';
 import { STAGES, stageOf } from './documentStages.ts';
-import { lockCompany, mayHaveArrived, requireOnlyInvoice } from './documents.ts';
+import {
+  lockCompany,
+  mayHaveArrived,
+  requireAcceptedInvoice,
+  requireOnlyInvoice,
+  requireSameEnvironment,
+} from './documents.ts';
 import { mailAccepted, planMail } from './invoiceMailService.ts';
 import { type DocumentRecord, invoicingChannel } from './invoicingChannel.ts';
 import { record, recordFailure } from './outcomes.ts';
@@ -65,15 +73,11 @@ function claim({ company_id, is_submitted }: DocumentRecord, find: Finding): Pro
   });
 }
 
-/** What was tried out would become a real document. */
-function requireSameEnvironment({ environment }: DocumentRecord, { dian_environment }: CompanyRecord) {
-  if (environment === dian_environment) return;
-  throw new HttpError(409, 'Este documento se envió en otro ambiente de la DIAN.');
-}
-
 /** What is settled once: the billing service may know the document by it when it is sent again. */
 async function firstTry(document: DocumentRecord, company: CompanyRecord) {
-  if (document.document_type === 'INVOICE') await requireOnlyInvoice(company, document.sale_id);
+  const { document_type, sale_id, corrected_document_id } = document;
+  if (document_type === 'INVOICE') await requireOnlyInvoice(company, sale_id);
+  if (isNote(document_type)) await requireAcceptedInvoice(company, corrected_document_id);
   return {
     ...(await numberAgain(document, company)),
     email_status: await planMail(document),
@@ -116,9 +120,16 @@ export async function refresh(document: DocumentRecord): Promise<DocumentRecord>
   if (!mayHaveArrived(document)) return document;
   const known = await ask(document);
   if (known) return known;
-  throw new HttpError(404, stageOf(document) === 'unclear' ? SEND_AGAIN : NOT_FOUND);
+  const canGoAgain = stageOf(document) === 'unclear' && !(await isOfCancelledSale(document));
+  throw new HttpError(404, canGoAgain ? SEND_AGAIN : NOT_FOUND);
 }
+
+/** Only a credit note still goes out for it. */
+const isOfCancelledSale = async ({ document_type, sale_id }: DocumentRecord) =>
+  document_type !== 'CREDIT_NOTE' &&
+  sale_id !== null &&
+  (await PosSale.count({ sale_id, status: 'CANCELLED' })) > 0;
 
 const NOT_FOUND = 'El servicio de facturación no encuentra el documento.';
 const SEND_AGAIN =
-  'El servicio de facturación no encuentra el documento. Envíalo de nuevo desde Enviadas: conserva su número.';
+  'El servicio de facturación no encuentra el documento. Envíalo de nuevo en Ajustes avanzados, Enviadas: conserva su número.';

@@ -73,8 +73,8 @@ export const refusals: typeof es.refusals = {
   'El servicio de facturación dio una respuesta que no se entiende. Consulta el estado.':
     'The billing service gave an answer that makes no sense. Ask for the status.',
   'El servicio de facturación no encuentra el documento.': 'The billing service cannot find the document.',
-  'El servicio de facturación no encuentra el documento. Envíalo de nuevo desde Enviadas: conserva su número.':
-    'The billing service cannot find the document. Send it again from Sent: it keeps its number.',
+  'El servicio de facturación no encuentra el documento. Envíalo de nuevo en Ajustes avanzados, Enviadas: conserva su número.':
+    'The billing service cannot find the document. Send it again under Advanced settings, Sent: it keeps its number.',
   '{{reason}}El primer envío pudo llegar: busca {{document}} en el servicio de facturación antes de facturar lo mismo otra vez.':
     '{{reason}}The first attempt may have arrived: look for {{document}} at the billing service before you invoice the same again.',
   'Este documento se envió en otro ambiente de la DIAN.':
@@ -100,6 +100,8 @@ export const refusals: typeof es.refusals = {
   'En producción no se factura el ejemplo. Elige una venta o escribe los datos de la factura.':
     'In production the sample is not invoiced. Choose a sale or enter the data of the invoice.',
   'La venta está anulada.': 'The sale was cancelled.',
+  'Esta venta ya tiene la factura {{number}}. Envíala de nuevo. Si la rechazan y el servicio de facturación no la tiene, anula la venta y hazla otra vez.':
+    'This sale already has the invoice {{number}}. Send it again. If it is refused and the billing service does not have it, cancel the sale and make it anew.',
   'Esta venta ya tiene la factura {{number}}.': 'This sale already has the invoice {{number}}.',
   'El número {{number}} ya es de otra factura.': 'Another invoice already has the number {{number}}.',
   'El último número debe ser un número.': 'The last number must be a number.',
