@@ -5,21 +5,25 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { AmountField, TextArea } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { isUnreadable, readAmount } from '../../shell/values/amounts.ts';
-import { CYCLES } from './operationalCash.ts';
+import { CYCLES, useMayBook } from './operationalCash.ts';
 import type { OperationalCycle } from './records.ts';
 
 interface OperationalCycleDialogProps {
   terminalId: number;
+  /** What the user may do with the cash of the terminal. */
+  actions: readonly string[];
   /** The cycle to end; without one, a new one begins. */
   cycle: OperationalCycle | undefined;
   onClose: () => void;
 }
 
 /** Begins the administrative period of a terminal's cash, or ends it. Neither moves any money. */
-export function OperationalCycleDialog({ terminalId, cycle, onClose }: OperationalCycleDialogProps) {
+export function OperationalCycleDialog(props: OperationalCycleDialogProps) {
+  const { terminalId, actions, cycle, onClose } = props;
   const { t } = useTexts();
   const form = useForm({ defaultValues: { base: '', note: '' } });
   const words = cycle ? 'operationalCash.end' : 'operationalCash.start';
+  const mayBook = useMayBook(actions);
   const saving = useChange({
     change: ({ base, note }: { base: string; note: string }) => {
       const text = note.trim() || undefined;
@@ -34,7 +38,8 @@ export function OperationalCycleDialog({ terminalId, cycle, onClose }: Operation
     },
     refreshes: [CYCLES],
     done: t(`${words}.done`),
-    doneNote: t(`${words}.doneNote`),
+    // Whoever begins a cycle need not be allowed to move its money.
+    doneNote: cycle || mayBook ? t(`${words}.doneNote`) : undefined,
     failed: t(`${words}.failed`),
     onDone: onClose,
   });

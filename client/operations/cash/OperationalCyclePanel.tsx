@@ -1,13 +1,12 @@
 import { type ReactNode, useState } from 'react';
 import { useMoney } from '../../shell/session/companySettings.ts';
-import { usePermissions } from '../../shell/session/permissions.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Figures } from '../../shell/ui/Figures.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import { FundMovementForm } from './FundMovementForm.tsx';
 import { FundMovements } from './FundMovements.tsx';
-import { mayBook, seesFunds } from './fundMovementValues.ts';
-import { useFundActivity } from './operationalCash.ts';
+import { seesFunds } from './fundMovementValues.ts';
+import { useFundActivity, useMayBook } from './operationalCash.ts';
 import type { OperationalCycle } from './records.ts';
 
 interface OperationalCyclePanelProps {
@@ -22,11 +21,9 @@ interface OperationalCyclePanelProps {
 export function OperationalCyclePanel({ cycle, actions, children }: OperationalCyclePanelProps) {
   const { t } = useTexts();
   const money = useMoney();
-  const { hasPermission } = usePermissions();
   const [formsUsedUp, setFormsUsedUp] = useState(0);
   const hasFunds = seesFunds(actions);
-  // Every movement names the way in which it was paid.
-  const books = mayBook(actions) && hasPermission('paymentMethods', 'read');
+  const books = useMayBook(actions);
   const activity = useFundActivity(cycle, hasFunds);
   const base = { label: t('operationalCash.base'), value: money(cycle.opening_base_amount ?? 0) };
   const unknown = hasFunds ? [{ label: t('operationalCash.balances'), value: undefined }] : [];

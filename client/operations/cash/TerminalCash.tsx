@@ -18,7 +18,9 @@ export function TerminalCash({ terminal: { terminal_id, terminal_name } }: { ter
     // Nothing typed or opened for one cycle reaches the next one.
     return (
       <OperationalCyclePanel key={cycle.cycle_id} cycle={cycle} actions={actions}>
-        {actions.includes('cycle.update') && <CycleButton terminalId={terminal_id} cycle={cycle} />}
+        {actions.includes('cycle.update') && (
+          <CycleButton terminalId={terminal_id} actions={actions} cycle={cycle} />
+        )}
       </OperationalCyclePanel>
     );
   }
@@ -41,7 +43,7 @@ export function TerminalCash({ terminal: { terminal_id, terminal_name } }: { ter
         <Empty
           icon={CalendarClock}
           title={t('operationalCash.begin')}
-          action={<CycleButton terminalId={terminal_id} />}
+          action={<CycleButton terminalId={terminal_id} actions={actions} />}
         >
           {t('operationalCash.beginNote')}
         </Empty>
@@ -50,8 +52,15 @@ export function TerminalCash({ terminal: { terminal_id, terminal_name } }: { ter
   );
 }
 
+interface CycleButtonProps {
+  terminalId: number;
+  /** What the user may do with the cash of the terminal. */
+  actions: readonly string[];
+  cycle?: OperationalCycle;
+}
+
 /** Begins a cycle, or ends the given one. */
-function CycleButton({ terminalId, cycle }: { terminalId: number; cycle?: OperationalCycle }) {
+function CycleButton({ cycle, ...terminal }: CycleButtonProps) {
   const { t } = useTexts();
   const [isOpen, setOpen] = useState(false);
   return (
@@ -59,9 +68,7 @@ function CycleButton({ terminalId, cycle }: { terminalId: number; cycle?: Operat
       <Button kind={cycle ? undefined : 'primary'} onClick={() => setOpen(true)}>
         {t(cycle ? 'operationalCash.end.action' : 'operationalCash.start.action')}
       </Button>
-      {isOpen && (
-        <OperationalCycleDialog terminalId={terminalId} cycle={cycle} onClose={() => setOpen(false)} />
-      )}
+      {isOpen && <OperationalCycleDialog {...terminal} cycle={cycle} onClose={() => setOpen(false)} />}
     </>
   );
 }

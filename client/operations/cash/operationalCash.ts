@@ -1,5 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { request } from '../../shell/session/api.ts';
+import { usePermissions } from '../../shell/session/permissions.ts';
+import { mayBook } from './fundMovementValues.ts';
 import type { FundBalance, FundMovement, OperationalCycle } from './records.ts';
 
 export const CYCLES = '/pos-cash/operational-cycles';
@@ -40,3 +42,9 @@ export const useFundActivity = ({ cycle_id }: OperationalCycle, isVisible: boole
     refetchOnWindowFocus: true,
     enabled: isVisible,
   });
+
+/** Whether the user may move money of the funds. Every movement names the way in which it was paid. */
+export function useMayBook(actions: readonly string[]) {
+  const { hasPermission } = usePermissions();
+  return mayBook(actions) && hasPermission('paymentMethods', 'read');
+}

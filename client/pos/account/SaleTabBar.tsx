@@ -60,9 +60,10 @@ function SaleTabChip({ tab, isActive, mayDecrease, onShow, onRename, onClose }: 
   };
   // A new account stands at the end, where a long row is cut off.
   const chip = useRef<HTMLLIElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a longer name or another badge widens it
   useEffect(() => {
     if (isActive) chip.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
-  }, [isActive]);
+  }, [isActive, tab.name, tab.splitGuests.length]);
   return (
     <li ref={chip}>
       <button type="button" aria-current={isActive || undefined} onClick={onShow}>

@@ -25,14 +25,17 @@ export function PricePanel({ line, isDisabled, mayChangePrice, onChange }: Price
   const { discount, tax } = amountsOf(line);
   const fieldOf = (name: keyof typeof typed, empty: number, most = Number.POSITIVE_INFINITY) => {
     const read = (text: string) => (text ? readAmount(text) : empty);
-    const isGood = (amount: number | undefined) => amount !== undefined && amount <= most;
+    const doubtAbout = (amount: number | undefined) => {
+      if (amount === undefined) return t('controls.badAmount');
+      return amount > most ? t('sale.tooMuchDiscount') : undefined;
+    };
     return {
       value: typed[name],
       disabled: isDisabled,
-      error: isGood(read(typed[name])) ? undefined : t('controls.badAmount'),
+      error: doubtAbout(read(typed[name])),
       onChange: ({ target: { value } }: { target: { value: string } }) => {
         setTyped({ ...typed, [name]: value });
-        if (isGood(read(value))) onChange({ ...line, [name]: read(value) });
+        if (!doubtAbout(read(value))) onChange({ ...line, [name]: read(value) });
       },
     };
   };

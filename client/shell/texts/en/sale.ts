@@ -75,6 +75,7 @@ export const sale: typeof es.sale = {
   priceLocked: 'Only administrators change prices.',
   adminOnly: 'Admin only',
   discountRate: 'Discount (%)',
+  tooMuchDiscount: 'The discount cannot exceed 100%.',
   taxRate: 'Tax (%)',
   presentations: 'Choose presentation',
   presentationsNote: 'The product {{name}} has presentations.',

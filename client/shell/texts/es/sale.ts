@@ -71,6 +71,7 @@ export const sale = {
   priceLocked: 'El precio manual está bloqueado para cajeros.',
   adminOnly: 'Solo admin',
   discountRate: 'Descuento (%)',
+  tooMuchDiscount: 'El descuento no puede pasar del 100%.',
   taxRate: 'Impuesto (%)',
   presentations: 'Escoger presentación',
   presentationsNote: 'El producto {{name}} tiene presentaciones configuradas.',
