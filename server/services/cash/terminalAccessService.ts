@@ -16,7 +16,7 @@ import {
 import { canUserAccessTerminal, type TerminalUser } from '../sales/terminalVisibility.ts';
 
 /** What a user may do at a single terminal, besides what the user's roles allow everywhere. */
-export const POS_TERMINAL_ACTIONS = [
+const POS_TERMINAL_ACTIONS = [
   'session.open',
   'session.close',
   'sale.credit.create',
@@ -26,10 +26,7 @@ export const POS_TERMINAL_ACTIONS = [
 export type PosTerminalAction = (typeof POS_TERMINAL_ACTIONS)[number];
 
 /** The same for its operational cash; each with the permission that counts for a user without grants there. */
-export const OPERATIONAL_CASH_GLOBAL_PERMISSION_BY_ACTION: Record<
-  string,
-  [resource: string, action: string]
-> = {
+const OPERATIONAL_CASH_GLOBAL_PERMISSION_BY_ACTION: Record<string, [resource: string, action: string]> = {
   'cycle.read': ['posOperationalCycles', 'read'],
   'cycle.create': ['posOperationalCycles', 'create'],
   'cycle.update': ['posOperationalCycles', 'update'],
