@@ -18,7 +18,8 @@ export async function sendSale<Answer>(sent: SaleRequest, isRepeated: boolean): 
   } catch (error) {
     const { status, message } = error as RequestError;
     if (status === undefined || (status > 500 && !isRepeated)) throw error;
-    const first = isRepeated ? await findFirst<Answer>(sent, status) : null;
+    // A browser may have sent it twice by itself, and only the second one was turned away.
+    const first = isRepeated || status === 403 ? await findFirst<Answer>(sent, status) : null;
     if (first === undefined) throw error;
     if (first === null) throw new Refusal(message);
     return first;

@@ -14,7 +14,9 @@ let lastId = 0;
 function show(variant: Toast['variant'], title: string, description?: string) {
   lastId += 1;
   const id = lastId;
-  toasts.set([...toasts.get(), { id, title, description, variant }]);
+  // Two who say the same say it once.
+  const others = toasts.get().filter(toast => !description || toast.description !== description);
+  toasts.set([...others, { id, title, description, variant }]);
   setTimeout(() => dismiss(id), DURATION);
 }
 

@@ -94,18 +94,22 @@ test('a sale of yesterday that is opened again asks for the difference, lends on
   await press(page, /^Fiar \$\s10\.000/);
   await finish();
 
+  // The customer takes one more, and pays all of it.
   await page.getByText('Esta cuenta fiada ya tiene abonos').waitFor();
-  expect(await page.getByRole('button', { name: 'Aumentar cantidad' }).isDisabled()).toBe(true);
   await press(page, /^Cobrar pedido \$\s10\.000/);
+  await page.getByRole('button', { name: 'Cancelar' }).click();
+  await press(page, 'Aumentar cantidad');
+  await press(page, /^Cobrar pedido \$\s20\.000/);
+  await press(page, /^Cobrar \$\s20\.000/);
   await press(page, 'Cobrar');
   await page.getByRole('article').waitFor();
   expect(await paymentsOf()).toEqual([
     [card, 10_000],
     [cash, 10_000],
-    [cash, 10_000],
+    [cash, 20_000],
   ]);
   const today = (await owner.get(`/api/pos-cash/sessions/${session_id}`)).body.data;
-  expect(today.totals.net_sales_amount).toBe(20_000);
+  expect(today.totals.net_sales_amount).toBe(30_000);
 });
 
 test('an account ends when somebody else collects its credit or cancels its sale', async () => {

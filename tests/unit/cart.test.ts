@@ -1,13 +1,8 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import type { MeasurementUnit, Presentation, ProductChoice } from '../../client/catalog/records.ts';
-import {
-  applyPosSaleRestore,
-  loadPosTabs,
-  readPosTabs,
-  savePosTabs,
-} from '../../client/pos/account/posTabsStorage.ts';
 import { saleToPosTab } from '../../client/pos/account/restoredSale.ts';
-import { requestsFor } from '../../client/pos/account/saleRequests.ts';
+import { attemptFor } from '../../client/pos/account/saleRequests.ts';
+import { billOf } from '../../client/pos/bill/bill.ts';
 import {
   amountsOf,
   type CartLine,
@@ -16,14 +11,9 @@ import {
   isMeasured,
   lineVolumeUnit,
   newLine,
-  orderTotal,
   readLineQuantity,
 } from '../../client/pos/bill/cart.ts';
-import { createPosTab, type PosTab } from '../../client/pos/bill/posTab.ts';
-import type { PosSale } from '../../client/pos/records.ts';
-import { hasJoinedAnotherServer } from '../../client/shell/start/device.ts';
-
-vi.mock('../../client/shell/start/device.ts', () => ({ hasJoinedAnotherServer: vi.fn(() => false) }));
+import { createPosTab, type PosTab, type SavedSale } from '../../client/pos/bill/posTab.ts';
 
 const litre = { family: 'volume', name: 'Litro', symbol: 'L', precision: 2 } as MeasurementUnit;
 const rice = { product_id: 1, name: 'Arroz', item_type: 'product', selling_price: 1000 } as ProductChoice;
@@ -35,7 +25,7 @@ const accountOf = (...cartItems: CartLine[]): PosTab => ({ ...createPosTab('Mesa
 
 test('lines are added up as they are and rounded once', () => {
   const cheap = newLine({ ...rice, selling_price: 1.004 });
-  expect(orderTotal(accountOf(cheap, cheap))).toBe(2.01);
+  expect(billOf(accountOf(cheap, cheap)).total).toBe(2.01);
   const line = { ...newLine(rice), quantity: 2, discount_rate: 10, tax_rate: 19 };
   expect(amountsOf(line)).toMatchObject({ discount: 200, tax: 342, total: 2142 });
 });
@@ -89,52 +79,47 @@ const saved = {
     },
   ],
   payments: [{ payment_method_id: 1, amount: 2750, paymentMethod: null }],
-} as unknown as PosSale;
+  readAt: 1,
+} as unknown as SavedSale;
 const counter = { location_id: 4, terminal_id: 2 };
 const cash = [{ payment_method_id: 1, amount: 2750 }];
 
 test('a saved sale opens with its total, and with what it has taken from the shelf', () => {
-  const tab = saleToPosTab(saved);
-  expect(tab).toMatchObject({ selectedClientId: '5', orderLevelDiscount: 200 });
-  expect(orderTotal(tab)).toBe(2750);
-  const [line] = tab.cartItems;
+  const bill = billOf(saleToPosTab(saved));
+  expect(bill).toMatchObject({ beside: { discount: 200 }, total: 2750, balance: 0 });
+  const [line] = bill.lines;
   const onShelf = { ...line, available_quantity: 2 } as CartLine;
   expect([5, 6].map(quantity => fallsShort({ ...onShelf, quantity }))).toEqual([false, true]);
-});
-
-test('a sale that is opened twice has one account, unless its charge is still unknown', () => {
-  const first = applyPosSaleRestore({ tabs: [createPosTab('Mesa 1')], activeTabId: '' }, saved);
-  const second = applyPosSaleRestore(first, saved);
-  expect(second.tabs).toHaveLength(2);
-  expect(second.activeTabId).toBe(first.activeTabId);
-
-  const waiting = second.tabs.map(tab => ({ ...tab, attempt: { requests: [] } }));
-  expect(applyPosSaleRestore({ ...second, tabs: waiting }, saved).tabs).toBe(waiting);
 });
 
 const received = [{ payment_method_id: 1, amount: 1000, paymentMethod: null }];
 test.each([
   { is: 'a new sale', opened: undefined, payments: cash, asked: 'POST /pos-cash/sales PAID 2750' },
   { is: 'a new sale on credit', opened: undefined, payments: [], asked: 'POST /pos-cash/sales PENDING 0' },
-  { is: 'a changed sale', opened: {}, payments: cash, asked: 'PUT /pos-sales/7 PAID 2750' },
-  { is: 'a sale that is lent', opened: {}, payments: [], asked: 'PUT /pos-sales/7 PENDING 2750' },
+  { is: 'a changed sale', opened: {}, payments: cash, asked: 'PUT /pos-sales/7 PAID 2750, with 2750 before' },
+  {
+    is: 'a sale that is lent',
+    opened: {},
+    payments: [],
+    asked: 'PUT /pos-sales/7 PENDING 2750, with 2750 before',
+  },
   {
     is: 'a changed credit',
     opened: { payment_status: 'PENDING', payments: [] },
     payments: [],
-    asked: 'PUT /pos-sales/7 PENDING 0',
+    asked: 'PUT /pos-sales/7 PENDING 0, with 0 before',
   },
   {
     is: 'a credit that is paid now',
     opened: { payment_status: 'PENDING', payments: [] },
     payments: cash,
-    asked: 'PUT /pos-sales/7 PAID 2750',
+    asked: 'PUT /pos-sales/7 PAID 2750, with 0 before',
   },
   {
     is: 'the rest of a credit',
     opened: { payment_status: 'PENDING', payments: received },
     payments: [{ payment_method_id: 1, amount: 1750 }],
-    asked: 'POST /pos-cash/sales/7/settle Abono factura F-7 1750',
+    asked: 'PUT /pos-sales/7 PAID 1750, with 1000 before',
   },
   {
     is: 'a cancelled sale',
@@ -143,72 +128,35 @@ test.each([
     asked: 'POST /pos-cash/sales PAID 2750',
   },
 ])('$is asks the server for $asked', ({ opened, payments, asked }) => {
-  const tab = opened ? saleToPosTab({ ...saved, ...opened } as PosSale) : accountOf(newLine(rice));
-  const requests = requestsFor(tab, counter, [...payments]).map(({ method, path, body }) => {
-    const { payment_status, payments } = body as { payment_status?: string; payments: Paid[] };
+  const tab = opened ? saleToPosTab({ ...saved, ...opened } as SavedSale) : accountOf(newLine(rice));
+  const charge = payments.length > 0 ? { payments: [...payments], change: 0 } : { client_id: '5' };
+  const { requests } = attemptFor(billOf(tab), counter, charge);
+  const told = requests.map(({ method, path, body }) => {
+    const { payment_status, payments, paid_before } = body as Asked;
     const sum = payments.reduce((total, { amount }) => total + amount, 0);
-    return `${method} ${path} ${payment_status ?? payments[0]?.notes} ${sum}`;
+    const before = paid_before === undefined ? '' : `, with ${paid_before} before`;
+    return `${method} ${path} ${payment_status} ${sum}${before}`;
   });
-  expect(requests).toEqual([asked]);
+  expect(told).toEqual([asked]);
 });
 
-interface Paid {
-  amount: number;
-  notes?: string;
+interface Asked {
+  payment_status: string;
+  payments: { amount: number }[];
+  paid_before?: number;
 }
 
 test('a line that is opened again is measured as its presentation is, and stays apart from other prices', () => {
   const [item] = saved.saleItems;
   const bottle = { ...pack, equivalence_units: 1, presentationUnit: { family: 'count', name: 'Botella' } };
   const product = { name: 'Vino', inventoryUnit: litre };
-  const sale = { ...saved, saleItems: [{ ...item, product, presentation: bottle }] } as unknown as PosSale;
-  const [line] = saleToPosTab(sale).cartItems as [CartLine];
+  const sale = { ...saved, saleItems: [{ ...item, product, presentation: bottle }] } as unknown as SavedSale;
+  const [line] = billOf(saleToPosTab(sale)).lines as [CartLine];
   expect(readLineQuantity(line, '1,5')).toBe(undefined);
 
-  const [sold] = saleToPosTab(saved).cartItems as [CartLine];
+  const [sold] = billOf(saleToPosTab(saved)).lines as [CartLine];
   expect([1000, 1200].map(selling_price => isAlike(sold, newLine({ ...rice, selling_price })))).toEqual([
     true,
     false,
   ]);
-});
-
-test('accounts that an earlier version left on the device still open', () => {
-  const { key: _, ...line } = newLine(rice);
-  const tab = {
-    id: 'old',
-    name: 'Factura F-7',
-    cartItems: [line, { ...line, unit_price: 900 }],
-    splitPayments: [{ id: 'row', payment_method_id: 1, amount: '2750' }],
-    splitGuests: [],
-    splitSourceKey: '1:base',
-    restoreMovement: { sale_id: 7, invoice_number: 'F-7', payment_status: 'PAID' },
-  };
-  const { tabs } = readPosTabs(JSON.stringify({ tabs: [tab], activeTabId: 'old' }));
-  expect(tabs).toMatchObject([
-    { id: 'old', cartItems: [{ key: '1:base' }, { key: '1:base:1', unit_price: 900 }], splitPayments: [] },
-  ]);
-});
-
-test('accounts wait for the server on whose terminals they were opened', () => {
-  const storage = new Map<string, string>();
-  vi.stubGlobal('localStorage', {
-    getItem: (key: string) => storage.get(key) ?? null,
-    setItem: (key: string, value: string) => storage.set(key, value),
-    removeItem: (key: string) => storage.delete(key),
-  });
-  const namesAt = (isGuest: boolean) => {
-    vi.mocked(hasJoinedAnotherServer).mockReturnValue(isGuest);
-    return loadPosTabs('1').tabs.map(({ name }) => name);
-  };
-  const open = (name: string) => {
-    const tab = createPosTab(name);
-    savePosTabs('1', { tabs: [tab], activeTabId: tab.id });
-  };
-  // An earlier version did not say to which server they belong.
-  storage.set('pos-tabs:1', JSON.stringify({ tabs: [createPosTab('Terraza')] }));
-  expect(namesAt(true)).toEqual(['Terraza']);
-  open('Terraza');
-  expect(namesAt(false)).toEqual(['Mesa 1']);
-  open('Barra');
-  expect([namesAt(true), namesAt(true), namesAt(false)]).toEqual([['Terraza'], ['Terraza'], ['Barra']]);
 });

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import type { ProductChoice } from '../../client/catalog/records.ts';
 import type { SessionMethod } from '../../client/operations/openRegister.ts';
+import { type Bill, billOf } from '../../client/pos/bill/bill.ts';
 import { newLine } from '../../client/pos/bill/cart.ts';
+import { changeLine } from '../../client/pos/bill/changes.ts';
 import {
   mainMethod,
   newSplitPayment,
@@ -9,12 +11,13 @@ import {
   settle as settleIn,
   withoutChange,
 } from '../../client/pos/bill/payments.ts';
-import { createPosTab, type PosTab, type Received, type SplitGuest } from '../../client/pos/bill/posTab.ts';
+import { createPosTab, type PosTab, type SavedSale } from '../../client/pos/bill/posTab.ts';
 import {
-  addGuestPayment,
-  guestBalance,
-  markPendingGuestsPaid,
+  editGuest,
+  guestsOf,
   newGuest,
+  payAllShares,
+  payShare,
   pendingGuests,
   removeSplitGuest,
   splitLineAmongGuests,
@@ -33,17 +36,27 @@ const typed = (payment_method_id: number | undefined, amount = '') => ({
 });
 
 const moneyIn = (currency: string) => (amount: number) => formatMoney(amount, currency);
-const settle = (tab: PosTab, offered = methods, currency = 'USD') =>
-  settleIn(tab, offered, moneyIn(currency));
+const settle = (bill: Bill, offered = methods, currency = 'USD') =>
+  settleIn(bill, offered, moneyIn(currency));
 
 const pizza = newLine({ product_id: 1, name: 'Pizza', selling_price: 9200 } as ProductChoice);
-const aBill = (more: Partial<PosTab> = {}): PosTab => ({
-  ...createPosTab('Mesa 1'),
-  cartItems: [pizza],
-  ...more,
-});
-const ana = newGuest('Ana', 5000);
-const luis = newGuest('Luis', 4200);
+const aBill = (more: Partial<PosTab> = {}) =>
+  billOf({ ...createPosTab('Mesa 1'), cartItems: [pizza], splitTotal: 9200, ...more });
+/** A saved sale of one pizza, with what it has received. */
+const savedSale = (payments: object[], payment_status = 'PAID') =>
+  ({
+    sale_id: 7,
+    payment_status,
+    discount: 0,
+    tax: 0,
+    saleItems: [{ item_id: 1, product_id: 1, quantity: 1, unit_price: 9200, discount: 0, tax: 0 }],
+    payments,
+  }) as unknown as SavedSale;
+
+const usd = moneyIn('USD');
+const shared = (...splitGuests: PosTab['splitGuests']) => aBill({ splitGuests, splitSourceKey: pizza.key });
+const ana = newGuest('Ana', '5000');
+const luis = newGuest('Luis', '4200');
 
 test.each([
   { payments: [pay(CASH, 10_000)], kept: [pay(CASH, 9200)] },
@@ -80,35 +93,31 @@ test.each([
 });
 
 test.each([
-  { case: 'nobody has paid', guests: [ana, luis], payments: [pay(CARD, 9200)] },
+  { case: 'nobody has paid', split: shared(ana, luis), payments: [pay(CARD, 9200)] },
   {
     case: 'one has paid a part',
-    guests: [addGuestPayment(ana, CASH, 2000), luis],
+    split: editGuest(shared(ana, luis), ana.id, usd, payShare(CASH, 2000)),
     payments: [pay(CASH, 2000), pay(CARD, 7200)],
   },
   {
     case: 'both have paid',
-    guests: markPendingGuestsPaid([ana, luis], CASH),
+    split: payAllShares(shared(ana, luis), CASH, usd),
     payments: [pay(CASH, 5000), pay(CASH, 4200)],
   },
   {
-    case: 'both have paid more than the bill says now',
-    guests: markPendingGuestsPaid([ana, newGuest('Luis', 6000)], CASH),
+    case: 'both have paid, whose shares were more than the bill',
+    split: payAllShares(shared(ana, newGuest('Luis', '6000')), CASH, usd),
     payments: [pay(CASH, 5000), pay(CASH, 4200)],
   },
-])('when $case, persons and the rest by card send $payments', ({ guests, payments }) => {
-  const bill = aBill({ splitGuests: guests, splitPayments: [typed(CARD), typed(CASH, '1')] });
-  expect(settle(bill)).toMatchObject({ payments, problem: undefined });
+])('when $case, persons and the rest by card send $payments', ({ split, payments }) => {
+  const bill = { ...split, splitPayments: [typed(CARD), typed(CASH, '1')] };
+  expect(settle(bill)).toMatchObject({ payments, change: 0, problem: undefined });
 });
 
 test('what a saved sale left open is paid at once, and a bill of nothing is never charged', () => {
-  const restoreMovement = {
-    sale_id: 7,
-    invoice_number: 'F-7',
-    payment_status: 'PENDING',
-  } as const;
+  const lent = { cartItems: [], restoreMovement: savedSale([], 'PENDING') };
   const rows = [typed(CARD, '10'), typed(CASH, '10')];
-  expect(settle(aBill({ restoreMovement, splitPayments: rows })).payments).toEqual([pay(CARD, 9200)]);
+  expect(settle(aBill({ ...lent, splitPayments: rows })).payments).toEqual([pay(CARD, 9200)]);
   expect(settle(aBill({ cartItems: [] })).problem).toBe('nothingDue');
   expect(settle(aBill(), []).problem).toBe('noMethods');
 });
@@ -121,14 +130,15 @@ test.each([
 ])('a bill of $total $currency that reads as paid with 9200 sends $payments', bill => {
   const { currency, total, ...outcome } = bill;
   const rows = [typed(CASH, '200'), typed(CARD, '9.000')];
-  const account = aBill({ cartItems: [{ ...pizza, unit_price: total }], splitPayments: rows });
+  const cartItems = [{ ...pizza, unit_price: total }];
+  const account = aBill({ cartItems, splitPayments: rows, splitTotal: total });
   expect(settle(account, methods, currency)).toMatchObject(outcome);
 });
 
 const counted = { ...pay(CARD, 5000), name: 'Tarjeta', is_counted: true };
 const atHand = { ...pay(CARD, 4000), name: 'Tarjeta', is_counted: false };
 test.each<{
-  received: Received[];
+  received: object[];
   rows?: PosTab['splitPayments'];
   due: number;
   payments?: object[];
@@ -148,9 +158,9 @@ test.each<{
   { received: [{ ...counted, amount: 9500 }], due: 0, problem: 'counted' },
 ])('a saved sale of now 9200 that has received $received asks for $due', sale => {
   const { received, rows = [], due, payments, problem } = sale;
-  const restoreMovement = { sale_id: 7, invoice_number: 'F-7', payment_status: 'PAID', received } as const;
-  const bill = settle(aBill({ restoreMovement, splitPayments: rows }));
-  expect(bill).toMatchObject({ due, problem, ...(payments && { payments }) });
+  const bill = aBill({ cartItems: [], restoreMovement: savedSale(received), splitPayments: rows });
+  const settlement = settle({ ...bill, splitTotal: bill.rest });
+  expect(settlement).toMatchObject({ due, problem, ...(payments && { payments }) });
 });
 
 test('cash is the first offer where the register takes it', () => {
@@ -164,48 +174,85 @@ test('the notes that a customer may hand over are offered once each', () => {
   expect(quickAmounts(0)).toEqual([]);
 });
 
-const amountsOf = (guests: readonly SplitGuest[] | undefined) => guests?.map(({ amount }) => amount);
+const sharesOf = (split: Bill | undefined, money = usd) =>
+  split && guestsOf(split, money).map(each => each.share);
 
 test.each([
-  { currency: 'USD', total: 100, shares: ['33,33', '33,33', '33,34'] },
-  { currency: 'COP', total: 10_000, shares: ['3.333', '3.333', '3.334'] },
-  { currency: 'COP', total: 100.5, shares: ['33', '33', '34,50'] },
+  { currency: 'USD', total: 100, shares: [33.33, 33.33, 33.34] },
+  { currency: 'COP', total: 10_000, shares: [3333, 3333, 3334] },
+  { currency: 'COP', total: 100.5, shares: [33, 33, 34.5] },
 ])('$total $currency are shared as the company writes money, and the last person gets the rest', bill => {
   const { currency, total, shares } = bill;
   const line = { ...pizza, unit_price: total };
-  const { splitGuests } = splitLineAmongGuests(line, ['A', 'B', 'C'], moneyIn(currency));
-  expect(amountsOf(splitGuests)).toEqual(shares);
+  const split = aBill({ cartItems: [line], ...splitLineAmongGuests(line, ['A', 'B', 'C']) });
+  expect(sharesOf(split, moneyIn(currency))).toEqual(shares);
+});
+
+test('shares follow the line, and what was paid stays paid', () => {
+  const line = { ...pizza, quantity: 3, unit_price: 10_000 };
+  const split = splitLineAmongGuests(line, ['Ana', 'Luis', 'Eva']);
+  const three = billOf({ ...createPosTab('Mesa 1'), cartItems: [line], ...split });
+  const [{ id } = ana] = split.splitGuests;
+  const paid = editGuest(three, id, usd, payShare(CASH));
+  const withPizzas = (quantity: number) => changeLine(paid, line.key, { quantity });
+  expect([3, 2, 4].map(quantity => sharesOf(billOf(withPizzas(quantity))))).toEqual([
+    [10_000, 10_000, 10_000],
+    [10_000, 5000, 5000],
+    [10_000, 15_000, 15_000],
+  ]);
+  // All of them together pay just what is left on the bill.
+  expect(settle(billOf(payAllShares(withPizzas(2), CARD, usd)))).toMatchObject({
+    payments: [pay(CASH, 10_000), pay(CARD, 5000), pay(CARD, 5000)],
+    change: 0,
+  });
 });
 
 test('nobody pays more than the share, and a payment that is undone is owed again', () => {
-  const part = addGuestPayment(ana, CASH, 2000);
-  expect([guestBalance(part), pendingGuests({ splitGuests: [part] })]).toEqual([3000, [part]]);
-  const paid = addGuestPayment(part, CARD, 9000);
-  expect(paid.payments).toMatchObject([pay(CASH, 2000), pay(CARD, 3000)]);
-  expect(pendingGuests({ splitGuests: [paid] })).toEqual([]);
-  expect(guestBalance({ ...paid, payments: paid.payments.slice(0, -1) })).toBe(3000);
+  const balancesOf = (split: Bill) => guestsOf(split, usd).map(({ balance }) => balance);
+  const part = editGuest(shared(ana, luis), ana.id, usd, payShare(CASH, 2000));
+  expect([balancesOf(part), pendingGuests(part, usd)]).toMatchObject([
+    [3000, 4200],
+    [{ name: 'Ana' }, {}],
+  ]);
+  const paid = editGuest(part, ana.id, usd, payShare(CARD, 9000));
+  expect(paid.splitGuests[0]?.payments).toMatchObject([pay(CASH, 2000), pay(CARD, 3000)]);
+  expect(pendingGuests(paid, usd)).toMatchObject([{ name: 'Luis' }]);
+  const undone = editGuest(paid, ana.id, usd, ({ payments }) => ({ payments: payments.slice(0, -1) }));
+  expect(balancesOf(undone)).toEqual([3000, 4200]);
 });
 
 test('a person without a share is pending until somebody settles the bill', () => {
-  const late = newGuest('Eva');
-  expect(pendingGuests({ splitGuests: [late] })).toEqual([late]);
-  expect(pendingGuests({ splitGuests: markPendingGuestsPaid([late], CASH) })).toEqual([]);
+  const split = shared(newGuest('Eva', '0'));
+  expect(pendingGuests(split, usd)).toHaveLength(1);
+  expect(pendingGuests(payAllShares(split, CASH, usd), usd)).toEqual([]);
 });
 
-const ten = newGuest('Eva', 10);
-const paid = addGuestPayment(ana, CASH);
+const ten = newGuest('Eva', '10');
+const paid = editGuest(shared(ana), ana.id, usd, payShare(CASH)).splitGuests[0] ?? ana;
 test.each([
-  { others: [ana, luis], amounts: ['5.005', '4.205'] },
-  { others: [ana, newGuest('Sol'), newGuest('Paz')], amounts: ['5.003,33', '3,33', '3,34'] },
-  { others: [paid, luis], amounts: ['5.000', '4.210'] },
-  { others: [{ ...ana, amount: 'x' }, luis], amounts: ['x', '4.210'] },
-  { others: [], amounts: [] },
-  { others: [paid], amounts: undefined },
-])('who leaves with 10 to pay leaves the others $amounts', ({ others, amounts }) => {
-  expect(amountsOf(removeSplitGuest([ten, ...others], ten, moneyIn('USD')))).toEqual(amounts);
+  { others: [ana, luis], shares: [5005, 4205] },
+  { others: [ana, newGuest('Sol', '0'), newGuest('Paz', '0')], shares: [5003.33, 3.33, 3.34] },
+  { others: [paid, luis], shares: [5000, 4210] },
+  { others: [{ ...ana, amount: 'x' }, luis], shares: [undefined, 4210] },
+  { others: [newGuest('Sol'), luis], shares: [5000, 4200] },
+  { others: [], shares: [] },
+  { others: [paid], shares: undefined },
+])('who leaves with 10 to pay leaves the others $shares', ({ others, shares }) => {
+  expect(sharesOf(removeSplitGuest(shared(ten, ...others), ten.id, usd))).toEqual(shares);
 });
 
 test('who has nothing to pay can leave although all others have paid', () => {
-  const late = newGuest('Sol');
-  expect(removeSplitGuest([paid, late], late, moneyIn('COP'))).toEqual([paid]);
+  const late = newGuest('Sol', '0');
+  expect(removeSplitGuest(shared(paid, late), late.id, moneyIn('COP'))?.splitGuests).toEqual([paid]);
+});
+
+test('money that was typed for another sum is no payment of this one', () => {
+  const rows = { splitPayments: [typed(CASH, '9.200'), typed(CARD, '')], splitTotal: 9200 };
+  const twice = [pizza, { ...pizza, key: 'more' }];
+  expect(settle(aBill({ ...rows, cartItems: twice }))).toMatchObject({ due: 18_400, missing: 0, change: 0 });
+  const handed = { text: '50.000', due: 9200 };
+  expect(settleIn(aBill(), methods, usd, handed).change).toBe(40_800);
+  // Another till has taken it meanwhile.
+  const restoreMovement = savedSale([pay(CASH, 9200)]);
+  expect(settleIn(aBill({ cartItems: [], restoreMovement }), methods, usd, handed).change).toBe(0);
 });

@@ -19,7 +19,10 @@ const OWN = { request_id: 'once', company_id: 1 };
 const sale = (body: object) => ({ path: '/pos-cash/sales', method: 'POST', body }) as const;
 
 test.each<{ status: number; isRepeated: boolean; known: Known; body?: object; outcome: string }>([
-  { status: 403, isRepeated: false, known: 'no answer', outcome: 'refused' },
+  { status: 400, isRepeated: false, known: 'no answer', outcome: 'refused' },
+  { status: 403, isRepeated: false, known: null, outcome: 'refused' },
+  { status: 403, isRepeated: false, known: STORED, outcome: 'sold' },
+  { status: 403, isRepeated: false, known: 'no answer', outcome: 'unclear' },
   { status: 502, isRepeated: false, known: null, outcome: 'unclear' },
   { status: 403, isRepeated: true, known: STORED, outcome: 'sold' },
   { status: 403, isRepeated: true, known: null, outcome: 'refused' },

@@ -1,14 +1,15 @@
+import { useQuery } from '@tanstack/react-query';
 import { ArrowLeft, ReceiptText } from 'lucide-react';
 import { useEffect } from 'react';
 import { useNavigate, useParams } from 'react-router';
 import { saleScreenAddress } from '../../operations/openSaleScreen.ts';
 import { toastService } from '../../shell/notifications.ts';
-import { useRecord } from '../../shell/records/lists.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Empty } from '../../shell/ui/Signs.tsx';
-import type { PosSale } from '../records.ts';
-import { queuePosSaleRestore } from './posTabsStorage.ts';
+import { accountsAt } from './accounts.ts';
+import { applyPosSaleRestore } from './restoredSale.ts';
+import { readSavedSale } from './useReopenedSale.ts';
 
 const SALES = '/pos-orders';
 
@@ -17,7 +18,11 @@ export default function EditPosSaleScreen() {
   const { id } = useParams();
   const { t } = useTexts();
   const navigate = useNavigate();
-  const { data: sale, isError } = useRecord<PosSale>('/pos-sales', Number(id));
+  const { data: sale, isError } = useQuery({
+    queryKey: ['/pos-sales', 'opened', id],
+    queryFn: () => readSavedSale(Number(id)),
+    gcTime: 0,
+  });
 
   useEffect(() => {
     const refuse = (reason: 'failed' | 'noTerminal' | 'noItems') => {
@@ -26,10 +31,12 @@ export default function EditPosSaleScreen() {
     };
     if (isError) return refuse('failed');
     if (!sale) return;
-    if (!sale.terminal) return refuse('noTerminal');
-    if (sale.saleItems.length === 0) return refuse('noItems');
-    if (!queuePosSaleRestore(String(sale.terminal.terminal_id), sale)) return refuse('failed');
-    navigate(saleScreenAddress(sale.terminal), { replace: true });
+    const { terminal, saleItems } = sale;
+    if (!terminal) return refuse('noTerminal');
+    if (saleItems.length === 0) return refuse('noItems');
+    accountsAt(String(terminal.terminal_id))
+      .change(applyPosSaleRestore(sale))
+      .then(isKept => (isKept ? navigate(saleScreenAddress(terminal), { replace: true }) : refuse('failed')));
   }, [sale, isError, navigate, t]);
 
   return (

@@ -3,9 +3,8 @@ import { useEffect, useRef } from 'react';
 import { toastService } from '../../shell/notifications.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
-import type { CartLine } from '../bill/cart.ts';
-import { hasData, type PosTab } from '../bill/posTab.ts';
-import { hasGuestPayments } from '../bill/splitGuests.ts';
+import { addedGoods, hasData, type PosTab } from '../bill/posTab.ts';
+import { guestsPaid } from '../bill/splitGuests.ts';
 import type { SaleTabs } from './useSaleTabs.ts';
 import './account.css';
 
@@ -32,9 +31,6 @@ export function SaleTabBar({ tabs, active, show, update, close, mayDecrease }: S
   );
 }
 
-/** Whether a line holds more than the saved sale, which stays when its account goes. */
-const isUnsold = ({ quantity, restored_quantity = 0 }: CartLine) => quantity > restored_quantity;
-
 interface SaleTabChipProps {
   tab: PosTab;
   isActive: boolean;
@@ -50,8 +46,8 @@ function SaleTabChip({ tab, isActive, mayDecrease, onShow, onRename, onClose }: 
   const close = () => {
     const refuse = (reason: 'guestsHavePaid' | 'mayNotDecrease') =>
       toastService.error(t('sale.keepsTab'), t(`sale.${reason}`));
-    if (hasGuestPayments(tab)) return refuse('guestsHavePaid');
-    if (!mayDecrease && tab.cartItems.some(isUnsold)) return refuse('mayNotDecrease');
+    if (guestsPaid(tab) > 0) return refuse('guestsHavePaid');
+    if (!mayDecrease && addedGoods(tab).length > 0) return refuse('mayNotDecrease');
     if (!hasData(tab) || window.confirm(t('sale.closeTabNote'))) onClose();
   };
   const rename = () => {

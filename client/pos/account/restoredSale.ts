@@ -1,68 +1,80 @@
-import { amountsBesideLines } from '../../../server/utils/amounts.ts';
 import { isSettlementNote } from '../../../server/utils/settlementNotes.ts';
-import { newId } from '../../shell/records/newId.ts';
-import type { CartLine } from '../bill/cart.ts';
-import { createPosTab, nextTableName, type PosTab } from '../bill/posTab.ts';
-import type { PosSale, SaleItem } from '../records.ts';
+import { besideLinesOf, lineOf } from '../bill/bill.ts';
+import { addedGoods, createPosTab, nextTableName, type PosTab, type SavedSale } from '../bill/posTab.ts';
+import type { PosSale } from '../records.ts';
+import type { Change } from './accounts.ts';
 
-/**
- * Opens a saved sale as an account, to be changed on the screen that sells. A cancelled one gave back its goods and its
- * money, and opens as a new sale.
- */
-export function saleToPosTab(sale: PosSale, tabs: readonly PosTab[] = []): PosTab {
-  const isCancelled = sale.status === 'CANCELLED';
-  const beside = amountsBesideLines(sale, sale.saleItems);
+type PaidSale = Pick<PosSale, 'payment_status' | 'payments'>;
+
+/** Lent and then paid on account: such a sale changes no more. */
+export const isSettledCredit = ({ payment_status, payments }: PaidSale) =>
+  payment_status === 'PAID' && payments.some(({ notes }) => isSettlementNote(notes));
+
+/** What somebody has done with a sale, so that it changes no more. */
+export function endOf(sale: PaidSale & Pick<PosSale, 'status'>) {
+  if (sale.status === 'CANCELLED') return 'saleCancelled';
+  return isSettledCredit(sale) ? 'settledCreditLocked' : undefined;
+}
+
+/** The account of a saved sale. A cancelled one gave back its goods and its money, and opens as a new sale. */
+export function saleToPosTab(sale: SavedSale): PosTab {
+  const { sale_id, invoice_number, client } = sale;
+  if (sale.status !== 'CANCELLED')
+    return { ...createPosTab(`Factura ${invoice_number}`), restoreMovement: sale };
+  const { discount, tax } = besideLinesOf(sale);
   return {
-    ...createPosTab(isCancelled ? nextTableName(tabs) : `Factura ${sale.invoice_number}`),
-    cartItems: sale.saleItems.map(item => ({
-      ...restoredCartItem(item),
-      ...(!isCancelled && { sold_item_id: item.item_id, restored_quantity: item.quantity }),
-    })),
-    selectedClientId: sale.client_id ? String(sale.client_id) : '',
+    ...createPosTab(''),
+    // Whoever asks for it twice has it once.
+    id: `cancelled:${sale_id}`,
+    cartItems: sale.saleItems.map(lineOf),
+    selectedClientId: client && !client.deleted_at ? String(client.client_id) : '',
     notes: sale.notes ?? '',
-    orderLevelDiscount: Math.max(0, beside.discount),
-    orderLevelTax: Math.max(0, beside.tax),
-    ...(!isCancelled && { restoreMovement: movementOf(sale) }),
+    orderLevelDiscount: discount,
+    orderLevelTax: tax,
   };
 }
 
-/** Lent and then paid on account: such a sale changes no more. */
-export const isSettledCredit = ({ payment_status, payments }: PosSale) =>
-  payment_status === 'PAID' && payments.some(({ notes }) => isSettlementNote(notes));
-
-/** What the account must know of the sale that it changes. */
-export const movementOf = ({ sale_id, invoice_number, payment_status, payments }: PosSale) => ({
-  sale_id,
-  invoice_number,
-  payment_status,
-  received: payments.map(({ payment_method_id, amount, paymentMethod, is_counted = false }) => ({
-    payment_method_id,
-    amount,
-    name: paymentMethod?.name ?? null,
-    is_counted,
-  })),
-});
-
-function restoredCartItem(item: SaleItem): CartLine {
-  const { product_id, quantity, unit_price, cost_price, discount, tax, presentation } = item;
-  return {
-    key: newId(),
-    product_id,
-    ...(presentation && { presentation }),
-    quantity,
-    unit_price,
-    cost_price,
-    discount,
-    tax,
-    discount_rate: 0,
-    tax_rate: 0,
-    product: {
-      name: item.product?.name ?? `Producto #${product_id}`,
-      item_type: item.item_type ?? item.product?.item_type ?? 'product',
-      image: item.product?.image ?? null,
-      unit: item.product?.unit ?? null,
-      inventoryUnit: item.product?.inventoryUnit ?? null,
-      selling_price: unit_price,
-    },
+/** Brings a saved sale to the front. Its account may be open already. */
+export function applyPosSaleRestore(sale: SavedSale): Change {
+  const opened = saleToPosTab(sale);
+  const follow = takeReading(sale);
+  return state => {
+    const { tabs } = follow(state);
+    const known = tabs.find(tab => tab.id === opened.id || tab.restoreMovement?.sale_id === sale.sale_id);
+    if (known) return { tabs, activeTabId: known.id };
+    return {
+      tabs: [...tabs, { ...opened, name: opened.name || nextTableName(tabs) }],
+      activeTabId: opened.id,
+    };
   };
+}
+
+/**
+ * Lets the account of a saved sale follow it. What was added stays there, or by itself where the sale changes no more.
+ * While nobody knows what became of a charge, the account stays as it was sent.
+ */
+export function takeReading(sale: SavedSale): Change {
+  return state => {
+    const { tabs } = state;
+    const account = tabs.find(
+      ({ restoreMovement, attempt }) => restoreMovement?.sale_id === sale.sale_id && !attempt,
+    );
+    if (!account?.restoreMovement || !isNews(sale, account.restoreMovement)) return state;
+    const next = endOf(sale) ? leaveSale(account, tabs) : [{ ...account, restoreMovement: sale }];
+    return { ...state, tabs: tabs.flatMap(tab => (tab === account ? next : tab)) };
+  };
+}
+
+function isNews(sale: SavedSale, known: SavedSale) {
+  const textOf = (reading: SavedSale) => JSON.stringify({ ...reading, readAt: 0 });
+  // The clock of the device may have been set back since.
+  const isOlder = sale.readAt < known.readAt && known.readAt <= Date.now();
+  return !isOlder && (known.readAt === 0 || textOf(sale) !== textOf(known));
+}
+
+/** What was added to a sale is still to be sold. */
+function leaveSale(account: PosTab, tabs: readonly PosTab[]): PosTab[] {
+  const cartItems = addedGoods(account);
+  const { restoreMovement: _, ...rest } = account;
+  return cartItems.length > 0 ? [{ ...rest, name: nextTableName(tabs), cartItems }] : [];
 }

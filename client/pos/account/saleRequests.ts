@@ -1,8 +1,9 @@
-import { noteOfSale } from '../../../server/utils/settlementNotes.ts';
 import { newId } from '../../shell/records/newId.ts';
 import { currentSession } from '../../shell/session/session.ts';
+import type { Bill } from '../bill/bill.ts';
 import { amountsOf, type CartLine } from '../bill/cart.ts';
-import { type Attempt, isPartPaid, type Payment, type PosTab } from '../bill/posTab.ts';
+import { sumOf } from '../bill/money.ts';
+import type { Attempt, Payment } from '../bill/posTab.ts';
 import { splitNote } from '../bill/splitGuests.ts';
 
 interface Counter {
@@ -10,37 +11,34 @@ interface Counter {
   terminal_id: number;
 }
 
-/** What the server is asked for a sale. Without payments the sale is on credit. */
-export function requestsFor(tab: PosTab, counter: Counter, payments: Payment[]): Attempt['requests'] {
-  // The device tells by them whose sale it was, and whether it is stored.
-  const sent = { request_id: newId(), company_id: currentSession()?.user.company_id ?? null };
-  const { sale_id, invoice_number, received } = tab.restoreMovement ?? {};
-  if (isPartPaid(tab)) {
-    const notes = noteOfSale(invoice_number);
-    const body = {
-      ...sent,
-      terminal_id: counter.terminal_id,
-      payments: payments.map(payment => ({ ...payment, notes })),
-    };
-    return [{ path: `/pos-cash/sales/${sale_id}/settle`, method: 'POST', body }];
-  }
-  const sale = {
-    ...sent,
-    ...contentOf(tab),
-    ...(payments.length > 0 ? paidBy(payments) : lent(received)),
-  };
-  return sale_id
-    ? [{ path: `/pos-sales/${sale_id}`, method: 'PUT', body: sale }]
-    : [{ path: '/pos-cash/sales', method: 'POST', body: { ...counter, ...sale } }];
-}
+/** What is paid for a bill, or who will pay it later. */
+export type Charge = { payments: Payment[]; change: number } | { client_id: string };
 
-/** What a saved sale has received stays paid. */
-const lent = (received: readonly Payment[] = []) => ({
-  payment_status: 'PENDING',
-  status: 'PENDING',
-  payments: received.map(({ payment_method_id, amount }) => ({ payment_method_id, amount })),
-  payment_method_id: undefined,
-});
+/** What the server is asked for a sale. The answer may be lost while the customer waits for the change. */
+export function attemptFor(bill: Bill, counter: Counter, charge: Charge): Attempt {
+  const { restoreMovement: saved, received } = bill;
+  const sale = {
+    // The device tells by them whose sale it was, and whether it is stored.
+    request_id: newId(),
+    company_id: currentSession()?.user.company_id ?? null,
+    client_id: Number(bill.selectedClientId) || saved?.client_id || null,
+    discount: bill.beside.discount,
+    tax: bill.beside.tax,
+    notes: [saved?.notes ?? bill.notes, splitNote(bill)].filter(Boolean).join('\n'),
+    saleItems: bill.lines.map(itemOf),
+    ...('payments' in charge ? paidBy(charge.payments) : lentTo(charge.client_id, bill)),
+  };
+  // Somebody else may have taken money for the sale meanwhile: then all of this is to be worked out again.
+  const changed = { ...sale, paid_before: sumOf(received) };
+  return {
+    changeDue: 'change' in charge ? charge.change : 0,
+    requests: [
+      saved
+        ? { path: `/pos-sales/${saved.sale_id}`, method: 'PUT', body: changed }
+        : { path: '/pos-cash/sales', method: 'POST', body: { ...counter, ...sale } },
+    ],
+  };
+}
 
 const paidBy = (payments: Payment[]) => ({
   payment_status: 'PAID',
@@ -49,12 +47,12 @@ const paidBy = (payments: Payment[]) => ({
   payment_method_id: payments[0]?.payment_method_id,
 });
 
-const contentOf = (tab: PosTab) => ({
-  client_id: Number(tab.selectedClientId) || null,
-  discount: tab.orderLevelDiscount,
-  tax: tab.orderLevelTax,
-  notes: [tab.notes, splitNote(tab)].filter(Boolean).join('\n'),
-  saleItems: tab.cartItems.map(itemOf),
+/** What a saved sale has received stays paid. */
+const lentTo = (client_id: string, { final, free }: Bill) => ({
+  client_id: Number(client_id) || null,
+  payment_status: 'PENDING',
+  status: 'PENDING',
+  payments: [...final, ...free],
 });
 
 function itemOf(line: CartLine) {

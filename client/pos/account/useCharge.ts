@@ -17,44 +17,45 @@ type StoredSale = Pick<PosSale, 'sale_id' | 'invoice_number' | 'payment_status'>
 export function useCharge(
   tabs: SaleTabs,
   sessionId: number | undefined,
-  onSold: (sale: StoredSale, tab: PosTab) => void,
+  onSold: (sale: StoredSale, attempt: Attempt) => void,
 ) {
   const { t } = useTexts();
   const [isSending, setSending] = useState(false);
 
-  /** Carries out what the account keeps, so that a lost answer leaves behind what is still to be asked. */
-  const carryOut = async (
-    id: string,
-    requests: Attempt['requests'],
-    isRepeated: boolean,
-  ): Promise<StoredSale | undefined> => {
-    const [first, ...others] = requests;
-    if (!first || !tabs.update(id, { attempt: { requests } })) return undefined;
-    const stored = await sendSale<StoredSale & { sale?: StoredSale }>(first, isRepeated);
-    return others.length > 0 ? carryOut(id, others, false) : (stored.sale ?? stored);
+  /** The account keeps what is sent until it is answered. What another window has sent for it meanwhile comes first. */
+  const claim = async (id: string, attempt: Attempt) => {
+    const after = await tabs.edit(id, tab => (tab.attempt ? tab : { ...tab, attempt }));
+    return after?.tabs.find(tab => tab.id === id)?.attempt === attempt;
+  };
+
+  /** Accounts of earlier versions may hold two requests. Whatever was answered is answered the same again. */
+  const carryOut = async ({ requests: [request, ...others] }: Attempt, isRepeated: boolean) => {
+    let stored = await sendSale<StoredSale & { sale?: StoredSale }>(request, isRepeated);
+    for (const other of others) stored = await sendSale(other, isRepeated);
+    return stored.sale ?? stored;
   };
 
   /** An account that was sent before is sent again as it was. */
-  const send = async (tab: PosTab, requests: Attempt['requests']) => {
-    const { id, attempt } = tab;
+  const send = async ({ id, attempt: earlier }: Pick<PosTab, 'id' | 'attempt'>, attempt = earlier) => {
+    if (!attempt) return;
     setSending(true);
     let isRegisterKnown = false;
     try {
-      const sale = await carryOut(id, attempt?.requests ?? requests, attempt !== undefined);
-      if (!sale) return;
+      if (!earlier && !(await claim(id, attempt))) return;
+      const sale = await carryOut(attempt, earlier !== undefined);
       isRegisterKnown = sessionId !== undefined && sale.register_session_id === sessionId;
-      tabs.close(id);
+      await tabs.close(id);
       toastService.success(
         t(sale.payment_status === 'PENDING' ? 'sale.doneOnCredit' : 'sale.done'),
         t('sale.invoice', { invoice: sale.invoice_number }),
       );
-      onSold(sale, tab);
+      onSold(sale, attempt);
     } catch (error) {
       const isRefused = error instanceof Refusal;
-      if (isRefused) tabs.update(id, { attempt: undefined });
+      if (isRefused) await tabs.update(id, { attempt: undefined });
       // The right to sell so may have been taken away.
       refresh(ACCESS);
-      const refused = attempt ? 'sale.notStored' : 'common.error';
+      const refused = earlier ? 'sale.notStored' : 'common.error';
       toastService.error(t(isRefused ? refused : 'sale.unknown'), (error as Error).message);
     } finally {
       setSending(false);

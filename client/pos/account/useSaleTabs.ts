@@ -1,92 +1,41 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
-import { toastService } from '../../shell/notifications.ts';
-import { readStored } from '../../shell/storage.ts';
-import { currentTexts } from '../../shell/texts/useTexts.ts';
+import { useMemo } from 'react';
+import { billOf } from '../bill/bill.ts';
 import { createPosTab, nextTableName, type PosTab } from '../bill/posTab.ts';
-import {
-  applyPosSaleRestore,
-  clearPosSaleRestore,
-  completeTabs,
-  loadPosTabs,
-  type PosTabsState,
-  posSaleRestoreKey,
-  posTabsKey,
-  readPosSaleRestore,
-  readPosTabs,
-  savePosTabs,
-} from './posTabsStorage.ts';
+import { accountsAt } from './accounts.ts';
 
 export type SaleTabs = ReturnType<typeof useSaleTabs>;
 
-const frontOf = ({ tabs, activeTabId }: PosTabsState) => tabs.find(tab => tab.id === activeTabId) as PosTab;
-
-/** The open accounts of a terminal, shared by all windows of the device that show it. */
+/** The open accounts of a terminal, with the bill of the one that is in front. */
 export function useSaleTabs(terminalId: string) {
-  const [state, setState] = useState(() => loadPosTabs(terminalId));
-  // Two presses may come before the screen is drawn again.
-  const latest = useRef(state);
-  const show = useCallback((next: PosTabsState) => {
-    latest.current = next;
-    setState(next);
-  }, []);
-  /** What the device cannot keep does not happen, and whoever did it is told. */
-  const keep = useCallback(
-    (next: PosTabsState) => {
-      const isKept = savePosTabs(terminalId, next);
-      const { t } = currentTexts();
-      if (isKept) show(next);
-      else toastService.error(t('sale.notKept'), t('sale.notKeptNote'));
-      return isKept;
-    },
-    [terminalId, show],
-  );
+  const accounts = accountsAt(terminalId);
+  const { tabs, activeTabId } = accounts.use();
+  const active = tabs.find(({ id }) => id === activeTabId) as PosTab;
 
-  /** Opens the saved sale that another screen has asked for. It is stored before the wish is forgotten. */
-  const restore = useCallback(() => {
-    const sale = readPosSaleRestore(terminalId);
-    if (!sale?.sale_id) return;
-    if (keep(applyPosSaleRestore(loadPosTabs(terminalId), sale))) clearPosSaleRestore(terminalId);
-  }, [terminalId, keep]);
-
-  useEffect(() => {
-    keep(latest.current);
-    restore();
-    const follow = ({ key, newValue }: StorageEvent) => {
-      if (!newValue) return;
-      if (key === posSaleRestoreKey(terminalId)) restore();
-      // Each window keeps its own account in front.
-      if (key === posTabsKey(terminalId))
-        show(completeTabs(readPosTabs(newValue).tabs, latest.current.activeTabId));
-    };
-    window.addEventListener('storage', follow);
-    return () => window.removeEventListener('storage', follow);
-  }, [terminalId, restore, keep, show]);
-
-  /** What is stored counts: another window may have changed it a moment ago. */
-  const readTabs = () => {
-    const stored = readStored(posTabsKey(terminalId));
-    return stored ? readPosTabs(stored).tabs : latest.current.tabs;
-  };
-  const change = (tabs: PosTab[], front = latest.current.activeTabId) => keep(completeTabs(tabs, front));
-  const active = frontOf(state);
+  /** Changes an account as it is by then, if it is still there. */
+  const edit = (id: string, change: (tab: PosTab) => PosTab) =>
+    accounts.change(state => {
+      const tab = state.tabs.find(each => each.id === id);
+      const next = tab && change(tab);
+      if (!next || next === tab) return state;
+      return { ...state, tabs: state.tabs.map(each => (each === tab ? next : each)) };
+    });
 
   return {
-    tabs: state.tabs,
-    active,
-    /** The account that is in front now, as it is at the moment of the call. */
-    readActive: () => readTabs().find(({ id }) => id === active.id) ?? active,
-    /** False when the account has gone, or could not be kept. */
-    update(id: string, values: Partial<PosTab>) {
-      const tabs = readTabs();
-      const isThere = tabs.some(tab => tab.id === id);
-      return isThere && change(tabs.map(tab => (tab.id === id ? { ...tab, ...values } : tab)));
-    },
+    accounts,
+    tabs,
+    active: useMemo(() => billOf(active), [active]),
+    edit,
+    update: (id: string, values: Partial<PosTab>) => edit(id, tab => ({ ...tab, ...values })),
     add() {
-      const tabs = readTabs();
-      const tab = createPosTab(nextTableName(tabs));
-      change([...tabs, tab], tab.id);
+      const tab = createPosTab('');
+      accounts.change(state => ({
+        tabs: [...state.tabs, { ...tab, name: nextTableName(state.tabs) }],
+        activeTabId: tab.id,
+      }));
     },
-    show: (id: string) => change(readTabs(), id),
-    close: (id: string) => change(readTabs().filter(tab => tab.id !== id)),
+    // Written down, so that a page that is loaded anew shows the same account.
+    show: (activeTabId: string) => accounts.change(state => ({ ...state, activeTabId })),
+    close: (id: string) =>
+      accounts.change(state => ({ ...state, tabs: state.tabs.filter(tab => tab.id !== id) })),
   };
 }

@@ -25,9 +25,9 @@ export interface CartLine {
   tax_rate: number;
   /** On the shelf when the product was picked, in units of the stock; none for a service. */
   available_quantity?: number | undefined;
-  /** The line of the saved sale that this one changes. */
+  /** The line of the saved sale that is part of this one. */
   sold_item_id?: number | undefined;
-  /** What the saved sale has sold already, which nobody takes out again. */
+  /** What it has sold already, which nobody takes out again. */
   restored_quantity?: number | undefined;
   product: Pick<ProductChoice, 'name' | 'item_type' | 'image' | 'selling_price' | 'unit'> &
     Partial<Pick<ProductChoice, 'inventoryUnit'>>;
@@ -119,15 +119,12 @@ export function amountsOf(line: CartLine) {
   return { gross, discount, tax, total: gross - discount + tax };
 }
 
-interface Order {
-  cartItems: readonly CartLine[];
-  /** Given and charged on the whole order, beside its lines. */
-  orderLevelDiscount: number;
-  orderLevelTax: number;
+/** What is given and charged on a whole order, beside its lines. */
+export interface BesideLines {
+  discount: number;
+  tax: number;
 }
 
 /** The lines are added up as they are, and rounded once. */
-export const orderTotal = ({ cartItems, orderLevelDiscount, orderLevelTax }: Order) =>
-  roundMoney(
-    cartItems.reduce((sum, line) => sum + amountsOf(line).total, orderLevelTax - orderLevelDiscount),
-  );
+export const orderTotal = (lines: readonly CartLine[], { discount, tax }: BesideLines) =>
+  roundMoney(lines.reduce((sum, line) => sum + amountsOf(line).total, tax - discount));

@@ -2,9 +2,9 @@ import { isOpen, roundMoney } from '../../../server/utils/amounts.ts';
 import type { SessionMethod } from '../../operations/openRegister.ts';
 import { newId } from '../../shell/records/newId.ts';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
-import { orderTotal } from './cart.ts';
-import { isOnCredit, type Payment, type PosTab, type SplitPayment } from './posTab.ts';
-import { balanceOf, type Money, readsAsNothing, receivedOf } from './received.ts';
+import { type Bill, isOnCredit } from './bill.ts';
+import { type Money, readsAsNothing, sumOf } from './money.ts';
+import type { Payment, SplitPayment } from './posTab.ts';
 
 type Methods = readonly SessionMethod[];
 
@@ -13,9 +13,6 @@ export const newSplitPayment = (payment_method_id?: number): SplitPayment => ({
   payment_method_id,
   amount: '',
 });
-
-export const sumOf = (payments: readonly Payment[]) =>
-  roundMoney(payments.reduce((sum, { amount }) => sum + amount, 0));
 
 export const findMethod = (methods: Methods, id: number | undefined) =>
   methods.find(method => method.payment_method_id === id);
@@ -33,9 +30,11 @@ export function mainMethod(
 }
 
 /** Persons pay their shares instead, and what a saved sale left open is paid at once. */
-export const mayDivide = (tab: PosTab) => tab.splitGuests.length === 0 && !isOnCredit(tab);
+export const mayDivide = (bill: Bill) => bill.splitGuests.length === 0 && !isOnCredit(bill);
 
-export const isDivided = (tab: PosTab) => tab.splitPayments.length > 1 && mayDivide(tab);
+/** Whether the sum that is to be paid now has been divided. What was typed for another one has gone with it. */
+export const isDivided = (bill: Bill) =>
+  bill.splitPayments.length > 1 && bill.splitTotal === bill.rest && mayDivide(bill);
 
 /** What keeps a row from counting. An empty one lacks nothing. */
 export function faultOf({ payment_method_id, amount }: SplitPayment, methods: Methods) {
@@ -70,15 +69,13 @@ export function withoutChange(
 }
 
 /** The rows with which somebody begins to divide a payment: what an open register holds, and the next one. */
-export const firstRows = (tab: PosTab, method: SessionMethod | undefined): SplitPayment[] => {
-  const held = receivedOf(tab).free.map(({ payment_method_id, amount }) => ({
+export function firstRows({ free }: Bill, method: SessionMethod | undefined): SplitPayment[] {
+  const held = free.map(({ payment_method_id, amount }) => ({
     ...newSplitPayment(payment_method_id),
     amount: writeAmount(amount),
   }));
-  return held.length > 0
-    ? [...held, newSplitPayment()]
-    : [newSplitPayment(method?.payment_method_id), newSplitPayment()];
-};
+  return [...(held.length > 0 ? held : [newSplitPayment(method?.payment_method_id)]), newSplitPayment()];
+}
 
 /** A difference that nobody can see is nobody's to pay: it goes to the last payment. */
 function closeGap(payments: Payment[], gap: number, money: Money): Payment[] {
@@ -87,11 +84,21 @@ function closeGap(payments: Payment[], gap: number, money: Money): Payment[] {
   return payments.with(-1, { ...last, amount: roundMoney(last.amount + gap) });
 }
 
-/** How a bill stands against what is paid for it. */
+/** Cash that was typed for what was due at that moment. For another sum nobody has handed over anything yet. */
+export interface Handed {
+  text: string;
+  due: number;
+}
+
+/** What is to be taken and given for a bill as it stands now. */
 export interface Settlement {
   /** What is to be taken now: a saved sale has received money, and persons may have paid their shares. */
   due: number;
   missing: number;
+  /** The cash that the customer hands over, as far as it was typed, and what that is; undefined if it is no amount. */
+  cash: string;
+  received: number | undefined;
+  /** What he gets back. */
   change: number;
   /** What the server is told. */
   payments: Payment[];
@@ -99,21 +106,21 @@ export interface Settlement {
   problem: 'noMethods' | 'nothingDue' | 'unfinished' | 'short' | 'tooMuch' | 'counted' | undefined;
 }
 
-export function settle(tab: PosTab, methods: Methods, money: Money): Settlement {
-  const total = orderTotal(tab);
-  const { final, free } = receivedOf(tab);
-  const paid = [...free, ...tab.splitGuests.flatMap(guest => guest.payments)];
-  /** Whatever is paid beside the money that stays as it is. */
-  const rest = roundMoney(total - sumOf(final));
+export function settle(bill: Bill, methods: Methods, money: Money, handed?: Handed): Settlement {
+  const { total, rest, final, free, splitGuests, splitPayments } = bill;
+  const paid = [...free, ...splitGuests.flatMap(guest => guest.payments)];
   const due = Math.max(0, roundMoney(rest - sumOf(paid)));
-  const rows = isDivided(tab) ? tab.splitPayments : [];
-  const method = mainMethod(tab.splitPayments, methods);
+  const rows = isDivided(bill) ? splitPayments : [];
+  const method = mainMethod(splitPayments, methods);
   const isAsked = paid.length === 0 || !readsAsNothing(due, money);
   const last = method && isAsked ? [{ payment_method_id: method.payment_method_id, amount: due }] : [];
   const typed = rows.length > 0 ? rows.flatMap(row => readRow(row, methods)) : [...paid, ...last];
   const given = closeGap(typed, roundMoney(rest - sumOf(typed)), money);
   const open = roundMoney(rest - sumOf(given));
   const payments = withoutChange(given, rest, methods);
+  const takesCash = rows.length === 0 && due > 0 && isCash(method);
+  const cash = takesCash && handed?.due === due ? handed.text : '';
+  const received = cash.trim() ? readAmount(cash) : due;
 
   const problemOf = () => {
     if (methods.length === 0 && (due > 0 || rows.length > 0)) return 'noMethods';
@@ -126,24 +133,21 @@ export function settle(tab: PosTab, methods: Methods, money: Money): Settlement 
   return {
     due,
     missing: Math.max(0, open),
-    change: Math.max(0, -open),
-    payments: [...(isOnCredit(tab) ? [] : final), ...(payments ?? [])],
+    cash,
+    received,
+    change: Math.max(0, -open, roundMoney((received ?? due) - due)),
+    payments: [...final, ...(payments ?? [])],
     problem: problemOf(),
   };
 }
 
-/** What the customer hands over for all that is due; only cash can be more. Undefined while it cannot be read. */
-export function handedOver(tab: PosTab, methods: Methods, due: number, received: string): number | undefined {
-  const takesCash = isCash(mainMethod(tab.splitPayments, methods)) && !isDivided(tab);
-  return takesCash && received.trim() ? readAmount(received) : due;
-}
 /** Whether a saved sale is paid as it is, so that its changes are saved without another question. */
-export const savesAtOnce = (tab: PosTab, methods: Methods, money: Money) =>
-  tab.restoreMovement?.received !== undefined &&
-  readsAsNothing(balanceOf(tab), money) &&
-  !isOnCredit(tab) &&
-  !isDivided(tab) &&
-  !settle(tab, methods, money).problem;
+export const savesAtOnce = (bill: Bill, methods: Methods, money: Money) =>
+  bill.restoreMovement !== undefined &&
+  readsAsNothing(bill.balance, money) &&
+  !isOnCredit(bill) &&
+  !isDivided(bill) &&
+  !settle(bill, methods, money).problem;
 
 /** Notes that a customer is likely to hand over. */
 export function quickAmounts(total: number): number[] {

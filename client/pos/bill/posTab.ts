@@ -5,7 +5,9 @@ import type { CartLine } from './cart.ts';
 
 /** What is still to be sent for a sale. After a lost answer it can only be sent again as it is. */
 export interface Attempt {
-  requests: SaleRequest[];
+  requests: [SaleRequest, ...SaleRequest[]];
+  /** What the customer gets back once the sale is stored. */
+  changeDue?: number;
 }
 
 /** One row of a divided payment, as it is typed. A single one only says by which method the bill is paid. */
@@ -30,31 +32,19 @@ interface GuestPayment extends Payment {
 export interface SplitGuest {
   id: string;
   name: string;
-  /** The share, as it is typed. */
+  /** The share, where somebody has typed one or begun to pay it. All others share equally what is left. */
   amount: string;
   payments: GuestPayment[];
 }
 
-/** Money that a saved sale has received. */
-export interface Received extends Payment {
-  name: string | null;
-  /** A closed register has counted it, so that it stays as it is. */
-  is_counted: boolean;
-}
-
-/** The saved sale that was opened again. */
-interface RestoreMovement {
-  sale_id: number;
-  invoice_number: string;
-  payment_status: PosSale['payment_status'];
-  /** None until the server has said it. */
-  received?: Received[];
-}
+/** A saved sale as the server gave it, and when the device asked for it: 0 while it has only its number. */
+export type SavedSale = PosSale & { readAt: number };
 
 /** A customer's account at the counter. It lives on the device until it is paid. */
 export interface PosTab {
   id: string;
   name: string;
+  /** What was put in here. Of a line that the saved sale has too, only what came on top of it. */
   cartItems: CartLine[];
   selectedClientId: string;
   notes: string;
@@ -62,14 +52,15 @@ export interface PosTab {
   orderLevelTax: number;
   /** How the bill is paid, as far as somebody has typed it. */
   splitPayments: SplitPayment[];
+  /** The sum that was divided so. Another one is divided anew. */
+  splitTotal?: number | undefined;
   /** The persons who share a product of the bill. */
   splitGuests: SplitGuest[];
   /** The line that they share. */
   splitSourceKey?: string | undefined;
-  restoreMovement?: RestoreMovement | undefined;
+  /** The saved sale that was opened again, as it was read last. Nobody changes it here. */
+  restoreMovement?: SavedSale | undefined;
   attempt?: Attempt | undefined;
-  /** What the customer gets back once the sale is stored. */
-  changeDue?: number;
 }
 
 export const createPosTab = (name: string): PosTab => ({ id: newId(), name, ...emptyAccount() });
@@ -86,13 +77,6 @@ export const emptyAccount = () => ({
   splitSourceKey: undefined,
 });
 
-export const isOnCredit = ({ restoreMovement }: PosTab) => restoreMovement?.payment_status === 'PENDING';
-
-/** What was sent stays as it was sent, and a sale on credit that has received money only takes the rest. */
-export const isFixed = (tab: PosTab) => tab.attempt !== undefined || isPartPaid(tab);
-
-export const isPartPaid = (tab: PosTab) => isOnCredit(tab) && Boolean(tab.restoreMovement?.received?.length);
-
 export function nextTableName(tabs: readonly PosTab[]): string {
   const taken = new Set(tabs.map(tab => tab.name.trim().toLowerCase()));
   let number = 1;
@@ -100,11 +84,9 @@ export function nextTableName(tabs: readonly PosTab[]): string {
   return `Mesa ${number}`;
 }
 
+/** What is still to be sold, and would be lost with the account. */
+export const addedGoods = ({ cartItems }: PosTab) => cartItems.filter(({ quantity }) => quantity > 0);
+
 /** Whether something would be lost with the account. */
-export const hasData = (tab: PosTab) =>
-  tab.cartItems.length > 0 ||
-  tab.selectedClientId !== '' ||
-  tab.notes !== '' ||
-  tab.restoreMovement !== undefined ||
-  tab.splitGuests.length > 0 ||
-  tab.splitPayments.some(({ amount }) => amount !== '');
+export const hasData = ({ cartItems, restoreMovement }: PosTab) =>
+  cartItems.length > 0 || restoreMovement !== undefined;

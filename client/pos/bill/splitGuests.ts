@@ -2,17 +2,16 @@ import { isOpen, roundMoney, splitAmount } from '../../../server/utils/amounts.t
 import { newId } from '../../shell/records/newId.ts';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
 import { amountsOf, type CartLine } from './cart.ts';
-import { sumOf } from './payments.ts';
+import { type Money, readsAsNothing, sumOf } from './money.ts';
 import type { PosTab, SplitGuest } from './posTab.ts';
-import { type Money, readsAsNothing } from './received.ts';
 
 /** What an account holds of a split when nobody shares anything. */
 export const resetSplit = () => ({ splitGuests: [], splitSourceKey: undefined });
 
-export const newGuest = (name: string, share = 0): SplitGuest => ({
+export const newGuest = (name: string, amount = ''): SplitGuest => ({
   id: newId(),
   name,
-  amount: writeAmount(share),
+  amount,
   payments: [],
 });
 
@@ -23,80 +22,110 @@ function equalShares(amount: number, count: number, money: Money): number[] {
 }
 
 /** One person for each name, with equal shares of the line. The rest of the bill stays common. */
-export const splitLineAmongGuests = (line: CartLine, names: readonly string[], money: Money) => {
-  const shares = equalShares(amountsOf(line).total, names.length, money);
-  return {
-    splitGuests: names.map((name, index) => newGuest(name, shares[index])),
-    splitSourceKey: line.key,
-    splitPayments: [],
-  };
-};
+export const splitLineAmongGuests = (line: CartLine, names: readonly string[]) => ({
+  splitGuests: names.map(name => newGuest(name)),
+  splitSourceKey: line.key,
+  splitPayments: [],
+});
 
-export const sharedLine = ({ cartItems, splitSourceKey }: PosTab) =>
+type Split = Pick<PosTab, 'cartItems' | 'splitGuests' | 'splitSourceKey'>;
+
+export const sharedLine = ({ cartItems, splitSourceKey }: Split) =>
   cartItems.find(line => line.key === splitSourceKey);
 
-export const isShared = ({ splitGuests, splitSourceKey }: PosTab, line: CartLine) =>
+export const isShared = ({ splitGuests, splitSourceKey }: Split, line: CartLine) =>
   splitGuests.length > 0 && splitSourceKey === line.key;
 
-export const guestPaidAmount = ({ payments }: SplitGuest) => sumOf(payments);
+/** What persons have paid for the line that they share. */
+export const guestsPaid = ({ splitGuests }: Pick<Split, 'splitGuests'>) =>
+  sumOf(splitGuests.flatMap(({ payments }) => payments));
 
-/** What a person still has to pay. Nobody knows while the share cannot be read. */
-export function guestBalance(guest: SplitGuest): number | undefined {
-  const share = readAmount(guest.amount);
-  return share === undefined ? undefined : Math.max(0, roundMoney(share - guestPaidAmount(guest)));
+/** A person who shares a line, with what she has to pay of it now. */
+export interface Guest extends SplitGuest {
+  /** Undefined while it cannot be read. */
+  share: number | undefined;
+  paid: number;
+  balance: number | undefined;
 }
 
-export const isPending = (guest: SplitGuest) => {
-  const balance = guestBalance(guest);
-  return guest.payments.length === 0 || balance === undefined || isOpen(balance);
-};
-
-/** Money that would be forgotten with the persons who have paid it. */
-export const hasGuestPayments = ({ splitGuests }: PosTab) =>
-  splitGuests.some(({ payments }) => payments.length > 0);
-
-export const pendingGuests = ({ splitGuests }: Pick<PosTab, 'splitGuests'>) => splitGuests.filter(isPending);
-
-/** Nobody pays more than the share. Without an amount, the person pays all that is left of it. */
-export function addGuestPayment(
-  guest: SplitGuest,
-  payment_method_id: number,
-  amount = Number.POSITIVE_INFINITY,
-): SplitGuest {
-  const balance = guestBalance(guest);
-  if (balance === undefined) return guest;
-  const payment = { id: newId(), payment_method_id, amount: Math.min(amount, balance) };
-  return { ...guest, payments: [...guest.payments, payment] };
-}
-
-export const markPendingGuestsPaid = (guests: readonly SplitGuest[], payment_method_id: number) =>
-  guests.map(guest => (isPending(guest) ? addGuestPayment(guest, payment_method_id) : guest));
-
-/** The others who have not paid yet take over the share. Undefined when there is nobody who could. */
-export function removeSplitGuest(
-  guests: readonly SplitGuest[],
-  gone: SplitGuest,
-  money: Money,
-): SplitGuest[] | undefined {
-  const others = guests.filter(guest => guest !== gone);
-  const left = readAmount(gone.amount);
-  if (!left || others.length === 0) return others;
-  const heirs = others.filter(guest => isPending(guest) && guestBalance(guest) !== undefined);
-  if (heirs.length === 0) return undefined;
-  const parts = equalShares(left, heirs.length, money);
-  return others.map(guest => {
-    const share = readAmount(guest.amount);
-    const part = parts[heirs.indexOf(guest)];
-    return share === undefined || part === undefined
-      ? guest
-      : { ...guest, amount: writeAmount(share + part) };
+/** The shares follow the line, and all of them together never ask for more than it costs. */
+export function guestsOf(split: Split, money: Money): Guest[] {
+  const { splitGuests } = split;
+  const line = sharedLine(split);
+  const total = line ? amountsOf(line).total : 0;
+  const typed = splitGuests.reduce((sum, { amount }) => sum + (readAmount(amount) ?? 0), 0);
+  const equal = splitGuests.filter(isEqual);
+  const shares = equalShares(Math.max(0, total - typed), equal.length, money);
+  const unpaid = Math.max(0, total - guestsPaid(split));
+  return splitGuests.map(guest => {
+    const share = isEqual(guest) ? shares[equal.indexOf(guest)] : readAmount(guest.amount);
+    const paid = sumOf(guest.payments);
+    const balance = share === undefined ? undefined : roundMoney(Math.min(Math.max(0, share - paid), unpaid));
+    return { ...guest, share, paid, balance };
   });
 }
 
+const isEqual = ({ amount }: SplitGuest) => amount.trim() === '';
+
+export const isPending = ({ payments, balance }: Guest) =>
+  payments.length === 0 || balance === undefined || isOpen(balance);
+
+export const pendingGuests = (split: Split, money: Money) => guestsOf(split, money).filter(isPending);
+
+/** Changes one person, whose share may be another one by then. */
+export const editGuest = <S extends Split>(
+  split: S,
+  id: string,
+  money: Money,
+  change: (guest: Guest) => Partial<SplitGuest>,
+): S => {
+  const guest = guestsOf(split, money).find(each => each.id === id);
+  const values = guest && change(guest);
+  return {
+    ...split,
+    splitGuests: split.splitGuests.map(each => (each.id === id ? { ...each, ...values } : each)),
+  };
+};
+
+/** Nobody pays more than the share, which stays as it is from then on. */
+export const payShare =
+  (payment_method_id: number, most = Number.POSITIVE_INFINITY) =>
+  ({ amount, payments, share = 0, balance }: Guest): Partial<SplitGuest> => {
+    if (balance === undefined) return {};
+    const payment = { id: newId(), payment_method_id, amount: Math.min(most, balance) };
+    return { amount: amount || writeAmount(share), payments: [...payments, payment] };
+  };
+
+/** All who have not paid yet do it now, one after the other. */
+export const payAllShares = <S extends Split>(split: S, payment_method_id: number, money: Money): S =>
+  pendingGuests(split, money).reduce(
+    (left, { id }) => editGuest(left, id, money, payShare(payment_method_id)),
+    split,
+  );
+
+/** The others who have not paid yet take over the share. Undefined when there is nobody who could. */
+export function removeSplitGuest<S extends Split>(split: S, id: string, money: Money): S | undefined {
+  const guests = guestsOf(split, money);
+  const left = guests.find(guest => guest.id === id)?.share;
+  const others = { ...split, splitGuests: split.splitGuests.filter(guest => guest.id !== id) };
+  const heirs = guests.filter(guest => guest.id !== id && guest.share !== undefined && isPending(guest));
+  // Those without a share of their own get it by themselves.
+  if (!left || others.splitGuests.length === 0 || heirs.some(isEqual)) return others;
+  if (heirs.length === 0) return undefined;
+  const parts = equalShares(left, heirs.length, money);
+  return heirs.reduce(
+    (rest, heir, index) =>
+      editGuest(rest, heir.id, money, ({ share = 0 }) => ({
+        amount: writeAmount(share + (parts[index] ?? 0)),
+      })),
+    others,
+  );
+}
+
 /** All that a saved sale tells of its persons. */
-export function splitNote(tab: PosTab): string {
-  const { length } = tab.splitGuests;
+export function splitNote(split: Split): string {
+  const { length } = split.splitGuests;
   return length > 0
-    ? `Producto repartido entre ${length} ${length === 1 ? 'persona' : 'personas'}: ${sharedLine(tab)?.product.name}`
+    ? `Producto repartido entre ${length} ${length === 1 ? 'persona' : 'personas'}: ${sharedLine(split)?.product.name}`
     : '';
 }

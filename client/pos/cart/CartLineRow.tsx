@@ -23,7 +23,6 @@ interface CartLineRowProps {
   line: CartLine;
   cart: Cart;
   isDisabled: boolean;
-  mayDecrease: boolean;
   mayChangePrice: boolean;
   /** Whether persons pay for it in parts. */
   isShared: boolean;
@@ -33,13 +32,12 @@ interface CartLineRowProps {
 }
 
 export function CartLineRow(props: CartLineRowProps) {
-  const { line, cart, isDisabled, mayDecrease, mayChangePrice, isShared, onMeasure, onShare } = props;
+  const { line, cart, isDisabled, mayChangePrice, isShared, onMeasure, onShare } = props;
   const { t } = useTexts();
   const money = useMoney();
   const [isOpen, setOpen] = useState(false);
-  const { quantity, product, presentation, restored_quantity = 0 } = line;
-  // A line that was sold before says why nothing can be taken out.
-  const keepsAll = isDisabled || !(mayDecrease || restored_quantity > 0);
+  const { quantity, product, presentation } = line;
+  const keepsAll = isDisabled || !cart.mayRemove(line);
   return (
     <li className="cart-line">
       <ProductPicture product={product} />
@@ -106,7 +104,13 @@ export function CartLineRow(props: CartLineRowProps) {
           onClick={() => cart.remove(line)}
         />
       </div>
-      {isOpen && <PricePanel {...{ line, isDisabled, mayChangePrice }} onChange={cart.replace} />}
+      {isOpen && (
+        <PricePanel
+          {...{ line, mayChangePrice }}
+          isDisabled={isDisabled || !cart.mayPrice(line)}
+          onChange={values => cart.changeTo(line, values)}
+        />
+      )}
     </li>
   );
 }

@@ -5,17 +5,19 @@ import { usePermissions } from '../../shell/session/permissions.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Empty, Notice } from '../../shell/ui/Signs.tsx';
-import { orderTotal } from '../bill/cart.ts';
-import { isFixed, isPartPaid, type PosTab } from '../bill/posTab.ts';
-import { balanceOf, hasFreeMoney, readsAsNothing } from '../bill/received.ts';
+import { type Bill, isOnCredit } from '../bill/bill.ts';
+import { readsAsNothing } from '../bill/money.ts';
+import { mayDivide } from '../bill/payments.ts';
 import { useLostFocus } from '../useLostFocus.ts';
 import './cart.css';
 
 interface OrderCardProps {
-  tab: PosTab;
+  bill: Bill;
   isSending: boolean;
   /** Whether there is something to charge, and a place for the money. */
   mayCharge: boolean;
+  /** Whether the user may give back money of a saved sale. */
+  mayGiveBack: boolean;
   onCharge: () => void;
   /** Divides anew what an open register holds of a saved sale. */
   onDivide: () => void;
@@ -29,17 +31,18 @@ interface OrderCardProps {
 
 /** What is being bought, with the button that ends it always in sight. */
 export function OrderCard(props: OrderCardProps) {
-  const { tab, isSending, mayCharge, onCharge, onDivide, onAddProducts, above, children } = props;
+  const { bill, isSending, mayCharge, mayGiveBack, onCharge, onDivide, onAddProducts, above, children } =
+    props;
   const { t } = useTexts();
   const money = useMoney();
   const { hasFullAccess } = usePermissions();
   const place = useLostFocus();
-  const { attempt, restoreMovement, cartItems } = tab;
-  const count = cartItems.length;
-  const isLocked = isSending || isFixed(tab);
-  const total = money(orderTotal(tab));
-  const balance = balanceOf(tab);
-  const isPaid = restoreMovement !== undefined && readsAsNothing(balance, money);
+  const { name, attempt, restoreMovement, balance } = bill;
+  const count = bill.lines.length;
+  const isLocked = isSending || attempt !== undefined;
+  const total = money(bill.total);
+  const isPaid =
+    restoreMovement !== undefined && (readsAsNothing(balance, money) || (balance < 0 && !mayGiveBack));
   const chargeText = () => {
     if (isSending) return t('sale.sending');
     if (attempt) return t('sale.sendAgain');
@@ -59,7 +62,7 @@ export function OrderCard(props: OrderCardProps) {
         <div>
           <h2>
             <small className="note">{t('sale.order')}</small>
-            {tab.name}
+            {name}
           </h2>
           <p className="note not-phone">{count === 0 ? t('sale.emptyNote') : t('sale.count', { count })}</p>
         </div>
@@ -71,10 +74,10 @@ export function OrderCard(props: OrderCardProps) {
           <Notice tone="brand" icon={History}>
             <strong>{t('sale.restored', { invoice: restoreMovement.invoice_number })}</strong>
             <p>
-              {t(isPartPaid(tab) ? 'sale.partPaidNote' : 'sale.restoredNote')}{' '}
+              {t(isOnCredit(bill) && bill.final.length > 0 ? 'sale.partPaidNote' : 'sale.restoredNote')}{' '}
               {t(hasFullAccess ? 'sale.returnNote' : 'sale.returnNoteForOthers')}
             </p>
-            {hasFreeMoney(tab) && (
+            {bill.free.length > 0 && mayDivide(bill) && (
               <Button disabled={isLocked || !mayCharge} onClick={onDivide}>
                 {t('sale.changePayment')}
               </Button>

@@ -10,7 +10,7 @@ interface PricePanelProps {
   line: CartLine;
   isDisabled: boolean;
   mayChangePrice: boolean;
-  onChange: (line: CartLine) => void;
+  onChange: (values: Partial<CartLine>) => void;
 }
 
 /** The price of one line, with its discount and its tax. */
@@ -35,7 +35,7 @@ export function PricePanel({ line, isDisabled, mayChangePrice, onChange }: Price
       error: doubtAbout(read(typed[name])),
       onChange: ({ target: { value } }: { target: { value: string } }) => {
         setTyped({ ...typed, [name]: value });
-        if (!doubtAbout(read(value))) onChange({ ...line, [name]: read(value) });
+        if (!doubtAbout(read(value))) onChange({ [name]: read(value) });
       },
     };
   };

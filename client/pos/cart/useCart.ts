@@ -1,9 +1,12 @@
 import { useMemo } from 'react';
 import { roundMoney } from '../../../server/utils/amounts.ts';
 import { toastService } from '../../shell/notifications.ts';
+import { type RequestError, request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { SaleTabs } from '../account/useSaleTabs.ts';
+import { billOf } from '../bill/bill.ts';
 import {
+  amountsOf,
   type CartLine,
   fallsShort,
   isAlike,
@@ -13,8 +16,9 @@ import {
   lineStockLimit,
   normalizeLineQuantity,
 } from '../bill/cart.ts';
-import { emptyAccount, isFixed, type PosTab } from '../bill/posTab.ts';
-import { hasGuestPayments, isShared, resetSplit } from '../bill/splitGuests.ts';
+import { changeLine, putIn, takeOut } from '../bill/changes.ts';
+import { emptyAccount, type PosTab } from '../bill/posTab.ts';
+import { guestsPaid, isShared } from '../bill/splitGuests.ts';
 import { useShelf } from '../picker/shelf.ts';
 
 interface CartOptions {
@@ -27,33 +31,31 @@ interface CartOptions {
 
 export type Cart = ReturnType<typeof useCart>;
 
-const isSame = (line: CartLine) => (each: CartLine) => each.key === line.key;
-
 /** What is being bought, and the rules by which it changes. A refusal says why and changes nothing. */
 export function useCart({ tabs, locationId, mayDecrease, onMeasure }: CartOptions) {
   const { t } = useTexts();
+  const { active, accounts } = tabs;
   const shelf = useShelf(locationId);
   const onShelf = useMemo(
     () => new Map(shelf.data?.map(each => [each.product_id, each.available_quantity])),
     [shelf.data],
   );
-  /**
-   * What lies on the shelf now: an account may stay open over night, and other tills sell. The shelf tells only of what
-   * is there, so a product that is missing on it is sold out.
-   */
-  const stockOf = (line: CartLine) => {
-    if (!shelf.data || isServiceLine(line)) return line.available_quantity;
-    return onShelf.has(line.product_id) ? onShelf.get(line.product_id) : 0;
+  /** Whether the shelf does not tell of it any more: it has gone from the catalog, or is sold out. */
+  const isMissing = (line: CartLine) => shelf.data !== undefined && !onShelf.has(line.product_id);
+  /** What lies on the shelf now: an account may stay open over night, and other tills sell. */
+  const withStock = (line: CartLine): CartLine => {
+    if (!shelf.data || isServiceLine(line)) return line;
+    return { ...line, available_quantity: isMissing(line) ? 0 : onShelf.get(line.product_id) };
   };
-  const linesOf = ({ cartItems }: PosTab): CartLine[] =>
-    cartItems.map(line => ({ ...line, available_quantity: stockOf(line) }));
-  const lines = linesOf(tabs.active);
-  const readLines = () => linesOf(tabs.readActive());
+  const lines = active.lines.map(withStock);
   /** A press may come late, when its product had to be asked for. */
-  const change = (values: Partial<PosTab>) =>
-    !isFixed(tabs.readActive()) && tabs.update(tabs.active.id, values);
-  const replace = (next: CartLine) =>
-    change({ cartItems: readLines().map(each => (isSame(next)(each) ? next : each)) });
+  const readLines = () => {
+    const tab = accounts.get().tabs.find(({ id }) => id === active.id);
+    return tab ? billOf(tab).lines.map(withStock) : [];
+  };
+  /** What was sent stays as it was sent. */
+  const change = (next: (tab: PosTab) => PosTab) =>
+    tabs.edit(active.id, tab => (tab.attempt ? tab : next(tab)));
 
   const refuse = (reason: 'onlyLeft' | 'presentationNeeds' | 'quantityNeeds', line: CartLine) =>
     toastService.error(
@@ -63,14 +65,23 @@ export function useCart({ tabs, locationId, mayDecrease, onMeasure }: CartOption
         limit: roundMoney(lineStockLimit(line) ?? 0),
       }),
     );
+  const keep = (reason: 'mayNotDecrease' | 'keepsLine' | 'guestsHavePaid') =>
+    toastService.error(t('sale.keepsUnits'), t(`sale.${reason}`));
 
-  const remove = (line: CartLine) => {
-    const tab = tabs.readActive();
-    const isSplit = isShared(tab, line);
-    if (line.restored_quantity) return toastService.error(t('sale.keepsUnits'), t('sale.keepsLine'));
-    if (isSplit && hasGuestPayments(tab))
-      return toastService.error(t('sale.keepsUnits'), t('sale.guestsHavePaid'));
-    change({ cartItems: readLines().filter(each => !isSame(line)(each)), ...(isSplit && resetSplit()) });
+  /** Persons who have paid a part of a line can only pay for what it costs. */
+  const isPaidFor = (line: CartLine) => isShared(active, line) && amountsOf(line).total < guestsPaid(active);
+  /** True when the line can be so. */
+  const changeTo = (line: CartLine, values: Partial<CartLine>) => {
+    if (isPaidFor({ ...line, ...values })) return keep('guestsHavePaid');
+    change(tab => changeLine(tab, line.key, values));
+    return true;
+  };
+  const remove = async (line: CartLine) => {
+    if (line.restored_quantity) return keep('keepsLine');
+    if (isPaidFor({ ...line, quantity: 0 })) return keep('guestsHavePaid');
+    // Whoever may take nothing out is still not stuck with what has gone from the catalog.
+    if (!mayDecrease && (await isInCatalog(line))) return keep('mayNotDecrease');
+    change(tab => takeOut(tab, line.key));
   };
 
   return {
@@ -78,10 +89,17 @@ export function useCart({ tabs, locationId, mayDecrease, onMeasure }: CartOption
     /** Until the shelf is known, nobody can say whether there is enough. */
     isVerifying:
       shelf.isFetching && lines.some(line => !isServiceLine(line) && line.available_quantity === undefined),
+    /** The first line that keeps the account from being charged. A service always lies on the shelf. */
+    unsellable: lines.find(
+      line => fallsShort(line) || (isServiceLine(line) && !line.restored_quantity && isMissing(line)),
+    ),
+    /** A line that was sold before says why nothing can be taken out. */
+    mayRemove: (line: CartLine) => mayDecrease || line.restored_quantity !== undefined || isMissing(line),
+    /** A lower price gives back money that a saved sale has received. */
+    mayPrice: (line: CartLine) => mayDecrease || line.restored_quantity === undefined,
     /** What a saved sale has sold and what persons have paid cannot be thrown away. */
-    mayClear:
-      lines.length > 0 && !lines.some(line => line.restored_quantity) && !hasGuestPayments(tabs.active),
-    replace,
+    mayClear: lines.length > 0 && !lines.some(line => line.restored_quantity) && guestsPaid(active) === 0,
+    changeTo,
     remove,
 
     add(line: CartLine) {
@@ -94,27 +112,28 @@ export function useCart({ tabs, locationId, mayDecrease, onMeasure }: CartOption
         ? { ...known, quantity: known.quantity + 1, available_quantity: line.available_quantity }
         : line;
       if (fallsShort(next)) return refuse(known ? 'onlyLeft' : 'presentationNeeds', next);
-      if (known) return replace(next);
-      change({ cartItems: [...readLines(), line] });
+      change(tab => putIn(tab, line));
       // Nothing of it has been sold yet: whatever is measured first takes nothing away.
-      if (isMeasured(line)) onMeasure({ ...line, quantity: 0 });
+      if (!known && isMeasured(line)) onMeasure({ ...line, quantity: 0 });
     },
 
-    /** True when the line has the quantity now. */
+    /** True when the line gets the quantity. */
     setQuantity(line: CartLine, wanted: number) {
       const quantity = normalizeLineQuantity(line, wanted);
       const next = { ...line, quantity };
       const least = line.restored_quantity ?? 0;
       if (quantity < least)
         return toastService.error(t('sale.keepsUnits'), t('sale.keepsMinimum', { count: least }));
-      if (quantity < line.quantity && !mayDecrease)
-        return toastService.error(t('sale.keepsUnits'), t('sale.mayNotDecrease'));
+      if (quantity < line.quantity && !mayDecrease) return keep('mayNotDecrease');
       if (quantity <= 0) return remove(line);
       // Other tills may have sold more than the line leaves: one less is a step towards what there is.
       if (quantity > line.quantity && fallsShort(next)) return refuse('quantityNeeds', next);
-      return replace(next);
+      return changeTo(line, { quantity });
     },
 
-    clear: () => change(emptyAccount()),
+    clear: () => change(tab => ({ ...tab, ...emptyAccount() })),
   };
 }
+
+const isInCatalog = ({ product_id }: CartLine) =>
+  request(`/products/${product_id}`).catch((error: RequestError) => error.status !== 404);

@@ -1,16 +1,15 @@
 import { Check, HandCoins, Receipt } from 'lucide-react';
 import { type FormEvent, useId, useState } from 'react';
-import { roundMoney } from '../../../server/utils/amounts.ts';
 import type { SessionMethod } from '../../operations/openRegister.ts';
-import { toastService } from '../../shell/notifications.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Dialog } from '../../shell/ui/Dialog.tsx';
 import { useFocusOnFields } from '../../shell/ui/FormDialog.tsx';
-import { orderTotal } from '../bill/cart.ts';
-import { handedOver, settle } from '../bill/payments.ts';
-import { isPartPaid, type Payment, type PosTab } from '../bill/posTab.ts';
+import type { Charge } from '../account/saleRequests.ts';
+import { type Bill, isOnCredit } from '../bill/bill.ts';
+import { settle } from '../bill/payments.ts';
+import type { PosTab } from '../bill/posTab.ts';
 import { pendingGuests } from '../bill/splitGuests.ts';
 import { PendingGuestsDialog } from '../split/PendingGuestsDialog.tsx';
 import { SplitGuestsDialog } from '../split/SplitGuestsDialog.tsx';
@@ -20,47 +19,43 @@ import { PayStep } from './PayStep.tsx';
 import './checkout.css';
 
 interface CheckoutDialogProps {
-  tab: PosTab;
+  bill: Bill;
   methods: readonly SessionMethod[];
+  /** Whether it opens where the money of a saved sale is divided anew. */
+  isDividing: boolean | undefined;
   maySellOnCredit: boolean;
-  onChange: (values: Partial<PosTab>) => void;
-  /** Without payments the sale is on credit. */
-  onCharge: (payments: Payment[], changeDue?: number) => void;
+  onEdit: (change: (tab: PosTab) => PosTab) => void;
+  onCharge: (charge: Charge) => void;
   onClose: () => void;
 }
 
 /** From the choice to the money, or to the customer's account. */
 export function CheckoutDialog(props: CheckoutDialogProps) {
-  const { tab, methods, maySellOnCredit, onChange, onCharge, onClose } = props;
+  const { bill, methods, isDividing, maySellOnCredit, onEdit, onCharge, onClose } = props;
   const { t } = useTexts();
   const money = useMoney();
   const form = useId();
-  const total = orderTotal(tab);
-  const bill = settle(tab, methods, money);
+  const [handed, hand] = useState({ text: '', due: 0 });
+  const settlement = settle(bill, methods, money, handed);
+  const { due, problem } = settlement;
   /** Whoever owes nothing more, or pays off a credit, has none. */
-  const hasChoice = !tab.restoreMovement || (bill.due > 0 && !isPartPaid(tab));
-  const [step, setStep] = useState<'choice' | 'pay' | 'credit'>(hasChoice ? 'choice' : 'pay');
+  const hasChoice = !bill.restoreMovement || (due > 0 && (!isOnCredit(bill) || bill.cartItems.length > 0));
+  const [step, setStep] = useState<'choice' | 'pay' | 'credit'>(hasChoice && !isDividing ? 'choice' : 'pay');
   const fields = useFocusOnFields(step !== 'choice');
   const [guests, showGuests] = useState<'pending' | 'all'>();
-  const [received, receive] = useState('');
-  const handed = handedOver(tab, methods, bill.due, received);
-  const change = Math.max(bill.change, roundMoney((handed ?? bill.due) - bill.due));
+  const [client_id, chooseClient] = useState(
+    String(bill.restoreMovement?.client_id ?? bill.selectedClientId),
+  );
   const isPaying = step === 'pay';
-  const isReady = isPaying ? !bill.problem : tab.selectedClientId !== '';
-  const stepProps = { tab, onChange, onBack: () => setStep('choice') };
+  const isReady = isPaying ? !problem : client_id !== '';
+  const onBack = () => setStep('choice');
 
-  const take = (payments: Payment[]) => onCharge(payments, change);
-  const charge = () => (pendingGuests(tab).length > 0 ? showGuests('pending') : take(bill.payments));
-  /** A sale on credit has no payments, so what persons have paid would be forgotten. */
-  const sellOnCredit = () =>
-    tab.splitGuests.length > 0
-      ? toastService.error(t('checkout.creditShared'), t('checkout.creditSharedNote'))
-      : onCharge([]);
   const submit = (event: FormEvent) => {
     event.preventDefault();
     if (!isReady) return;
-    if (isPaying) charge();
-    else sellOnCredit();
+    if (!isPaying) onCharge({ client_id });
+    else if (pendingGuests(bill, money).length > 0) showGuests('pending');
+    else onCharge(settlement);
   };
 
   return (
@@ -80,8 +75,8 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
               disabled={!isReady}
             >
               {isPaying
-                ? t(bill.due > 0 || !tab.restoreMovement ? 'checkout.charge' : 'sale.save')
-                : `${t('checkout.credit')} ${money(bill.due)}`}
+                ? t(due > 0 || !bill.restoreMovement ? 'checkout.charge' : 'sale.save')
+                : `${t('checkout.credit')} ${money(due)}`}
             </Button>
           </>
         )
@@ -96,45 +91,51 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
         // A finger that rests on the key would go through all steps, and charge.
         onKeyDown={event => event.repeat && event.key === 'Enter' && event.preventDefault()}
       >
-        {!isPaying && <CheckoutTally total={total} missing={bill.due} change={0} />}
+        {!isPaying && <CheckoutTally total={bill.total} missing={due} change={0} />}
         {step === 'choice' && (
           <div className="ways">
             <Button autoFocus icon={Receipt} onClick={() => setStep('pay')}>
-              {t('checkout.charge')} <span className="money">{money(bill.due)}</span>
+              {t('checkout.charge')} <span className="money">{money(due)}</span>
             </Button>
             <Button
               icon={HandCoins}
-              disabled={!maySellOnCredit || bill.due <= 0}
+              // What persons have paid of their shares would be forgotten.
+              disabled={!maySellOnCredit || due <= 0 || bill.splitGuests.length > 0}
               onClick={() => setStep('credit')}
             >
-              {t('checkout.credit')} <span className="money">{money(bill.due)}</span>
+              {t('checkout.credit')} <span className="money">{money(due)}</span>
             </Button>
           </div>
         )}
+        {step === 'choice' && bill.splitGuests.length > 0 && (
+          <p className="note">{t('checkout.creditSharedNote')}</p>
+        )}
         {isPaying && (
           <PayStep
-            {...stepProps}
-            {...{ hasChoice, methods, bill, received, handed, change }}
-            onReceive={receive}
+            {...{ bill, methods, settlement, onEdit }}
+            onBack={hasChoice ? onBack : undefined}
+            onReceive={text => hand({ text, due })}
           />
         )}
-        {step === 'credit' && <CreditCheckoutPanel {...stepProps} />}
+        {step === 'credit' && (
+          <CreditCheckoutPanel clientId={client_id} onChoose={chooseClient} onBack={onBack} />
+        )}
       </form>
       {guests === 'pending' && (
         <PendingGuestsDialog
-          tab={tab}
+          bill={bill}
           methods={methods}
-          onChange={onChange}
-          onCharge={take}
+          onEdit={onEdit}
+          onCharge={onCharge}
           onReview={() => showGuests('all')}
           onClose={() => showGuests(undefined)}
         />
       )}
       {guests === 'all' && (
         <SplitGuestsDialog
-          tab={tab}
+          bill={bill}
           methods={methods}
-          onChange={onChange}
+          onEdit={onEdit}
           onClose={() => showGuests(undefined)}
         />
       )}

@@ -8,22 +8,20 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../../shell/ui/Button.tsx';
 import { Field } from '../../shell/ui/Field.tsx';
 import { Failure } from '../../shell/ui/Signs.tsx';
-import type { PosTab } from '../bill/posTab.ts';
 
 interface CreditCheckoutPanelProps {
-  tab: PosTab;
-  onChange: (values: Partial<PosTab>) => void;
+  clientId: string;
+  onChoose: (clientId: string) => void;
   onBack: () => void;
 }
 
 /** Who will pay later. */
-export function CreditCheckoutPanel({ tab, onChange, onBack }: CreditCheckoutPanelProps) {
+export function CreditCheckoutPanel({ clientId, onChoose, onBack }: CreditCheckoutPanelProps) {
   const { t } = useTexts();
   const mayAddClient = useRights('clients', { withCashiers: true }).create;
   const [isAdding, setAdding] = useState(false);
   const clients = useChoices<Contact>('/clients');
-  const choose = (selectedClientId: string) => onChange({ selectedClientId });
-  const chosen = clients.data?.find(({ client_id }) => String(client_id) === tab.selectedClientId);
+  const chosen = clients.data?.find(({ client_id }) => String(client_id) === clientId);
   return (
     <>
       <div className="line">
@@ -41,8 +39,8 @@ export function CreditCheckoutPanel({ tab, onChange, onBack }: CreditCheckoutPan
               <select
                 className="input"
                 {...control}
-                value={tab.selectedClientId}
-                onChange={event => choose(event.target.value)}
+                value={clientId}
+                onChange={event => onChoose(event.target.value)}
               >
                 <option value="">{t('checkout.noClient')}</option>
                 {clients.data?.map(({ client_id, name, phone }) => (
@@ -65,7 +63,7 @@ export function CreditCheckoutPanel({ tab, onChange, onBack }: CreditCheckoutPan
           kind="client"
           onSaved={async ({ client_id }) => {
             await clients.refetch();
-            choose(String(client_id));
+            onChoose(String(client_id));
           }}
           onClose={() => setAdding(false)}
         />

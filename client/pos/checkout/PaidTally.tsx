@@ -1,22 +1,22 @@
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
-import type { PosTab } from '../bill/posTab.ts';
-import { guestPaidAmount } from '../bill/splitGuests.ts';
+import type { Bill } from '../bill/bill.ts';
+import { sumOf } from '../bill/money.ts';
 
 interface PaidTallyProps {
-  tab: PosTab;
+  bill: Bill;
   due: number;
   /** Money that an open register holds is then among the rows that are typed. */
   isSplit: boolean;
 }
 
 /** What a saved sale has received and persons have paid, and what is left of the bill for now. */
-export function PaidTally({ tab, due, isSplit }: PaidTallyProps) {
+export function PaidTally({ bill, due, isSplit }: PaidTallyProps) {
   const { t } = useTexts();
   const money = useMoney();
-  const { splitGuests, restoreMovement } = tab;
-  const received = restoreMovement?.received?.filter(payment => payment.is_counted || !isSplit) ?? [];
+  const { splitGuests } = bill;
+  const received = bill.received.filter(payment => payment.is_counted || !isSplit);
   if (received.length === 0 && splitGuests.length === 0) return null;
   return (
     <dl className="amounts">
@@ -24,7 +24,7 @@ export function PaidTally({ tab, due, isSplit }: PaidTallyProps) {
         // biome-ignore lint/suspicious/noArrayIndexKey: two payments can be the same in all that is known of them
         <div key={index}>
           <dt>
-            {t('checkout.paid')}: {payment.name ?? t('checkout.method')}{' '}
+            {t('checkout.paid')}: {payment.paymentMethod.name ?? t('checkout.method')}{' '}
             {payment.is_counted && <Badge>{t('checkout.isCounted')}</Badge>}
           </dt>
           <dd>{money(payment.amount)}</dd>
@@ -33,7 +33,7 @@ export function PaidTally({ tab, due, isSplit }: PaidTallyProps) {
       {splitGuests.map(guest => (
         <div key={guest.id}>
           <dt>{guest.name}</dt>
-          <dd>{money(guestPaidAmount(guest))}</dd>
+          <dd>{money(sumOf(guest.payments))}</dd>
         </div>
       ))}
       {!isSplit && (

@@ -6,62 +6,59 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
 import { Choice } from '../../shell/ui/Choices.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
-import { orderTotal } from '../bill/cart.ts';
+import type { Bill } from '../bill/bill.ts';
 import {
   firstRows,
-  isCash,
   isDivided,
   mainMethod,
   mayDivide,
   newSplitPayment,
   type Settlement,
 } from '../bill/payments.ts';
-import type { PosTab } from '../bill/posTab.ts';
+import type { PosTab, SplitPayment } from '../bill/posTab.ts';
 import { CheckoutTally } from './CheckoutTally.tsx';
 import { PaidTally } from './PaidTally.tsx';
 import { PaymentRows } from './PaymentRows.tsx';
 import { SinglePayment } from './SinglePayment.tsx';
 
 interface PayStepProps {
-  tab: PosTab;
+  bill: Bill;
   methods: readonly SessionMethod[];
-  bill: Settlement;
-  /** The cash that the customer hands over, as it is typed, and as a number if it is one. */
-  received: string;
-  handed: number | undefined;
-  change: number;
-  onReceive: (received: string) => void;
-  /** Whether there is something else to do than to pay. */
-  hasChoice: boolean;
-  onChange: (values: Partial<PosTab>) => void;
-  onBack: () => void;
+  settlement: Settlement;
+  onReceive: (cash: string) => void;
+  onEdit: (change: (tab: PosTab) => PosTab) => void;
+  /** None where there is nothing else to do than to pay. */
+  onBack: (() => void) | undefined;
 }
 
 /** The money: all of it by one method, or divided among several. */
 export function PayStep(props: PayStepProps) {
-  const { tab, methods, bill, hasChoice, received, handed, change, onReceive, onChange, onBack } = props;
+  const { bill, methods, settlement, onReceive, onEdit, onBack } = props;
   const { t } = useTexts();
   const money = useMoney();
-  const { due, missing, problem } = bill;
-  const method = mainMethod(tab.splitPayments, methods);
-  const first = newSplitPayment(method?.payment_method_id);
-  const isSplit = isDivided(tab);
+  const { due, missing, change, problem } = settlement;
+  const method = mainMethod(bill.splitPayments, methods);
+  const isSplit = isDivided(bill);
+  const pay = (...splitPayments: SplitPayment[]) =>
+    onEdit(tab => ({ ...tab, splitPayments, splitTotal: bill.rest }));
   return (
     <>
       <CheckoutTally
-        total={orderTotal(tab)}
+        total={bill.total}
         // What a saved sale has received is paid; the rest is not, until it is here.
-        missing={tab.restoreMovement && !isSplit ? due : missing}
+        missing={bill.restoreMovement && !isSplit ? due : missing}
         change={change}
       />
       <div className="line">
-        {hasChoice && <IconButton icon={ArrowLeft} label={t('checkout.back')} onClick={onBack} />}
-        {mayDivide(tab) && (
+        {onBack && <IconButton icon={ArrowLeft} label={t('checkout.back')} onClick={onBack} />}
+        {mayDivide(bill) && (
           <Choice
             label={t('checkout.title')}
             value={isSplit ? 'divided' : 'single'}
             onChoose={way =>
-              onChange({ splitPayments: way === 'divided' ? firstRows(tab, method) : [first] })
+              way === 'divided'
+                ? pay(...firstRows(bill, method))
+                : pay(newSplitPayment(method?.payment_method_id))
             }
             options={[
               { value: 'single', text: t('checkout.single') },
@@ -70,24 +67,22 @@ export function PayStep(props: PayStepProps) {
           />
         )}
       </div>
-      <PaidTally tab={tab} due={due} isSplit={isSplit} />
+      <PaidTally bill={bill} due={due} isSplit={isSplit} />
       {isSplit ? (
         <PaymentRows
-          rows={tab.splitPayments}
+          rows={bill.splitPayments}
           methods={methods}
-          open={roundMoney(missing - bill.change)}
-          onChange={splitPayments => onChange({ splitPayments })}
+          open={roundMoney(missing - change)}
+          onChange={rows => pay(...rows)}
         />
       ) : (
         due > 0 && (
           <SinglePayment
             methods={methods}
             method={method}
-            due={due}
-            received={isCash(method) ? received : ''}
-            handed={handed}
+            settlement={settlement}
             onReceive={onReceive}
-            onChoose={id => onChange({ splitPayments: [newSplitPayment(id)] })}
+            onChoose={id => pay(newSplitPayment(id))}
           />
         )
       )}

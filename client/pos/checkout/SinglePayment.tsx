@@ -5,27 +5,25 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { AmountField } from '../../shell/ui/Field.tsx';
 import { writeAmount } from '../../shell/values/amounts.ts';
-import { isCash, quickAmounts } from '../bill/payments.ts';
-import { readsAsNothing } from '../bill/received.ts';
+import { readsAsNothing } from '../bill/money.ts';
+import { isCash, quickAmounts, type Settlement } from '../bill/payments.ts';
 
 interface SinglePaymentProps {
   methods: readonly SessionMethod[];
   method: SessionMethod | undefined;
-  due: number;
-  /** The cash that the customer hands over, as it is typed. It only tells the change. */
-  received: string;
-  /** The same as a number, if it is one. */
-  handed: number | undefined;
-  onReceive: (received: string) => void;
+  settlement: Settlement;
+  /** The cash that the customer hands over only tells the change. */
+  onReceive: (cash: string) => void;
   onChoose: (payment_method_id: number) => void;
 }
 
 /** One method for all that is due. Only cash gives change. */
 export function SinglePayment(props: SinglePaymentProps) {
-  const { methods, method, due, received, handed, onReceive, onChoose } = props;
+  const { methods, method, settlement, onReceive, onChoose } = props;
+  const { due, cash, received } = settlement;
   const { t } = useTexts();
   const money = useMoney();
-  const lacks = handed !== undefined && handed < due && !readsAsNothing(due - handed, money);
+  const lacks = received !== undefined && received < due && !readsAsNothing(due - received, money);
   return (
     <>
       <div className="methods" role="radiogroup" aria-label={t('checkout.method')}>
@@ -46,13 +44,13 @@ export function SinglePayment(props: SinglePaymentProps) {
           label={t('checkout.received')}
           placeholder={writeAmount(due)}
           disabled={!isCash(method)}
-          value={received}
-          error={handed === undefined ? t('controls.badAmount') : undefined}
+          value={cash}
+          error={received === undefined ? t('controls.badAmount') : undefined}
           onChange={event => onReceive(event.target.value)}
         />
         <div className={lacks ? 'field change warn' : 'field change'}>
           <span className="label">{t(lacks ? 'checkout.missing' : 'checkout.quickChange')}</span>
-          <output>{money(Math.abs(roundMoney((handed ?? due) - due)))}</output>
+          <output>{money(Math.abs(roundMoney((received ?? due) - due)))}</output>
         </div>
       </div>
       <div className="quick">

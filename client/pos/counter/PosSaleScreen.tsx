@@ -6,16 +6,17 @@ import { roleNamesOf } from '../../shell/session/permissions.ts';
 import { useSession } from '../../shell/session/session.ts';
 import { Failure } from '../../shell/ui/Signs.tsx';
 import { SaleTabBar } from '../account/SaleTabBar.tsx';
-import { requestsFor } from '../account/saleRequests.ts';
+import { attemptFor, type Charge } from '../account/saleRequests.ts';
 import { useCharge } from '../account/useCharge.ts';
 import { useReopenedSale } from '../account/useReopenedSale.ts';
 import { useSaleTabs } from '../account/useSaleTabs.ts';
-import { fallsShort } from '../bill/cart.ts';
-import { savesAtOnce, settle } from '../bill/payments.ts';
-import { isFixed, isOnCredit, type Payment } from '../bill/posTab.ts';
+import { isOnCredit } from '../bill/bill.ts';
+import { firstRows, mainMethod, savesAtOnce, settle } from '../bill/payments.ts';
+import { hasData } from '../bill/posTab.ts';
 import { isShared } from '../bill/splitGuests.ts';
 import { CartLineRow } from '../cart/CartLineRow.tsx';
 import { OrderCard } from '../cart/OrderCard.tsx';
+import { Unsellable } from '../cart/Unsellable.tsx';
 import { useCart } from '../cart/useCart.ts';
 import { usePicking } from '../cart/usePicking.ts';
 import { ChangeDue } from '../checkout/ChangeDue.tsx';
@@ -57,45 +58,41 @@ export default function PosSaleScreen() {
   const putIn = usePicking(cart, (product, presentations) =>
     show({ dialog: 'presentations', product, presentations }),
   );
-  // The customer may still wait for it when the receipt is closed; the next one begins a new order.
-  const [changeDue, setChangeDue] = useState(0);
+  // The customer may still wait for it when the receipt is closed, while nobody else is served.
+  const [change, setChange] = useState({ amount: 0, accountId: '' });
   const pick = useCallback(
     (product: ProductChoice) => {
-      setChangeDue(0);
+      setChange({ amount: 0, accountId: '' });
       putIn(product);
     },
     [putIn],
   );
-  const { isSending, send } = useCharge(
-    tabs,
-    session?.session?.session_id,
-    (sale, { changeDue: change = 0 }) => {
-      setChangeDue(change);
-      show({ dialog: 'receipt', saleId: sale.sale_id, changeDue: change });
-    },
-  );
+  const { isSending, send } = useCharge(tabs, session?.session?.session_id, (sale, { changeDue = 0 }) => {
+    const { tabs: left, activeTabId } = tabs.accounts.get();
+    if (!left.some(hasData)) setChange({ amount: changeDue, accountId: activeTabId });
+    show({ dialog: 'receipt', saleId: sale.sale_id, changeDue });
+  });
   const terminalSwitch = useTerminalSwitch(tabs.tabs, counter);
   const guardPresses = useDoublePress();
 
-  const isLocked = isSending || isFixed(active);
+  const isLocked = isSending || active.attempt !== undefined;
   const isSaved = savesAtOnce(active, counter.methods, money);
   const mayCharge =
     cart.lines.length > 0 &&
     typeof locationId === 'number' &&
     (session !== undefined || isSaved) &&
-    (!restoreMovement || restoreMovement.received !== undefined) &&
+    // What an account of an earlier version holds is known once its sale has been read.
+    restoreMovement?.readAt !== 0 &&
+    (active.balance >= 0 || mayDecrease) &&
     !cart.isVerifying &&
-    !cart.lines.some(fallsShort);
+    !cart.unsellable;
   const clear = cart.mayClear && mayDecrease && !isLocked ? cart.clear : undefined;
   const shelf = { locationId, isDisabled: isLocked };
 
-  const charge = (payments: Payment[], change = 0) => {
+  const charge = (how: Charge) => {
     close();
-    // Kept with the account: the answer may be lost, and the customer still waits.
-    if (!tabs.update(active.id, { changeDue: change })) return;
-    const tab = tabs.readActive();
     const place = { location_id: locationId, terminal_id: Number(terminalId) };
-    return send(tab, requestsFor(tab, place, payments));
+    return send(active, attemptFor(active, place, how));
   };
 
   return (
@@ -114,24 +111,29 @@ export default function PosSaleScreen() {
         onClear={clear}
       />
       <OrderCard
-        tab={active}
+        bill={active}
         isSending={isSending}
         mayCharge={mayCharge}
+        mayGiveBack={mayDecrease}
         onCharge={() => {
-          setChangeDue(0);
-          if (active.attempt) send(active, active.attempt.requests);
-          else if (isSaved) charge(settle(active, counter.methods, money).payments);
+          if (active.attempt) send(active);
+          else if (isSaved) charge(settle(active, counter.methods, money));
           else show({ dialog: 'checkout' });
         }}
-        onDivide={() => show({ dialog: 'checkout' })}
+        onDivide={() => {
+          const splitPayments = firstRows(active, mainMethod([], counter.methods));
+          tabs.update(active.id, { splitPayments, splitTotal: active.rest });
+          show({ dialog: 'checkout', isDividing: true });
+        }}
         onAddProducts={() => show({ dialog: 'products' })}
         above={
           <>
             {showsTabs && <SaleTabBar {...tabs} mayDecrease={mayDecrease} />}
-            <ChangeDue amount={changeDue} />
+            {change.accountId === active.id && <ChangeDue amount={change.amount} />}
             {counter.isGone && <GoneTerminal />}
             {reading.error && !reading.data && !counter.isGone && <Failure of={reading} />}
             {reopened.error && !reopened.data && <Failure of={reopened} />}
+            {cart.unsellable && !isLocked && <Unsellable line={cart.unsellable} mayDecrease={mayDecrease} />}
             {counter.isReady && !session && (
               <ClosedRegister
                 mayOpen={counter.may('session.open')}
@@ -148,7 +150,6 @@ export default function PosSaleScreen() {
             line={line}
             cart={cart}
             isDisabled={isLocked}
-            mayDecrease={mayDecrease}
             mayChangePrice={user !== undefined && roleNamesOf(user).includes('admin')}
             isShared={isShared(active, line)}
             onMeasure={() => show({ dialog: 'volume', line })}

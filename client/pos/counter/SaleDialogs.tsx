@@ -1,7 +1,8 @@
 import type { ProductChoice } from '../../catalog/records.ts';
+import type { Charge } from '../account/saleRequests.ts';
 import type { SaleTabs } from '../account/useSaleTabs.ts';
 import { newLine } from '../bill/cart.ts';
-import type { Payment } from '../bill/posTab.ts';
+import type { PosTab } from '../bill/posTab.ts';
 import type { Cart } from '../cart/useCart.ts';
 import { VolumeCalculatorDialog } from '../cart/VolumeCalculatorDialog.tsx';
 import { CheckoutDialog } from '../checkout/CheckoutDialog.tsx';
@@ -23,8 +24,7 @@ interface SaleDialogsProps {
   /** Where the products lie that can be picked. */
   shelf: { locationId: number | null | undefined; isDisabled: boolean };
   onPick: (product: ProductChoice) => void;
-  /** Without payments the sale is on credit. */
-  onCharge: (payments: Payment[], changeDue?: number) => void;
+  onCharge: (charge: Charge) => void;
   onClose: () => void;
 }
 
@@ -33,9 +33,9 @@ export function SaleDialogs(props: SaleDialogsProps) {
   const { open, terminalId, counter, tabs, cart, shelf, onPick, onCharge, onClose } = props;
   const { session, methods, may } = counter;
   const bill = {
-    tab: tabs.active,
+    bill: tabs.active,
     methods,
-    onChange: (values: Parameters<SaleTabs['update']>[1]) => tabs.update(tabs.active.id, values),
+    onEdit: (change: (tab: PosTab) => PosTab) => tabs.edit(tabs.active.id, change),
     onClose,
   };
   switch (open.dialog) {
@@ -68,7 +68,14 @@ export function SaleDialogs(props: SaleDialogsProps) {
     case 'split':
       return <SplitBill {...bill} line={open.line} />;
     case 'checkout':
-      return <CheckoutDialog {...bill} maySellOnCredit={may('sale.credit.create')} onCharge={onCharge} />;
+      return (
+        <CheckoutDialog
+          {...bill}
+          isDividing={open.isDividing}
+          maySellOnCredit={may('sale.credit.create')}
+          onCharge={onCharge}
+        />
+      );
     case 'receipt':
       return <ReceiptPrintDialog {...open} onClose={onClose} />;
   }

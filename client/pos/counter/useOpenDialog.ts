@@ -5,7 +5,8 @@ import type { PosTab } from '../bill/posTab.ts';
 
 /** What can open over the counter. */
 export type OpenDialog =
-  | { dialog: 'opening' | 'checkout' | 'products' }
+  | { dialog: 'opening' | 'products' }
+  | { dialog: 'checkout'; isDividing?: boolean }
   | { dialog: 'closing'; sessionId: number }
   | { dialog: 'presentations'; product: ProductChoice; presentations: Presentation[] }
   | { dialog: 'volume' | 'split'; line: CartLine }

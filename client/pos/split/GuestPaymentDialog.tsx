@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { isOpen } from '../../../server/utils/amounts.ts';
+import { isOpen, roundMoney } from '../../../server/utils/amounts.ts';
 import type { SessionMethod } from '../../operations/openRegister.ts';
 import { toastService } from '../../shell/notifications.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
@@ -7,18 +7,19 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { AmountField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
+import { readsAsNothing } from '../bill/money.ts';
+import { isCash } from '../bill/payments.ts';
 import type { SplitGuest } from '../bill/posTab.ts';
-import { readsAsNothing } from '../bill/received.ts';
-import { addGuestPayment, guestBalance, guestPaidAmount } from '../bill/splitGuests.ts';
+import { type Guest, payShare } from '../bill/splitGuests.ts';
 import { MethodField } from '../register/MethodField.tsx';
 import { GuestPayments } from './SplitGuestCard.tsx';
 
 interface GuestPaymentDialogProps {
-  guest: SplitGuest;
+  guest: Guest;
   methods: readonly SessionMethod[];
   method: SessionMethod | undefined;
   onChooseMethod: (payment_method_id: number) => void;
-  onChange: (guest: SplitGuest) => void;
+  onChange: (values: (guest: Guest) => Partial<SplitGuest>) => void;
   onClose: () => void;
 }
 
@@ -27,20 +28,31 @@ export function GuestPaymentDialog(props: GuestPaymentDialogProps) {
   const { guest, methods, method, onChooseMethod, onChange, onClose } = props;
   const { t } = useTexts();
   const money = useMoney();
-  const balance = guestBalance(guest) ?? 0;
+  const { name, paid, balance = 0 } = guest;
   const [typed, type] = useState(writeAmount(balance));
   const amount = typed.trim() ? readAmount(typed) : balance;
-  const error = amount === undefined ? t('controls.badAmount') : amount === 0 && t('splitBill.noValue');
+  const change = Math.max(0, roundMoney((amount ?? 0) - balance));
+  const problemOf = () => {
+    if (amount === undefined) return t('controls.badAmount');
+    if (amount === 0) return t('splitBill.noValue');
+    return isOpen(change) && !isCash(method) ? t('checkout.tooMuch') : undefined;
+  };
+  const error = problemOf();
 
   const pay = () => {
-    if (!method || !amount) return;
-    const isAll = readsAsNothing(balance - amount, money);
-    const paid = addGuestPayment(guest, method.payment_method_id, isAll ? balance : amount);
-    const left = guestBalance(paid) ?? 0;
-    onChange(paid);
+    if (!method || !amount || error) return;
+    const isAll = amount > balance || readsAsNothing(balance - amount, money);
+    const taken = isAll ? balance : amount;
+    const left = roundMoney(balance - taken);
+    onChange(payShare(method.payment_method_id, taken));
     toastService.success(
       t('splitBill.added'),
-      t('splitBill.addedNote', { amount: money(balance - left), name: guest.name }),
+      [
+        t('splitBill.addedNote', { amount: money(taken), name }),
+        isOpen(change) && `${t('checkout.change')}: ${money(change)}`,
+      ]
+        .filter(Boolean)
+        .join(' '),
     );
     if (isOpen(left)) type(writeAmount(left));
     else onClose();
@@ -52,20 +64,26 @@ export function GuestPaymentDialog(props: GuestPaymentDialogProps) {
       note={t('splitBill.paymentNote')}
       submit={t('splitBill.addPayment')}
       isBusy={false}
-      isReady={Boolean(method && amount && balance > 0)}
+      isReady={method !== undefined && !error && balance > 0}
       onSubmit={pay}
       onClose={onClose}
     >
-      <h3 className="whole">{guest.name}</h3>
+      <h3 className="whole">{name}</h3>
       <dl className="whole amounts">
         <div>
           <dt>{t('splitBill.paid')}</dt>
-          <dd>{money(guestPaidAmount(guest))}</dd>
+          <dd>{money(paid)}</dd>
         </div>
         <div>
           <dt>{t('splitBill.balance')}</dt>
           <dd>{money(balance)}</dd>
         </div>
+        {isOpen(change) && !error && (
+          <div className="strong">
+            <dt>{t('checkout.change')}</dt>
+            <dd>{money(change)}</dd>
+          </div>
+        )}
       </dl>
       <div className="whole">
         <GuestPayments guest={guest} methods={methods} />
@@ -75,7 +93,7 @@ export function GuestPaymentDialog(props: GuestPaymentDialogProps) {
         label={t('splitBill.value')}
         placeholder={writeAmount(balance)}
         value={typed}
-        error={error || undefined}
+        error={error}
         onChange={event => type(event.target.value)}
       />
     </FormDialog>

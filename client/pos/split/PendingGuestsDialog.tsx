@@ -4,35 +4,38 @@ import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Dialog } from '../../shell/ui/Dialog.tsx';
+import type { Charge } from '../account/saleRequests.ts';
+import type { Bill } from '../bill/bill.ts';
 import { mainMethod, settle } from '../bill/payments.ts';
-import type { Payment, PosTab } from '../bill/posTab.ts';
-import { guestBalance, markPendingGuestsPaid, pendingGuests, sharedLine } from '../bill/splitGuests.ts';
+import type { PosTab } from '../bill/posTab.ts';
+import { payAllShares, pendingGuests, sharedLine } from '../bill/splitGuests.ts';
 import './split.css';
 
 interface PendingGuestsDialogProps {
-  tab: PosTab;
+  bill: Bill;
   methods: readonly SessionMethod[];
-  onChange: (values: Partial<PosTab>) => void;
-  onCharge: (payments: Payment[]) => void;
+  onEdit: (change: (tab: PosTab) => PosTab) => void;
+  onCharge: (charge: Charge) => void;
   onReview: () => void;
   onClose: () => void;
 }
 
 /** Reminds of the persons who have not paid before their bill is charged. */
 export function PendingGuestsDialog(props: PendingGuestsDialogProps) {
-  const { tab, methods, onChange, onCharge, onReview, onClose } = props;
+  const { bill, methods, onEdit, onCharge, onReview, onClose } = props;
   const { t } = useTexts();
   const money = useMoney();
-  const pending = pendingGuests(tab);
-  const method = mainMethod(tab.splitPayments, methods);
+  const pending = pendingGuests(bill, money);
+  const method = mainMethod(bill.splitPayments, methods);
 
   const payAll = () => {
     if (!method) return;
-    const splitGuests = markPendingGuestsPaid(tab.splitGuests, method.payment_method_id);
-    const { payments, problem } = settle({ ...tab, splitGuests }, methods, money);
-    if (problem) return toastService.error(t('common.warning'), t(`checkout.${problem}`));
-    onChange({ splitGuests });
-    onCharge(payments);
+    const { payment_method_id } = method;
+    const settlement = settle(payAllShares(bill, payment_method_id, money), methods, money);
+    if (settlement.problem)
+      return toastService.error(t('common.warning'), t(`checkout.${settlement.problem}`));
+    onEdit(tab => payAllShares(tab, payment_method_id, money));
+    onCharge(settlement);
   };
 
   return (
@@ -51,17 +54,17 @@ export function PendingGuestsDialog(props: PendingGuestsDialogProps) {
       }
     >
       <div className="details">
-        <p>{t('splitBill.reminderNote', { product: sharedLine(tab)?.product.name })}</p>
+        <p>{t('splitBill.reminderNote', { product: sharedLine(bill)?.product.name })}</p>
         <dl className="amounts">
           {pending.map(guest => (
             <div key={guest.id}>
               <dt>{guest.name}</dt>
-              <dd>{money(guestBalance(guest))}</dd>
+              <dd>{money(guest.balance)}</dd>
             </div>
           ))}
           <div className="strong">
             <dt>{t('splitBill.pendingCount', { count: pending.length })}</dt>
-            <dd>{money(pending.reduce((sum, guest) => sum + (guestBalance(guest) ?? 0), 0))}</dd>
+            <dd>{money(pending.reduce((sum, guest) => sum + (guest.balance ?? 0), 0))}</dd>
           </div>
         </dl>
         <p className="note">{t('splitBill.payAllNote', { method: method?.payment_method_name })}</p>

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import type { SessionMethod } from '../../operations/openRegister.ts';
+import type { Bill } from '../bill/bill.ts';
 import type { CartLine } from '../bill/cart.ts';
 import type { PosTab } from '../bill/posTab.ts';
 import { isShared } from '../bill/splitGuests.ts';
@@ -8,18 +9,18 @@ import { SplitProductDialog } from './SplitProductDialog.tsx';
 
 interface SplitBillProps {
   line: CartLine;
-  tab: PosTab;
+  bill: Bill;
   methods: readonly SessionMethod[];
-  onChange: (values: Partial<PosTab>) => void;
+  onEdit: (change: (tab: PosTab) => PosTab) => void;
   onClose: () => void;
 }
 
 /** Shares a line of the bill among persons, and then takes their money. */
-export function SplitBill({ line, ...bill }: SplitBillProps) {
-  const [hasGuests, setHasGuests] = useState(() => isShared(bill.tab, line));
+export function SplitBill({ line, ...props }: SplitBillProps) {
+  const [hasGuests, setHasGuests] = useState(() => isShared(props.bill, line));
   return hasGuests ? (
-    <SplitGuestsDialog {...bill} />
+    <SplitGuestsDialog {...props} />
   ) : (
-    <SplitProductDialog {...bill} line={line} onDone={() => setHasGuests(true)} />
+    <SplitProductDialog {...props} line={line} onDone={() => setHasGuests(true)} />
   );
 }

@@ -6,15 +6,15 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../../shell/ui/Button.tsx';
 import { AmountField, TextField } from '../../shell/ui/Field.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
-import { readAmount } from '../../shell/values/amounts.ts';
+import { writeAmount } from '../../shell/values/amounts.ts';
 import { findMethod } from '../bill/payments.ts';
 import type { SplitGuest } from '../bill/posTab.ts';
-import { guestBalance, guestPaidAmount, isPending } from '../bill/splitGuests.ts';
+import { type Guest, isPending } from '../bill/splitGuests.ts';
 
 interface SplitGuestCardProps {
-  guest: SplitGuest;
+  guest: Guest;
   methods: readonly SessionMethod[];
-  onChange: (guest: SplitGuest) => void;
+  onChange: (values: (guest: Guest) => Partial<SplitGuest>) => void;
   onPay: () => void;
   onRemove: () => void;
 }
@@ -23,10 +23,10 @@ interface SplitGuestCardProps {
 export function SplitGuestCard({ guest, methods, onChange, onPay, onRemove }: SplitGuestCardProps) {
   const { t } = useTexts();
   const money = useMoney();
-  const { name, amount, payments } = guest;
-  const hasPaid = payments.length > 0;
+  const { name, amount, share, paid, balance } = guest;
+  const hasPaid = guest.payments.length > 0;
   const undo = () => {
-    onChange({ ...guest, payments: payments.slice(0, -1) });
+    onChange(({ payments }) => ({ payments: payments.slice(0, -1) }));
     toastService.success(t('splitBill.undone'), t('splitBill.undoneNote', { name }));
   };
   return (
@@ -35,13 +35,14 @@ export function SplitGuestCard({ guest, methods, onChange, onPay, onRemove }: Sp
         <TextField
           label={t('splitBill.name')}
           value={name}
-          onChange={event => onChange({ ...guest, name: event.target.value })}
+          onChange={event => onChange(() => ({ name: event.target.value }))}
         />
         <AmountField
           label={t('splitBill.amount')}
+          placeholder={writeAmount(share ?? 0)}
           value={amount}
-          error={readAmount(amount) === undefined ? t('controls.badAmount') : undefined}
-          onChange={event => onChange({ ...guest, amount: event.target.value })}
+          error={share === undefined ? t('controls.badAmount') : undefined}
+          onChange={event => onChange(() => ({ amount: event.target.value }))}
         />
       </div>
       <p className="marks">
@@ -51,10 +52,10 @@ export function SplitGuestCard({ guest, methods, onChange, onPay, onRemove }: Sp
           <Badge tone="good">{t('splitBill.isPaid')}</Badge>
         )}
         <span>
-          {t('splitBill.paid')} {money(guestPaidAmount(guest))}
+          {t('splitBill.paid')} {money(paid)}
         </span>
         <strong>
-          {t('splitBill.balance')} {money(guestBalance(guest))}
+          {t('splitBill.balance')} {money(balance)}
         </strong>
       </p>
       <GuestPayments guest={guest} methods={methods} />

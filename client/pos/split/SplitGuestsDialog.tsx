@@ -7,42 +7,52 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Dialog } from '../../shell/ui/Dialog.tsx';
 import { Empty } from '../../shell/ui/Signs.tsx';
+import { writeAmount } from '../../shell/values/amounts.ts';
+import type { Bill } from '../bill/bill.ts';
 import { amountsOf } from '../bill/cart.ts';
 import { mainMethod } from '../bill/payments.ts';
 import type { PosTab, SplitGuest } from '../bill/posTab.ts';
-import { newGuest, pendingGuests, removeSplitGuest, sharedLine } from '../bill/splitGuests.ts';
+import {
+  editGuest,
+  type Guest,
+  guestsOf,
+  isPending,
+  newGuest,
+  removeSplitGuest,
+  sharedLine,
+} from '../bill/splitGuests.ts';
 import { GuestPaymentDialog } from './GuestPaymentDialog.tsx';
 import { SplitGuestCard } from './SplitGuestCard.tsx';
 import './split.css';
 
 interface SplitGuestsDialogProps {
-  tab: PosTab;
+  bill: Bill;
   methods: readonly SessionMethod[];
-  onChange: (values: Partial<PosTab>) => void;
+  onEdit: (change: (tab: PosTab) => PosTab) => void;
   onClose: () => void;
 }
 
 /** The persons who share a line, each with a share and what has been paid of it. */
-export function SplitGuestsDialog({ tab, methods, onChange, onClose }: SplitGuestsDialogProps) {
+export function SplitGuestsDialog({ bill, methods, onEdit, onClose }: SplitGuestsDialogProps) {
   const { t } = useTexts();
   const money = useMoney();
   const [payingId, setPayingId] = useState<string>();
   // The next person is likely to pay as the last one did.
   const [payment_method_id, chooseMethod] = useState<number>();
-  const { splitGuests } = tab;
-  const line = sharedLine(tab);
-  const paying = splitGuests.find(({ id }) => id === payingId);
-  const replace = (next: SplitGuest) =>
-    onChange({ splitGuests: splitGuests.map(guest => (guest.id === next.id ? next : guest)) });
+  const guests = guestsOf(bill, money);
+  const line = sharedLine(bill);
+  const paying = guests.find(({ id }) => id === payingId);
+  const change = (id: string) => (values: (guest: Guest) => Partial<SplitGuest>) =>
+    onEdit(tab => editGuest(tab, id, money, values));
 
   const add = () => {
-    const name = t('splitBill.person', { number: splitGuests.length + 1 });
-    onChange({ splitGuests: [...splitGuests, newGuest(name)] });
+    const guest = newGuest(t('splitBill.person', { number: guests.length + 1 }), writeAmount(0));
+    onEdit(tab => ({ ...tab, splitGuests: [...tab.splitGuests, guest] }));
   };
-  const remove = (guest: SplitGuest) => {
-    const others = removeSplitGuest(splitGuests, guest, money);
-    if (!others) return toastService.error(t('common.warning'), t('splitBill.noHeirs'));
-    onChange({ splitGuests: others });
+  const remove = ({ id }: Guest) => {
+    if (!removeSplitGuest(bill, id, money))
+      return toastService.error(t('common.warning'), t('splitBill.noHeirs'));
+    onEdit(tab => removeSplitGuest(tab, id, money) ?? tab);
     toastService.success(t('splitBill.removed'), t('splitBill.removedNote'));
   };
 
@@ -60,18 +70,18 @@ export function SplitGuestsDialog({ tab, methods, onChange, onClose }: SplitGues
         <div>
           <dt>{t('splitBill.pending')}</dt>
           <dd>
-            {pendingGuests(tab).length} {t('common.of')} {splitGuests.length}
+            {guests.filter(isPending).length} {t('common.of')} {guests.length}
           </dd>
         </div>
       </dl>
-      {splitGuests.length === 0 && <Empty icon={UsersRound} title={t('splitBill.empty')} />}
+      {guests.length === 0 && <Empty icon={UsersRound} title={t('splitBill.empty')} />}
       <ul className="guests">
-        {splitGuests.map(guest => (
+        {guests.map(guest => (
           <SplitGuestCard
             key={guest.id}
             guest={guest}
             methods={methods}
-            onChange={replace}
+            onChange={change(guest.id)}
             onPay={() => setPayingId(guest.id)}
             onRemove={() => remove(guest)}
           />
@@ -86,7 +96,7 @@ export function SplitGuestsDialog({ tab, methods, onChange, onClose }: SplitGues
           methods={methods}
           method={mainMethod([{ payment_method_id }], methods)}
           onChooseMethod={chooseMethod}
-          onChange={replace}
+          onChange={change(paying.id)}
           onClose={() => setPayingId(undefined)}
         />
       )}

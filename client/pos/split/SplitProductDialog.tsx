@@ -6,29 +6,30 @@ import { TextField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
+import type { Bill } from '../bill/bill.ts';
 import { amountsOf, type CartLine } from '../bill/cart.ts';
 import type { PosTab } from '../bill/posTab.ts';
-import { guestBalance, hasGuestPayments, splitLineAmongGuests } from '../bill/splitGuests.ts';
+import { guestsOf, guestsPaid, splitLineAmongGuests } from '../bill/splitGuests.ts';
 
 interface SplitProductDialogProps {
   line: CartLine;
-  tab: PosTab;
-  onChange: (values: Partial<PosTab>) => void;
+  bill: Bill;
+  onEdit: (change: (tab: PosTab) => PosTab) => void;
   onDone: () => void;
   onClose: () => void;
 }
 
 /** Asks among how many persons a line is shared, and shows what each of them will pay. */
-export function SplitProductDialog({ line, tab, onChange, onDone, onClose }: SplitProductDialogProps) {
+export function SplitProductDialog({ line, bill, onEdit, onDone, onClose }: SplitProductDialogProps) {
   const { t } = useTexts();
   const money = useMoney();
   const [typed, type] = useState('');
   const product = line.product.name;
   const count = Number(typed);
   const names = Array.from({ length: count }, (_, index) => t('splitBill.person', { number: index + 1 }));
-  const split = splitLineAmongGuests(line, names, money);
+  const split = splitLineAmongGuests(line, names);
   // New persons take the place of those who share another line.
-  const hasPayments = hasGuestPayments(tab);
+  const hasPayments = guestsPaid(bill) > 0;
 
   return (
     <FormDialog
@@ -38,7 +39,7 @@ export function SplitProductDialog({ line, tab, onChange, onDone, onClose }: Spl
       isBusy={false}
       isReady={count >= 2 && !hasPayments}
       onSubmit={() => {
-        onChange(split);
+        onEdit(tab => ({ ...tab, ...split }));
         toastService.success(t('splitBill.done'), t('splitBill.doneNote', { product, count }));
         onDone();
       }}
@@ -71,10 +72,10 @@ export function SplitProductDialog({ line, tab, onChange, onDone, onClose }: Spl
       />
       {count >= 2 ? (
         <dl className="whole amounts">
-          {split.splitGuests.map(guest => (
+          {guestsOf({ ...bill, ...split }, money).map(guest => (
             <div key={guest.name}>
               <dt>{guest.name}</dt>
-              <dd>{money(guestBalance(guest))}</dd>
+              <dd>{money(guest.share)}</dd>
             </div>
           ))}
         </dl>

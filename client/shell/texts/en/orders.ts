@@ -162,6 +162,8 @@ export const posOrders: typeof es.posOrders = {
   confirmCancelSale:
     'Are you sure you want to void this sale? Products will be returned to inventory and the stock movement will be recorded.',
   confirmCancelSaleButton: 'Void sale',
+  saleChanged: 'The sale was changed at another till',
+  saleChangedDesc: 'Here it is as it stands now. What you added is still on the account.',
   saleCancelled: 'Sale Cancelled',
   saleCancelledDesc: 'The sale was voided and inventory was returned successfully.',
   creditNoteDue: 'Invoice {{invoice}} has already been accepted: it needs a credit note.',

@@ -24,7 +24,7 @@ export const sale: typeof es.sale = {
   emptyNote: 'Select products to begin',
   restored: 'Sale reopened from {{invoice}}',
   restoredNote: 'It is kept as a change. You can finish the sale as usual.',
-  partPaidNote: 'Money was paid on this credit sale. It changes no more: charge what is left.',
+  partPaidNote: 'Money was paid on this credit sale already. Only the rest is charged.',
   save: 'Save changes',
   giveBack: 'Give back',
   changePayment: 'Change the payment',
@@ -65,6 +65,10 @@ export const sale: typeof es.sale = {
     'To take something back, ask an administrator to cancel the sale and charge it again without what is returned.',
   guestsHavePaid: 'Some people have already paid their share. Undo their payments first.',
   short: 'You need {{needed}} and there {{limit|is|are}} {{limit}}.',
+  shortage: '{{product}}: {{needed}} needed, {{limit}} available.',
+  isGone: '{{product}} has gone from the catalog. Take it out to charge the rest.',
+  askToRemove:
+    'Ask an administrator to take it out. If it has gone from the catalog, you can do it yourself.',
   quantity: 'Quantity',
   measure: 'Calculate volume',
   share: 'Split product',
@@ -119,7 +123,6 @@ export const checkout: typeof es.checkout = {
   newClient: 'New',
   clientChosen: '{{name}} can buy on credit',
   clientNeeded: 'Select a customer only to sell on credit',
-  creditShared: 'Not available while people still have to pay',
   creditSharedNote: 'Settle or clear the split by person before you sell the whole bill on credit.',
 };
 

@@ -161,6 +161,8 @@ export const posOrders = {
   confirmCancelSale:
     '¿Seguro que quieres anular esta venta? Se devolverán los productos al inventario y se registrará el movimiento.',
   confirmCancelSaleButton: 'Anular venta',
+  saleChanged: 'La venta cambió en otra caja',
+  saleChangedDesc: 'Aquí está como quedó. Lo que agregaste sigue en la cuenta.',
   saleCancelled: 'Venta cancelada',
   saleCancelledDesc: 'La venta fue anulada y el inventario se devolvió correctamente.',
   creditNoteDue: 'La factura {{invoice}} ya fue aceptada: falta hacer su nota crédito.',

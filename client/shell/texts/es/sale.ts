@@ -22,7 +22,7 @@ export const sale = {
   emptyNote: 'Selecciona productos para iniciar',
   restored: 'Venta restaurada desde {{invoice}}',
   restoredNote: 'Movimiento guardado como edición. Puedes terminar la venta normalmente.',
-  partPaidNote: 'Esta cuenta fiada ya tiene abonos. No cambia más: cobra lo que falta.',
+  partPaidNote: 'Esta cuenta fiada ya tiene abonos. Se cobra solo lo que falta.',
   save: 'Guardar cambios',
   giveBack: 'Devolver',
   changePayment: 'Cambiar el pago',
@@ -61,6 +61,9 @@ export const sale = {
     'Para devolver algo, pide a un administrador que anule la venta y la cobre de nuevo sin lo devuelto.',
   guestsHavePaid: 'Hay personas que ya pagaron su parte. Deshaz sus cobros primero.',
   short: 'Necesitas {{needed}} y hay {{limit}}.',
+  shortage: '{{product}}: necesitas {{needed}} {{needed|unidad|unidades}}, disponible {{limit}}.',
+  isGone: '{{product}} ya no está en el catálogo. Quítalo de la cuenta para cobrar lo demás.',
+  askToRemove: 'Pide a un administrador que lo quite. Si ya no está en el catálogo, puedes quitarlo tú.',
   quantity: 'Cantidad',
   measure: 'Calcular volumen',
   share: 'Dividir producto',
@@ -115,7 +118,6 @@ export const checkout = {
   newClient: 'Nuevo',
   clientChosen: 'Fiado habilitado para {{name}}',
   clientNeeded: 'Selecciona un cliente solo si vas a fiar esta venta',
-  creditShared: 'No disponible con personas pendientes',
   creditSharedNote: 'Resuelve o limpia la división por personas antes de fiar la cuenta completa.',
 };
 

@@ -1,0 +1,96 @@
+import { amountsBesideLines, roundMoney, roundQuantity } from '../../../server/utils/amounts.ts';
+import { newId } from '../../shell/records/newId.ts';
+import type { SaleItem } from '../records.ts';
+import { type CartLine, orderTotal } from './cart.ts';
+import { sumOf } from './money.ts';
+import type { Payment, PosTab, SavedSale } from './posTab.ts';
+
+/** An account as it stands, worked out of its saved sale and of what was changed here. Only the account is kept. */
+export type Bill = ReturnType<typeof billOf>;
+
+export function billOf(tab: PosTab) {
+  const { restoreMovement: sale, cartItems, orderLevelDiscount, orderLevelTax } = tab;
+  const lines = sale ? linesWith(sale, cartItems) : cartItems;
+  const beside = sale ? besideLinesOf(sale) : { discount: orderLevelDiscount, tax: orderLevelTax };
+  const total = orderTotal(lines, beside);
+  const received = sale?.payments ?? [];
+  // What a closed register has counted, or a credit has received, stays as it is.
+  const isFinal = (payment: (typeof received)[number]) => payment.is_counted || isOnCredit(tab);
+  const final = received.filter(isFinal).map(plain);
+  const free = received.filter(payment => !isFinal(payment)).map(plain);
+  /** What is paid beside the money that stays. */
+  const rest = roundMoney(total - sumOf(final));
+  return {
+    ...tab,
+    lines,
+    beside,
+    total,
+    received,
+    final,
+    free,
+    rest,
+    /** What is still to be paid; below zero where a saved sale gives money back. */
+    balance: roundMoney(rest - sumOf(free)),
+  };
+}
+
+export const isOnCredit = ({ restoreMovement }: PosTab) => restoreMovement?.payment_status === 'PENDING';
+
+const plain = ({ payment_method_id, amount }: Payment): Payment => ({ payment_method_id, amount });
+
+export function besideLinesOf(sale: Pick<SavedSale, 'discount' | 'tax' | 'saleItems'>) {
+  const { discount, tax } = amountsBesideLines(sale, sale.saleItems);
+  return { discount: Math.max(0, discount), tax: Math.max(0, tax) };
+}
+
+/** The lines of a saved sale with what came on top of them, and then what is new. */
+function linesWith({ saleItems }: SavedSale, added: readonly CartLine[]): CartLine[] {
+  const sold = saleItems.map(soldLine);
+  const keys = new Set(sold.map(({ key }) => key));
+  const lines = sold.map(line => {
+    const more = added.find(({ key }) => key === line.key);
+    if (!more) return line;
+    const { unit_price, discount_rate, tax_rate } = more;
+    return {
+      ...line,
+      unit_price,
+      discount_rate,
+      tax_rate,
+      quantity: roundQuantity(line.quantity + more.quantity),
+    };
+  });
+  // Where somebody else has changed the sale since, its lines have other keys: what was added stands by itself then.
+  return [...lines, ...added.filter(({ key, quantity }) => !keys.has(key) && quantity > 0)];
+}
+
+const soldLine = (item: SaleItem): CartLine => ({
+  ...lineOf(item),
+  key: String(item.item_id),
+  sold_item_id: item.item_id,
+  restored_quantity: item.quantity,
+});
+
+/** The goods of a saved line, at the price that they were sold for. */
+export function lineOf(item: SaleItem): CartLine {
+  const { product_id, quantity, unit_price, cost_price, discount, tax, presentation } = item;
+  return {
+    key: newId(),
+    product_id,
+    ...(presentation && { presentation }),
+    quantity,
+    unit_price,
+    cost_price,
+    discount,
+    tax,
+    discount_rate: 0,
+    tax_rate: 0,
+    product: {
+      name: item.product?.name ?? `Producto #${product_id}`,
+      item_type: item.item_type ?? item.product?.item_type ?? 'product',
+      image: item.product?.image ?? null,
+      unit: item.product?.unit ?? null,
+      inventoryUnit: item.product?.inventoryUnit ?? null,
+      selling_price: unit_price,
+    },
+  };
+}

@@ -1,0 +1,41 @@
+import { roundQuantity } from '../../../server/utils/amounts.ts';
+import { billOf } from './bill.ts';
+import { type CartLine, isAlike } from './cart.ts';
+import type { PosTab } from './posTab.ts';
+import { resetSplit } from './splitGuests.ts';
+
+// What somebody does to the goods of an account, whatever has happened to it meanwhile.
+
+/** Changes a line as the screen shows it. What its saved sale holds of it stays apart. */
+export function changeLine(tab: PosTab, key: string, values: Partial<CartLine>): PosTab {
+  const line = billOf(tab).lines.find(each => each.key === key);
+  if (!line) return tab;
+  const next = besideSale({ ...line, ...values });
+  const isKnown = tab.cartItems.some(each => each.key === key);
+  return {
+    ...tab,
+    cartItems: isKnown
+      ? tab.cartItems.map(each => (each.key === key ? next : each))
+      : [...tab.cartItems, next],
+  };
+}
+
+/** What a line holds that its saved sale does not. */
+export function besideSale({ sold_item_id, restored_quantity, ...line }: CartLine): CartLine {
+  if (restored_quantity === undefined) return line;
+  const quantity = roundQuantity(line.quantity - restored_quantity);
+  return { ...line, key: String(sold_item_id), quantity, discount: 0, tax: 0 };
+}
+
+/** Puts in what was picked: one more of it, where the account has the same already. */
+export function putIn(tab: PosTab, picked: CartLine): PosTab {
+  const known = billOf(tab).lines.find(line => isAlike(line, picked));
+  if (known) return changeLine(tab, known.key, { quantity: known.quantity + 1 });
+  return { ...tab, cartItems: [...tab.cartItems, picked] };
+}
+
+export const takeOut = (tab: PosTab, key: string): PosTab => ({
+  ...tab,
+  cartItems: tab.cartItems.filter(line => line.key !== key),
+  ...(tab.splitSourceKey === key && resetSplit()),
+});

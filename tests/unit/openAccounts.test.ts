@@ -1,0 +1,203 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { ProductChoice } from '../../client/catalog/records.ts';
+import { type Accounts, accountsAt } from '../../client/pos/account/accounts.ts';
+import { loadPosTabs, readPosTabs, savePosTabs } from '../../client/pos/account/posTabsStorage.ts';
+import { applyPosSaleRestore, takeReading } from '../../client/pos/account/restoredSale.ts';
+import { billOf } from '../../client/pos/bill/bill.ts';
+import { newLine } from '../../client/pos/bill/cart.ts';
+import { changeLine, putIn } from '../../client/pos/bill/changes.ts';
+import { createPosTab, type PosTab, type SavedSale } from '../../client/pos/bill/posTab.ts';
+import { hasJoinedAnotherServer } from '../../client/shell/start/device.ts';
+
+vi.mock('../../client/shell/start/device.ts', () => ({ hasJoinedAnotherServer: vi.fn(() => false) }));
+
+/** The storage of a device, and the windows that hear of what others write. */
+const storage = new Map<string, string>();
+const windows: ((event: { key: string; newValue: string }) => void)[] = [];
+const setItem = vi.fn((key: string, value: string) => storage.set(key, value));
+beforeEach(() => {
+  storage.clear();
+  setItem.mockClear();
+  vi.stubGlobal('window', { addEventListener: (_: string, listen: never) => windows.push(listen) });
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => storage.get(key) ?? null,
+    setItem,
+    removeItem: (key: string) => storage.delete(key),
+  });
+});
+
+const productOf = (product_id: number, name: string, selling_price: number) =>
+  ({ product_id, name, item_type: 'product', selling_price }) as ProductChoice;
+const water = productOf(1, 'Agua', 2000);
+const bread = productOf(2, 'Pan', 500);
+
+const soldLine = (item_id: number, { product_id, name, selling_price }: ProductChoice, quantity: number) => ({
+  item_id,
+  product_id,
+  quantity,
+  unit_price: selling_price,
+  discount: 0,
+  tax: 0,
+  product: { name },
+});
+/** Two bottles of water that were paid, as the server tells them at a moment. */
+const reading = (readAt: number, more: object = {}) =>
+  ({
+    sale_id: 7,
+    invoice_number: 'F-7',
+    status: 'COMPLETED',
+    payment_status: 'PAID',
+    discount: 0,
+    tax: 0,
+    saleItems: [soldLine(1, water, 2)],
+    payments: [{ payment_method_id: 1, amount: 4000, notes: null }],
+    readAt,
+    ...more,
+  }) as unknown as SavedSale;
+
+const goodsOf = (tab: PosTab) => billOf(tab).lines.map(line => `${line.quantity} ${line.product.name}`);
+const accountsOf = ({ tabs }: { tabs: readonly PosTab[] }) =>
+  tabs.map(tab => `${tab.name}: ${goodsOf(tab).join(', ')}`);
+
+/** The sale of two waters, opened again with one more of them and a bread. */
+const opened = () => {
+  const state = applyPosSaleRestore(reading(10))({ tabs: [createPosTab('Mesa 1')], activeTabId: '' });
+  const added = (tab: PosTab) => putIn(putIn(tab, newLine(water)), newLine(bread));
+  return { ...state, tabs: state.tabs.map(tab => (tab.restoreMovement ? added(tab) : tab)) };
+};
+
+test.each([
+  {
+    event: 'nothing happens',
+    sale: reading(20),
+    accounts: ['Mesa 1: ', 'Factura F-7: 3 Agua, 1 Pan'],
+    due: 2500,
+  },
+  {
+    event: 'another till sells a bread for it',
+    sale: reading(20, {
+      saleItems: [soldLine(2, water, 2), soldLine(3, bread, 1)],
+      payments: [{ payment_method_id: 1, amount: 4500 }],
+    }),
+    accounts: ['Mesa 1: ', 'Factura F-7: 2 Agua, 1 Pan, 1 Agua, 1 Pan'],
+    due: 2500,
+  },
+  {
+    event: 'an older reading arrives late',
+    sale: reading(5, { saleItems: [], payments: [] }),
+    accounts: ['Mesa 1: ', 'Factura F-7: 3 Agua, 1 Pan'],
+    due: 2500,
+  },
+  {
+    event: 'it is cancelled',
+    sale: reading(20, { status: 'CANCELLED' }),
+    accounts: ['Mesa 1: ', 'Mesa 2: 1 Agua, 1 Pan'],
+    due: 2500,
+  },
+  {
+    event: 'its credit is paid on account',
+    sale: reading(20, { payments: [{ payment_method_id: 1, amount: 4000, notes: 'Abono factura F-7' }] }),
+    accounts: ['Mesa 1: ', 'Mesa 2: 1 Agua, 1 Pan'],
+    due: 2500,
+  },
+])('what was added to a saved sale stays when $event', ({ sale, accounts, due }) => {
+  const state = takeReading(sale)(opened());
+  expect(accountsOf(state)).toEqual(accounts);
+  expect(billOf(state.tabs[1] as PosTab).balance).toBe(due);
+});
+
+test('a cancelled sale opens as a new one, once, beside what was added to it', () => {
+  const restore = applyPosSaleRestore(reading(20, { status: 'CANCELLED' }));
+  const state = restore(restore(opened()));
+  expect(accountsOf(state)).toEqual(['Mesa 1: ', 'Mesa 2: 1 Agua, 1 Pan', 'Mesa 3: 2 Agua']);
+  expect(state.tabs.findIndex(({ id }) => id === state.activeTabId)).toBe(2);
+});
+
+test('a sale that is opened twice has one account, which stays as it was sent while nobody knows more', () => {
+  const state = opened();
+  expect(accountsOf(applyPosSaleRestore(reading(20))(state))).toEqual(accountsOf(state));
+  const tabs = state.tabs.map(tab => ({ ...tab, attempt: { requests: [] as never } }));
+  const news = reading(30, { saleItems: [soldLine(5, bread, 9)] });
+  expect(applyPosSaleRestore(news)({ ...state, tabs }).tabs).toBe(tabs);
+});
+
+test('a price that was changed stays on its goods, and takes no others with it', () => {
+  const [, tab] = opened().tabs as [PosTab, PosTab];
+  const cheaper = changeLine(tab, '1', { unit_price: 1500 });
+  expect(billOf(cheaper).total).toBe(5000);
+  const moved = { ...cheaper, restoreMovement: reading(20, { saleItems: [soldLine(2, water, 2)] }) };
+  expect(billOf(moved).lines.map(line => [line.quantity, line.unit_price])).toEqual([
+    [2, 2000],
+    [1, 1500],
+    [1, 500],
+  ]);
+});
+
+/** Puts a product into the account in front, as a press in a window does. */
+const press = (accounts: Accounts, product: ProductChoice) => {
+  const line = newLine(product);
+  return accounts.change(state => ({ ...state, tabs: state.tabs.map(tab => putIn(tab, line)) }));
+};
+
+test('windows of one device lose nothing that somebody did in another one, and write only what was done', async () => {
+  const left = accountsAt('left');
+  const keyOf = (terminal: string) => `pos-tabs:${terminal}`;
+  await Promise.all([press(left, water), press(left, water)]);
+  // Another window has added a bread, and this one has not heard of it yet.
+  const other = readPosTabs(storage.get(keyOf('left')) ?? null);
+  savePosTabs('left', { ...other, tabs: other.tabs.map(tab => putIn(tab, newLine(bread))) });
+  await press(left, water);
+  expect(accountsOf(left.get())).toEqual(['Mesa 1: 3 Agua, 1 Pan']);
+
+  const writes = setItem.mock.calls.length;
+  for (const listen of windows) listen({ key: keyOf('left'), newValue: storage.get(keyOf('left')) ?? '' });
+  await left.change(takeReading(reading(50)));
+  expect(accountsOf(left.get())).toEqual(['Mesa 1: 3 Agua, 1 Pan']);
+  expect(setItem.mock.calls.length).toBe(writes);
+});
+
+test('accounts that an earlier version left on the device still open', () => {
+  const { key: _, ...line } = newLine(bread);
+  const tab = {
+    id: 'old',
+    name: 'Factura F-7',
+    cartItems: [
+      { ...newLine(water), sold_item_id: 1, quantity: 3, restored_quantity: 2 },
+      line,
+      { ...line, unit_price: 900 },
+    ],
+    splitPayments: [{ id: 'row', payment_method_id: 1, amount: '2750' }],
+    splitGuests: [],
+    splitSourceKey: '2:base',
+    restoreMovement: { sale_id: 7, invoice_number: 'F-7', payment_status: 'PAID', received: [] },
+    changeDue: 300,
+    attempt: { requests: [{ path: '/pos-sales/7', method: 'PUT', body: {} }] },
+  };
+  const { attempt, ...left } = readPosTabs(JSON.stringify({ tabs: [tab] })).tabs[0] as PosTab;
+  expect(attempt).toMatchObject({ changeDue: 300, requests: [{ path: '/pos-sales/7' }] });
+  expect(left.cartItems).toMatchObject([
+    { quantity: 1 },
+    { key: '2:base' },
+    { key: '2:base:2', unit_price: 900 },
+  ]);
+  const state = takeReading(reading(20))({ tabs: [left], activeTabId: 'old' });
+  expect(accountsOf(state)).toEqual(['Factura F-7: 3 Agua, 1 Pan, 1 Pan']);
+});
+
+test('accounts wait for the server on whose terminals they were opened', () => {
+  const namesAt = (isGuest: boolean) => {
+    vi.mocked(hasJoinedAnotherServer).mockReturnValue(isGuest);
+    return loadPosTabs('1').tabs.map(({ name }) => name);
+  };
+  const open = (name: string) => {
+    const tab = createPosTab(name);
+    savePosTabs('1', { tabs: [tab], activeTabId: tab.id });
+  };
+  // An earlier version did not say to which server they belong.
+  storage.set('pos-tabs:1', JSON.stringify({ tabs: [createPosTab('Terraza')] }));
+  expect(namesAt(true)).toEqual(['Terraza']);
+  open('Terraza');
+  expect(namesAt(false)).toEqual([]);
+  open('Barra');
+  expect([namesAt(true), namesAt(true), namesAt(false)]).toEqual([['Terraza'], ['Terraza'], ['Barra']]);
+});
