@@ -63,6 +63,29 @@ test('who may not lower a quantity cannot do it by any road', async () => {
   expect(await quantity.inputValue()).toBe('3');
 });
 
+test('who may take nothing out leaves out what has gone from the catalog, and learns whom to ask for the rest', async () => {
+  const shop = await anOpenShop({
+    products: [{ name: 'Arroz', stock: 1 }, { name: 'Leche', stock: 1 }, { name: 'Pan' }],
+  });
+  const [rice = 0, milk = 0] = shop.products;
+  const page = await visitAsCashier(shop);
+  for (const product of [/Arroz/, /Leche/, /Pan/]) await press(page, product);
+  for (const product of [rice, milk]) await shop.sell(product, 1);
+  await shop.owner.delete(`/api/products/${milk}`);
+  await page.reload();
+
+  const lineOf = (name: string) => page.getByRole('listitem').filter({ hasText: name });
+  await page
+    .getByText('Arroz: necesitas 1 unidad, disponible 0. Pide a un administrador que lo quite.')
+    .waitFor();
+  await lineOf('Arroz').getByRole('button', { name: 'Eliminar artículo' }).click();
+  await page.getByText('Tu usuario no tiene permiso para quitar unidades').waitFor();
+  await lineOf('Leche').getByRole('button', { name: 'Eliminar artículo' }).click();
+  await lineOf('Leche').waitFor({ state: 'detached' });
+  expect(await lineOf('Arroz').count()).toBe(1);
+  expect(await lineOf('Pan').getByRole('button', { name: 'Eliminar artículo' }).isDisabled()).toBe(true);
+});
+
 test('who may not lower a quantity still pours less than a litre', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Vino' }] });
   await shop.owner.put(`/api/products/${shop.products[0]}`, { unit: 'L' });
