@@ -110,7 +110,7 @@ test.each([
     payments: [pay(CASH, 5000), pay(CASH, 4200)],
   },
 ])('when $case, persons and the rest by card send $payments', ({ split, payments }) => {
-  const bill = { ...split, splitPayments: [typed(CARD), typed(CASH, '1')] };
+  const bill = billOf({ ...split, splitPayments: [typed(CARD), typed(CASH, '1')] });
   expect(settle(bill)).toMatchObject({ payments, change: 0, problem: undefined });
 });
 
@@ -174,7 +174,7 @@ test('the notes that a customer may hand over are offered once each', () => {
   expect(quickAmounts(0)).toEqual([]);
 });
 
-const sharesOf = (split: Bill | undefined, money = usd) =>
+const sharesOf = (split: PosTab | undefined, money = usd) =>
   split && guestsOf(split, money).map(each => each.share);
 
 test.each([
@@ -208,7 +208,7 @@ test('shares follow the line, and what was paid stays paid', () => {
 });
 
 test('nobody pays more than the share, and a payment that is undone is owed again', () => {
-  const balancesOf = (split: Bill) => guestsOf(split, usd).map(({ balance }) => balance);
+  const balancesOf = (split: PosTab) => guestsOf(split, usd).map(({ balance }) => balance);
   const part = editGuest(shared(ana, luis), ana.id, usd, payShare(CASH, 2000));
   expect([balancesOf(part), pendingGuests(part, usd)]).toMatchObject([
     [3000, 4200],

@@ -1,4 +1,5 @@
 import { amountsBesideLines, roundMoney, roundQuantity } from '../../../server/utils/amounts.ts';
+import type { SessionMethod } from '../../operations/openRegister.ts';
 import { newId } from '../../shell/records/newId.ts';
 import type { SaleItem } from '../records.ts';
 import { type CartLine, orderTotal } from './cart.ts';
@@ -7,6 +8,14 @@ import type { Payment, PosTab, SavedSale } from './posTab.ts';
 
 /** An account as it stands, worked out of its saved sale and of what was changed here. Only the account is kept. */
 export type Bill = ReturnType<typeof billOf>;
+
+/** What every dialog needs that takes money for a bill. */
+export interface BillDialogProps {
+  bill: Bill;
+  methods: readonly SessionMethod[];
+  onEdit: (change: (tab: PosTab) => PosTab) => void;
+  onClose: () => void;
+}
 
 export function billOf(tab: PosTab) {
   const { restoreMovement: sale, cartItems, orderLevelDiscount, orderLevelTax } = tab;

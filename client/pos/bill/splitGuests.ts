@@ -73,19 +73,18 @@ export const isPending = ({ payments, balance }: Guest) =>
 export const pendingGuests = (split: Split, money: Money) => guestsOf(split, money).filter(isPending);
 
 /** Changes one person, whose share may be another one by then. */
-export const editGuest = <S extends Split>(
-  split: S,
+export function editGuest(
+  tab: PosTab,
   id: string,
   money: Money,
   change: (guest: Guest) => Partial<SplitGuest>,
-): S => {
-  const guest = guestsOf(split, money).find(each => each.id === id);
-  const values = guest && change(guest);
-  return {
-    ...split,
-    splitGuests: split.splitGuests.map(each => (each.id === id ? { ...each, ...values } : each)),
-  };
-};
+): PosTab {
+  const guests = guestsOf(tab, money);
+  const splitGuests = tab.splitGuests.map((guest, index) =>
+    guest.id === id ? { ...guest, ...change(guests[index] as Guest) } : guest,
+  );
+  return { ...tab, splitGuests };
+}
 
 /** Nobody pays more than the share, which stays as it is from then on. */
 export const payShare =
@@ -97,29 +96,23 @@ export const payShare =
   };
 
 /** All who have not paid yet do it now, one after the other. */
-export const payAllShares = <S extends Split>(split: S, payment_method_id: number, money: Money): S =>
-  pendingGuests(split, money).reduce(
+export const payAllShares = (tab: PosTab, payment_method_id: number, money: Money) =>
+  pendingGuests(tab, money).reduce(
     (left, { id }) => editGuest(left, id, money, payShare(payment_method_id)),
-    split,
+    tab,
   );
 
 /** The others who have not paid yet take over the share. Undefined when there is nobody who could. */
-export function removeSplitGuest<S extends Split>(split: S, id: string, money: Money): S | undefined {
-  const guests = guestsOf(split, money);
-  const left = guests.find(guest => guest.id === id)?.share;
-  const others = { ...split, splitGuests: split.splitGuests.filter(guest => guest.id !== id) };
-  const heirs = guests.filter(guest => guest.id !== id && guest.share !== undefined && isPending(guest));
-  // Those without a share of their own get it by themselves.
-  if (!left || others.splitGuests.length === 0 || heirs.some(isEqual)) return others;
-  if (heirs.length === 0) return undefined;
-  const parts = equalShares(left, heirs.length, money);
-  return heirs.reduce(
-    (rest, heir, index) =>
-      editGuest(rest, heir.id, money, ({ share = 0 }) => ({
-        amount: writeAmount(share + (parts[index] ?? 0)),
-      })),
-    others,
-  );
+export function removeSplitGuest(tab: PosTab, id: string, money: Money): PosTab | undefined {
+  const share = guestsOf(tab, money).find(guest => guest.id === id)?.share;
+  const others = { ...tab, splitGuests: tab.splitGuests.filter(guest => guest.id !== id) };
+  const heirs = pendingGuests(others, money).filter(guest => guest.share !== undefined);
+  // Without shares of their own they have it already.
+  if (!share || others.splitGuests.length === 0 || heirs.some(isEqual)) return others;
+  const parts = equalShares(share, heirs.length, money);
+  const takeOver = (left: PosTab, { id, share = 0 }: Guest, index: number) =>
+    editGuest(left, id, money, () => ({ amount: writeAmount(share + (parts[index] ?? 0)) }));
+  return heirs.length > 0 ? heirs.reduce(takeOver, others) : undefined;
 }
 
 /** All that a saved sale tells of its persons. */

@@ -1,15 +1,13 @@
 import { Check, HandCoins, Receipt } from 'lucide-react';
 import { type FormEvent, useId, useState } from 'react';
-import type { SessionMethod } from '../../operations/openRegister.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Dialog } from '../../shell/ui/Dialog.tsx';
 import { useFocusOnFields } from '../../shell/ui/FormDialog.tsx';
 import type { Charge } from '../account/saleRequests.ts';
-import { type Bill, isOnCredit } from '../bill/bill.ts';
+import { type BillDialogProps, isOnCredit } from '../bill/bill.ts';
 import { settle } from '../bill/payments.ts';
-import type { PosTab } from '../bill/posTab.ts';
 import { pendingGuests } from '../bill/splitGuests.ts';
 import { PendingGuestsDialog } from '../split/PendingGuestsDialog.tsx';
 import { SplitGuestsDialog } from '../split/SplitGuestsDialog.tsx';
@@ -18,15 +16,11 @@ import { CreditCheckoutPanel } from './CreditCheckoutPanel.tsx';
 import { PayStep } from './PayStep.tsx';
 import './checkout.css';
 
-interface CheckoutDialogProps {
-  bill: Bill;
-  methods: readonly SessionMethod[];
+interface CheckoutDialogProps extends BillDialogProps {
   /** Whether it opens where the money of a saved sale is divided anew. */
   isDividing: boolean | undefined;
   maySellOnCredit: boolean;
-  onEdit: (change: (tab: PosTab) => PosTab) => void;
   onCharge: (charge: Charge) => void;
-  onClose: () => void;
 }
 
 /** From the choice to the money, or to the customer's account. */

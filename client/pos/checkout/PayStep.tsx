@@ -1,12 +1,11 @@
 import { ArrowLeft } from 'lucide-react';
 import { roundMoney } from '../../../server/utils/amounts.ts';
-import type { SessionMethod } from '../../operations/openRegister.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
 import { Choice } from '../../shell/ui/Choices.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
-import type { Bill } from '../bill/bill.ts';
+import type { BillDialogProps } from '../bill/bill.ts';
 import {
   firstRows,
   isDivided,
@@ -15,18 +14,15 @@ import {
   newSplitPayment,
   type Settlement,
 } from '../bill/payments.ts';
-import type { PosTab, SplitPayment } from '../bill/posTab.ts';
+import type { SplitPayment } from '../bill/posTab.ts';
 import { CheckoutTally } from './CheckoutTally.tsx';
 import { PaidTally } from './PaidTally.tsx';
 import { PaymentRows } from './PaymentRows.tsx';
 import { SinglePayment } from './SinglePayment.tsx';
 
-interface PayStepProps {
-  bill: Bill;
-  methods: readonly SessionMethod[];
+interface PayStepProps extends Omit<BillDialogProps, 'onClose'> {
   settlement: Settlement;
   onReceive: (cash: string) => void;
-  onEdit: (change: (tab: PosTab) => PosTab) => void;
   /** None where there is nothing else to do than to pay. */
   onBack: (() => void) | undefined;
 }

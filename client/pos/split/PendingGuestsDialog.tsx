@@ -1,23 +1,17 @@
-import type { SessionMethod } from '../../operations/openRegister.ts';
 import { toastService } from '../../shell/notifications.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Dialog } from '../../shell/ui/Dialog.tsx';
 import type { Charge } from '../account/saleRequests.ts';
-import type { Bill } from '../bill/bill.ts';
+import { type BillDialogProps, billOf } from '../bill/bill.ts';
 import { mainMethod, settle } from '../bill/payments.ts';
-import type { PosTab } from '../bill/posTab.ts';
 import { payAllShares, pendingGuests, sharedLine } from '../bill/splitGuests.ts';
 import './split.css';
 
-interface PendingGuestsDialogProps {
-  bill: Bill;
-  methods: readonly SessionMethod[];
-  onEdit: (change: (tab: PosTab) => PosTab) => void;
+interface PendingGuestsDialogProps extends BillDialogProps {
   onCharge: (charge: Charge) => void;
   onReview: () => void;
-  onClose: () => void;
 }
 
 /** Reminds of the persons who have not paid before their bill is charged. */
@@ -31,7 +25,7 @@ export function PendingGuestsDialog(props: PendingGuestsDialogProps) {
   const payAll = () => {
     if (!method) return;
     const { payment_method_id } = method;
-    const settlement = settle(payAllShares(bill, payment_method_id, money), methods, money);
+    const settlement = settle(billOf(payAllShares(bill, payment_method_id, money)), methods, money);
     if (settlement.problem)
       return toastService.error(t('common.warning'), t(`checkout.${settlement.problem}`));
     onEdit(tab => payAllShares(tab, payment_method_id, money));

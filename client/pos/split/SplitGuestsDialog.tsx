@@ -1,6 +1,5 @@
 import { Plus, UsersRound } from 'lucide-react';
 import { useState } from 'react';
-import type { SessionMethod } from '../../operations/openRegister.ts';
 import { toastService } from '../../shell/notifications.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -8,10 +7,10 @@ import { Button } from '../../shell/ui/Button.tsx';
 import { Dialog } from '../../shell/ui/Dialog.tsx';
 import { Empty } from '../../shell/ui/Signs.tsx';
 import { writeAmount } from '../../shell/values/amounts.ts';
-import type { Bill } from '../bill/bill.ts';
+import type { BillDialogProps } from '../bill/bill.ts';
 import { amountsOf } from '../bill/cart.ts';
 import { mainMethod } from '../bill/payments.ts';
-import type { PosTab, SplitGuest } from '../bill/posTab.ts';
+import type { SplitGuest } from '../bill/posTab.ts';
 import {
   editGuest,
   type Guest,
@@ -25,15 +24,8 @@ import { GuestPaymentDialog } from './GuestPaymentDialog.tsx';
 import { SplitGuestCard } from './SplitGuestCard.tsx';
 import './split.css';
 
-interface SplitGuestsDialogProps {
-  bill: Bill;
-  methods: readonly SessionMethod[];
-  onEdit: (change: (tab: PosTab) => PosTab) => void;
-  onClose: () => void;
-}
-
 /** The persons who share a line, each with a share and what has been paid of it. */
-export function SplitGuestsDialog({ bill, methods, onEdit, onClose }: SplitGuestsDialogProps) {
+export function SplitGuestsDialog({ bill, methods, onEdit, onClose }: BillDialogProps) {
   const { t } = useTexts();
   const money = useMoney();
   const [payingId, setPayingId] = useState<string>();

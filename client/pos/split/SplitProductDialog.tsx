@@ -6,17 +6,13 @@ import { TextField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
-import type { Bill } from '../bill/bill.ts';
+import type { BillDialogProps } from '../bill/bill.ts';
 import { amountsOf, type CartLine } from '../bill/cart.ts';
-import type { PosTab } from '../bill/posTab.ts';
 import { guestsOf, guestsPaid, splitLineAmongGuests } from '../bill/splitGuests.ts';
 
-interface SplitProductDialogProps {
+interface SplitProductDialogProps extends BillDialogProps {
   line: CartLine;
-  bill: Bill;
-  onEdit: (change: (tab: PosTab) => PosTab) => void;
   onDone: () => void;
-  onClose: () => void;
 }
 
 /** Asks among how many persons a line is shared, and shows what each of them will pay. */
