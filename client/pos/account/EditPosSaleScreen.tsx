@@ -26,7 +26,7 @@ export default function EditPosSaleScreen() {
     };
     if (isError) return refuse('failed');
     if (!sale) return;
-    if (!sale.terminal) return refuse('noTerminal');
+    if (!sale.terminal || sale.is_terminal_gone) return refuse('noTerminal');
     if (sale.saleItems.length === 0) return refuse('noItems');
     if (!queuePosSaleRestore(String(sale.terminal.terminal_id), sale)) return refuse('failed');
     navigate(saleScreenAddress(sale.terminal), { replace: true });
