@@ -60,13 +60,18 @@ function useActivityColumns(): Column<Activity>[] {
   const write = useWords();
   const typeOf = ({ entity_type }: Activity) => entity_type && write(entity_type);
   const keyOf = ({ entity_id }: Activity) => entity_id && `#${entity_id}`;
+  /** Earlier versions forgot the names of deleted users. */
+  const nameOf = ({ user, user_id }: Activity) =>
+    user?.full_name ||
+    user?.username ||
+    (user_id ? t('activities.userNumber', { user_id }) : t('activities.system'));
   return [
     {
       title: t('activities.user'),
       place: 'item-cell',
       cell: activity => (
         <>
-          <strong>{activity.user?.full_name || activity.user?.username || t('activities.system')}</strong>
+          <strong>{nameOf(activity)}</strong>
           <p className="note phone-only">
             {typeOf(activity)} {keyOf(activity)}
           </p>

@@ -1,6 +1,6 @@
 import { Wifi } from 'lucide-react';
 import { useState } from 'react';
-import { Link, Navigate } from 'react-router';
+import { Link, Navigate, useLocation } from 'react-router';
 import { isWebDeployment, needsServerReadinessCheck } from '../shell/start/device.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Notice } from '../shell/ui/Signs.tsx';
@@ -11,7 +11,8 @@ import { SignInForm } from './SignInForm.tsx';
 
 export default function LoginScreen() {
   const { t } = useTexts();
-  const [chosenId, choose] = useState<number>();
+  // Whoever has just registered a company signs in to that one.
+  const [chosenId, choose] = useState<number | undefined>(useLocation().state?.company_id);
   const list = useLoginCompanies();
   const { companies, isConfirmed } = list;
   const active = companies.filter(company => company.is_active);
@@ -19,7 +20,7 @@ export default function LoginScreen() {
   const only = active.length === 1 && companies.length === 1 ? active[0] : undefined;
   const company = companies.find(({ company_id }) => company_id === chosenId);
   // From then on it stays: other companies may appear while somebody types.
-  if (only && !company) choose(only.company_id);
+  if (only && chosenId === undefined) choose(only.company_id);
 
   if (!needsServerReadinessCheck()) return <Navigate to="/" replace />;
   const status = !isConfirmed && <CompaniesStatus {...list} />;

@@ -51,10 +51,10 @@ export default function RegisterScreen() {
 
   const registration = useMutation({
     mutationFn: authApi.register,
-    onSuccess: () => {
+    onSuccess: ({ data: { company_id } }) => {
       if (!isWebDeployment()) markLocalCompanyCreated();
       toastService.success(t('auth.register.registerSuccess'), t('auth.register.registerSuccessDesc'));
-      setTimeout(() => navigate('/login'), TIME_TO_READ);
+      setTimeout(() => navigate('/login', { state: { company_id } }), TIME_TO_READ);
     },
     onError: error => {
       toastService.error(t('auth.register.registerFailed'), error.message || t('common.unexpectedError'));

@@ -112,9 +112,11 @@ export function UserModal({ id, onClose }: { id?: number | undefined; onClose: (
           ))}
         </SelectField>
       )}
-      {role?.permissions.length === 0 && (
+      {(!chosenRole || role?.permissions.length === 0) && (
         <div className="whole">
-          <Notice tone="warn">{t('modals.user.emptyRole', { role: role.name })}</Notice>
+          <Notice tone="warn">
+            {role ? t('modals.user.emptyRole', { role: role.name }) : t('modals.user.withoutRole')}
+          </Notice>
         </div>
       )}
     </FormDialog>

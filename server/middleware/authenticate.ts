@@ -53,7 +53,8 @@ async function findRequestUser(payload: TokenPayload): Promise<RequestUser> {
     `SELECT users.password_hash, users.company_id, companies.is_active, roles.name AS role_name FROM users
      LEFT JOIN companies ON companies.company_id = users.company_id
      LEFT JOIN user_roles ON user_roles.user_id = users.user_id
-     LEFT JOIN roles ON roles.role_id = user_roles.role_id WHERE users.user_id = ?`,
+     LEFT JOIN roles ON roles.role_id = user_roles.role_id
+     WHERE users.user_id = ? AND users.deleted_at IS NULL`,
     [payload.user_id],
   );
   const [user] = rows;

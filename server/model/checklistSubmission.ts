@@ -10,7 +10,7 @@ export const ChecklistSubmission = defineModel('ChecklistSubmission', {
     checklist_template_id: integer(),
     company_id: integer(),
     status: oneOf('draft', 'submitted').default('draft'),
-    respondent_user_id: integer().nullable(),
+    respondent_user_id: integer().nullable().references('users', 'keep'),
     respondent_name: text(180).nullable(),
     /** By the id of the field. */
     answers: json<Record<string, unknown>>().default({}),

@@ -25,8 +25,8 @@ export const ChecklistTemplate = defineModel('ChecklistTemplate', {
       fields => Array.isArray(fields) && fields.length > 0,
       'Checklist fields are required',
     ),
-    created_by: integer().nullable(),
-    updated_by: integer().nullable(),
+    created_by: integer().nullable().references('users', 'keep'),
+    updated_by: integer().nullable().references('users', 'keep'),
   },
   indexes: [['company_id'], ['status']],
   relations: {

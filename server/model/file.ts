@@ -22,7 +22,7 @@ export const File = defineModel('File', {
       .beforeSave(trim),
     uploaded_by: integer()
       .nullable()
-      .references('users')
+      .references('users', 'keep')
       .whole('Uploaded by must be an integer')
       .min(1, 'Uploaded by must be greater than 0'),
     /** The company that the uploader belonged to at the time. */

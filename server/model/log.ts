@@ -12,7 +12,7 @@ export const Log = defineModel('Log', {
   columns: {
     user_id: integer()
       .nullable()
-      .references('users')
+      .references('users', 'keep')
       .whole('User ID must be an integer')
       .min(1, 'User ID must be greater than 0'),
     /** The company that the user belonged to at the time. */

@@ -1,4 +1,5 @@
 import type { AnyModel } from '../lib/model/model.ts';
+import { modelRegistry } from '../model/index.ts';
 import { formatBusinessDateTime } from '../utils/businessTime.ts';
 
 /** The condition that leaves out what was deleted, and stays for the records that name it. */
@@ -6,16 +7,19 @@ export const notDeleted = ({ definition }: AnyModel) =>
   definition.columns.deleted_at ? { deleted_at: null } : {};
 
 /** Deletes a record. One that others name stays for them, and gives up what a new one may need. */
-export async function deleteUnlessNamed(
-  model: AnyModel,
-  key: number,
-  { namedBy, freed }: { namedBy: readonly AnyModel[]; freed?: object },
-): Promise<void> {
+export async function deleteUnlessNamed(model: AnyModel, key: number, freed: object = {}): Promise<void> {
   const own = { [model.key]: key };
-  for (const other of namedBy) {
-    if (!(await other.findOne({ where: own, columns: [model.key] }))) continue;
-    await model.update({ ...freed, deleted_at: formatBusinessDateTime() }, own);
-    return;
+  if (await isNamed(model, key)) await model.update({ ...freed, deleted_at: formatBusinessDateTime() }, own);
+  else await model.destroy(own);
+}
+
+async function isNamed({ table }: AnyModel, key: number): Promise<boolean> {
+  for (const model of Object.values<AnyModel>(modelRegistry)) {
+    for (const [column, { details }] of Object.entries(model.definition.columns)) {
+      const { reference } = details;
+      if (reference?.table !== table || reference.rule !== 'keep') continue;
+      if (await model.findOne({ where: { [column]: key }, columns: [model.key] })) return true;
+    }
   }
-  await model.destroy(own);
+  return false;
 }

@@ -10,6 +10,7 @@ export async function completeRecords(added: ReadonlySet<string>): Promise<void>
   if (added.has('roles.company_id')) await fillMakers();
   if (added.has('products.deleted_at')) await emptyDeletedCategories();
   if (added.has('clients.deleted_at')) await restoreDeleted('clients', 'client_id', 'Cliente #');
+  if (added.has('users.deleted_at')) await leaveDeletedLocations();
   if (added.has('roles.last_possible_maker')) {
     await fillPossibleMakers();
     // The versions without that column have also lost products, or kept the gaps that others had left.
@@ -49,6 +50,13 @@ async function fillPossibleMakers() {
 async function emptyDeletedCategories() {
   await db.run(
     'UPDATE products SET category_id = NULL WHERE category_id NOT IN (SELECT category_id FROM categories)',
+  );
+}
+
+/** Earlier versions left the key of a deleted location with its users, who then could not be saved again. */
+async function leaveDeletedLocations() {
+  await db.run(
+    'UPDATE user_roles SET location_id = NULL WHERE location_id NOT IN (SELECT location_id FROM locations)',
   );
 }
 

@@ -120,9 +120,7 @@ test('a closed register keeps what was counted, whatever happens to its terminal
   expect((await shop.owner.put(`/api/pos-terminals/${shop.terminal_id}`, { registers })).status).toBe(200);
   expect((await shop.owner.delete(`/api/payment-methods/${shop.card}`)).status).toBe(200);
   const later = methodsOf(await shop.owner.get(`${SESSIONS}/${shop.session_id}`));
-  expect(later.Efectivo).toEqual(summary.Efectivo);
-  expect(later['']).toMatchObject({ payment_method_id: shop.card, register_name: 'Cajón' });
-  expect(Object.keys(later)).toHaveLength(2);
+  expect(later).toEqual(summary);
 });
 
 test('a register closes only on the sums that were shown to the person who counted', async () => {

@@ -7,6 +7,7 @@ import { User } from '../../server/model/access/user.ts';
 import { UserRole } from '../../server/model/access/userRole.ts';
 import { Location } from '../../server/model/catalog/location.ts';
 import { Log } from '../../server/model/log.ts';
+import { completeRecords } from '../../server/services/earlierRecords.ts';
 import { aColleague, anOwner, type Person, signIn } from '../support/server.ts';
 
 const owner = await anOwner();
@@ -223,10 +224,27 @@ test('a deleted user takes the role along and leaves the activities', async () =
     success: true,
     message: 'User deleted successfully',
   });
-  expect(await User.findByKey(user.user_id)).toBeUndefined();
   expect(await UserRole.count({ user_id: user.user_id })).toBe(0);
   expect(await Log.count({ user_id: user.user_id, action: 'view', entity_type: 'user' })).toBe(1);
 });
+
+test.each(['now', 'by an earlier version'])(
+  'who worked at a location that was deleted %s can be saved',
+  async when => {
+    const { location_id } = await Location.create({ company_id: owner.user.company_id, name: 'Bodega' });
+    const { user } = await aColleague(owner, 'cashier', { location_id });
+    const path = `/api/users/${user.user_id}`;
+    if (when === 'now') await owner.delete(`/api/locations/${location_id}`);
+    else {
+      await Location.destroy({ location_id });
+      await completeRecords(new Set(['users.deleted_at']));
+    }
+    const { full_name, role, assigned_location_id } = (await owner.get(path)).body.data;
+    expect([role, assigned_location_id]).toEqual(['cashier', null]);
+    const form = { full_name, role, location_id: assigned_location_id };
+    expect((await owner.put(path, form)).status).toBe(200);
+  },
+);
 
 test('the log tells what was changed, and never a password', async () => {
   const form = aForm({ role: 'cashier', location_id: `${SHOP}`, note: 'unread' });

@@ -52,7 +52,10 @@ test('a new cashier can do exactly what the owner has ticked', async () => {
   await fill(page, 'Correo Electrónico *', 'luz@shop.co');
   await fill(page, 'Nombre Completo *', 'Luz Marina');
   await fill(page, 'Contraseña *', 'secreto-1');
+  const warning = page.getByText('Sin rol, esta persona no podrá hacer nada.');
+  expect(await warning.isVisible()).toBe(true);
   await page.getByLabel('Rol', { exact: true }).selectOption('mostrador');
+  expect(await warning.count()).toBe(0);
   await page.getByLabel('Puntos visibles').selectOption('Counter');
   expect(await barriersOf(page)).toEqual([]);
   await save(page, 'Crear Usuario');

@@ -32,7 +32,7 @@ export default function EditPosSaleScreen() {
     if (isError) return refuse('failed');
     if (!sale) return;
     const { terminal, saleItems } = sale;
-    if (!terminal) return refuse('noTerminal');
+    if (!terminal || sale.is_terminal_gone) return refuse('noTerminal');
     if (saleItems.length === 0) return refuse('noItems');
     accountsAt(String(terminal.terminal_id))
       .change(applyPosSaleRestore(sale))

@@ -18,7 +18,7 @@ export function endOf(sale: PaidSale & Pick<PosSale, 'status'>) {
 
 /** The account of a saved sale. A cancelled one gave back its goods and its money, and opens as a new sale. */
 export function saleToPosTab(sale: SavedSale): PosTab {
-  const { sale_id, invoice_number, client } = sale;
+  const { sale_id, invoice_number, client_id } = sale;
   if (sale.status !== 'CANCELLED')
     return { ...createPosTab(`Factura ${invoice_number}`), restoreMovement: sale };
   const { discount, tax } = besideLinesOf(sale);
@@ -27,7 +27,7 @@ export function saleToPosTab(sale: SavedSale): PosTab {
     // Whoever asks for it twice has it once.
     id: `cancelled:${sale_id}`,
     cartItems: sale.saleItems.map(lineOf),
-    selectedClientId: client && !client.deleted_at ? String(client.client_id) : '',
+    selectedClientId: client_id && !sale.is_client_gone ? String(client_id) : '',
     notes: sale.notes ?? '',
     orderLevelDiscount: discount,
     orderLevelTax: tax,

@@ -16,8 +16,8 @@ export const isCancelled = ({ status }: Pick<PosSale, 'status'>) => status === '
  * a new sale. None for a sale that was paid on account, which changes no more, and where the terminal has gone.
  */
 export function reopeningOf(sale: PosSale): 'edit' | 'collect' | 'restore' | undefined {
-  const { terminal, payment_status, payments } = sale;
-  if (!terminal) return undefined;
+  const { terminal, is_terminal_gone, payment_status, payments } = sale;
+  if (!terminal || is_terminal_gone) return undefined;
   if (isCancelled(sale)) return 'restore';
   if (payment_status === 'PENDING') return payments.length > 0 ? 'collect' : 'edit';
   return isSettledCredit(sale) ? undefined : 'restore';

@@ -17,7 +17,7 @@ interface RankingProps {
 export function Rankings({ methods, cashiers, caption, isOfShift }: RankingProps) {
   const { t } = useTexts();
   const count = (sales: number) => t('dashboard.sales', { count: formatQuantity(sales) });
-  /** Nothing is known of a method that was deleted. */
+  /** Nothing is known of a method that an earlier version has deleted. */
   const typeOf = ({ payment_method_type }: MethodSales) => {
     const type = PAYMENT_METHOD_TYPES.find(each => each === payment_method_type);
     return type && paymentMethodTypeLabel(t, type);

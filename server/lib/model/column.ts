@@ -15,13 +15,16 @@ interface Rule {
   message: (column: string) => string;
 }
 
+/** `cascade`: this row goes with the row that it points at. `keep`: that row stays for this one, which shows its name. */
+type ReferenceRule = 'cascade' | 'keep';
+
 interface Details {
   isNullable: boolean;
   /** Left out of the JSON form of a record. */
   isHidden: boolean;
   default?: unknown;
-  /** The table whose key the column holds. `cascade`: the row goes with the row that it points at. */
-  reference?: { table: string; cascade: boolean };
+  /** The table whose key the column holds, and what becomes of the two when the row that it points at is deleted. */
+  reference?: { table: string; rule: ReferenceRule | undefined };
   rules: readonly Rule[];
   /** Changes the value of a record that is saved. */
   beforeSave?: (value: never) => unknown;
@@ -63,9 +66,9 @@ export class Column<Value = unknown, IsOptional extends boolean = boolean> {
     return this.#with({ isNullable: true, default: undefined });
   }
 
-  /** Documentation for the reader, unless the row goes with the row that it points at. */
-  references(table: string, rule?: 'cascade'): Column<Value, IsOptional> {
-    return this.#with({ reference: { table, cascade: rule === 'cascade' } });
+  /** Documentation for the reader, unless there is a rule. */
+  references(table: string, rule?: ReferenceRule): Column<Value, IsOptional> {
+    return this.#with({ reference: { table, rule } });
   }
 
   hidden(): Column<Value, IsOptional> {

@@ -11,6 +11,8 @@ export const longText = () => new Column<string, false>({ kind: 'longText' });
 export const boolean = () => new Column<boolean, false>({ kind: 'boolean' });
 export const date = () => new Column<string, false>({ kind: 'date' });
 export const dateTime = () => new Column<string, false>({ kind: 'dateTime' });
+/** For `deleted_at`: the record was deleted, and stays for those that refer to it with the rule "keep". */
+export const deletedAt = () => dateTime().nullable().hidden();
 export const json = <Value>() => new Column<Value, false>({ kind: 'json' });
 
 export const decimal = (precision: number, scale: number) =>

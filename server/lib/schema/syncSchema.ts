@@ -107,6 +107,8 @@ function literal(column: Column, value: unknown): string {
 /** The columns whose rows go with the row that they point at. */
 function cascadesOf(table: Table): Cascade[] {
   return Object.entries(table.columns).flatMap(([column, { details }]) =>
-    details.reference?.cascade ? [{ table: table.name, column, parent: details.reference.table }] : [],
+    details.reference?.rule === 'cascade'
+      ? [{ table: table.name, column, parent: details.reference.table }]
+      : [],
   );
 }

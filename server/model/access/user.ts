@@ -1,5 +1,5 @@
 import { compare, hash } from '@node-rs/bcrypt';
-import { integer, sized, text } from '../../lib/model/columns.ts';
+import { deletedAt, integer, sized, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { belongsTo, hasMany, manyToMany } from '../../lib/model/relations.ts';
 import { Prepared } from '../../lib/model/types.ts';
@@ -31,6 +31,7 @@ export const User = defineModel('User', {
       .references('companies')
       .whole('Company ID must be an integer')
       .min(1, 'Company ID must be greater than 0'),
+    deleted_at: deletedAt(),
   },
   unique: [['username']],
   indexes: [['email'], ['company_id']],

@@ -9,10 +9,10 @@ export const RegisterSession = defineModel('RegisterSession', {
   key: 'session_id',
   columns: {
     company_id: integer(),
-    terminal_id: integer(),
+    terminal_id: integer().references('pos_terminals', 'keep'),
     /** Who opened it. */
-    user_id: integer().nullable(),
-    closed_by: integer().nullable(),
+    user_id: integer().nullable().references('users', 'keep'),
+    closed_by: integer().nullable().references('users', 'keep'),
     status: text(20).default('OPEN'),
     opening_description: longText().nullable(),
     closing_description: longText().nullable(),

@@ -10,7 +10,7 @@ export const RegisterSessionMethod = defineModel('RegisterSessionMethod', {
   columns: {
     session_id: integer(),
     register_id: integer(),
-    payment_method_id: integer(),
+    payment_method_id: integer().references('payment_methods', 'keep'),
     opening_amount: amount.default(0),
     expected_amount: amount.default(0),
     /** What was counted at the closing. */

@@ -1,4 +1,4 @@
-import { dateTime, integer, longText, sized, text } from '../../lib/model/columns.ts';
+import { deletedAt, integer, longText, sized, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { belongsTo, hasMany } from '../../lib/model/relations.ts';
 import { VALIDATION } from '../../utils/constants.ts';
@@ -14,8 +14,7 @@ export const Client = defineModel('Client', {
     email: text(VALIDATION.CLIENT_EMAIL_MAX_LENGTH).nullable().email(),
     phone: sized(0, VALIDATION.CLIENT_PHONE_MAX_LENGTH).nullable(),
     address: longText().nullable().length(0, VALIDATION.CLIENT_ADDRESS_MAX_LENGTH),
-    /** Set on a client who was deleted and stays for the sales and quotations that name him. */
-    deleted_at: dateTime().nullable().hidden(),
+    deleted_at: deletedAt(),
   },
   indexes: [['company_id'], ['name'], ['email']],
   relations: {

@@ -1,4 +1,4 @@
-import { dateTime, integer, longText, money, sized, text } from '../../lib/model/columns.ts';
+import { deletedAt, integer, longText, money, sized, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { belongsTo, hasMany, manyToMany } from '../../lib/model/relations.ts';
 import { DEFAULTS, VALIDATION } from '../../utils/constants.ts';
@@ -25,8 +25,7 @@ export const Product = defineModel('Product', {
     selling_price: money().nullable().min(0),
     /** An address, or the path of an uploaded image. */
     image: sized(0, 500).nullable(),
-    /** Set on a product that was deleted and stays for the sales, movements and quotations that name it. */
-    deleted_at: dateTime().nullable().hidden(),
+    deleted_at: deletedAt(),
   },
   unique: [['sku']],
   indexes: [['company_id'], ['category_id'], ['name'], ['image']],

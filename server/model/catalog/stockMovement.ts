@@ -14,7 +14,7 @@ export const StockMovement = defineModel('StockMovement', {
   table: 'stock_movements',
   key: 'movement_id',
   columns: {
-    product_id: integer().references('products'),
+    product_id: integer().references('products', 'keep'),
     location_id: integer().references('locations'),
     quantity: quantity().min(0.01),
     movement_type: oneOf(...ENUMS.MOVEMENT_TYPE),
@@ -24,7 +24,7 @@ export const StockMovement = defineModel('StockMovement', {
     description: longText().nullable(),
     lot_number: sized(0, 100).nullable(),
     expiration_date: date().nullable(),
-    created_by: integer().nullable().references('users'),
+    created_by: integer().nullable().references('users', 'keep'),
   },
   stamps: 'created',
   indexes: [

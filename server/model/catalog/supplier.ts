@@ -1,4 +1,4 @@
-import { integer, longText, sized, text } from '../../lib/model/columns.ts';
+import { deletedAt, integer, longText, sized, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { belongsTo, hasMany, manyToMany } from '../../lib/model/relations.ts';
 import { VALIDATION } from '../../utils/constants.ts';
@@ -14,6 +14,7 @@ export const Supplier = defineModel('Supplier', {
     email: text(VALIDATION.SUPPLIER_EMAIL_MAX_LENGTH).nullable().email(),
     phone: sized(0, VALIDATION.SUPPLIER_PHONE_MAX_LENGTH).nullable(),
     address: longText().nullable().length(0, VALIDATION.SUPPLIER_ADDRESS_MAX_LENGTH),
+    deleted_at: deletedAt(),
   },
   indexes: [['company_id'], ['name'], ['email']],
   relations: {

@@ -8,7 +8,7 @@ export const SupplierProduct = defineModel('SupplierProduct', {
   key: 'supplier_product_id',
   columns: {
     company_id: integer().references('companies'),
-    supplier_id: integer().references('suppliers'),
+    supplier_id: integer().references('suppliers', 'keep'),
     product_id: integer().references('products'),
   },
   unique: [['supplier_id', 'product_id']],

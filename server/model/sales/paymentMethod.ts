@@ -1,4 +1,4 @@
-import { boolean, integer, oneOf, sized } from '../../lib/model/columns.ts';
+import { boolean, deletedAt, integer, oneOf, sized } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { belongsTo, hasMany } from '../../lib/model/relations.ts';
 import { ENUMS, VALIDATION } from '../../utils/constants.ts';
@@ -15,6 +15,7 @@ export const PaymentMethod = defineModel('PaymentMethod', {
     ).notEmpty(),
     type: oneOf(...ENUMS.PAYMENT_METHOD_TYPE),
     is_active: boolean().default(true),
+    deleted_at: deletedAt(),
   },
   stamps: 'none',
   indexes: [['company_id'], ['is_active']],

@@ -10,7 +10,7 @@ export const PosSaleItem = defineModel('PosSaleItem', {
   key: 'item_id',
   columns: {
     sale_id: integer().references('pos_sales'),
-    product_id: integer().references('products'),
+    product_id: integer().references('products', 'keep'),
     quantity: quantity().min(0),
     unit_price: money().min(0),
     /** What one inventory unit cost at the time of the sale. */

@@ -1,4 +1,4 @@
-import { integer, oneOf, sized } from '../../lib/model/columns.ts';
+import { deletedAt, integer, oneOf, sized } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { belongsTo, hasMany } from '../../lib/model/relations.ts';
 
@@ -10,6 +10,7 @@ export const PosTerminal = defineModel('PosTerminal', {
     location_id: integer().references('locations'),
     terminal_name: sized(1, 100).notEmpty(),
     status: oneOf('ACTIVE', 'INACTIVE').default('ACTIVE'),
+    deleted_at: deletedAt(),
   },
   stamps: 'created',
   indexes: [['location_id'], ['status']],

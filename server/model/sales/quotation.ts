@@ -10,7 +10,7 @@ export const Quotation = defineModel('Quotation', {
   key: 'quotation_id',
   columns: {
     company_id: integer().references('companies'),
-    client_id: integer().nullable().references('clients'),
+    client_id: integer().nullable().references('clients', 'keep'),
     quotation_number: text(50),
     issue_date: dateTime().default(NOW),
     valid_until: dateTime().nullable(),
@@ -24,7 +24,7 @@ export const Quotation = defineModel('Quotation', {
     notes: longText().nullable().length(0, 65_535),
     terms: longText().nullable().length(0, 65_535),
     converted_sale_id: integer().nullable().references('pos_sales'),
-    created_by: integer().nullable().references('users'),
+    created_by: integer().nullable().references('users', 'keep'),
   },
   unique: [{ name: 'ux_quotations_company_number', columns: ['company_id', 'quotation_number'] }],
   indexes: [

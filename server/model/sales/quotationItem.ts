@@ -10,7 +10,7 @@ export const QuotationItem = defineModel('QuotationItem', {
   key: 'quotation_item_id',
   columns: {
     quotation_id: integer().references('quotations', 'cascade'),
-    product_id: integer().references('products'),
+    product_id: integer().references('products', 'keep'),
     ...presentationSnapshot,
     item_type: itemType,
     description: sized(0, 500).nullable(),

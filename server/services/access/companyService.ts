@@ -141,7 +141,7 @@ async function lockManagedCompany(id: unknown, user: RequestUser, refusedOnOwn?:
 
 /** Each with what makes a row count. */
 const BUSINESS_ROWS = {
-  users: '',
+  users: 'AND deleted_at IS NULL',
   products: 'AND deleted_at IS NULL',
   pos_sales: '',
   pos_registers: '',

@@ -124,7 +124,7 @@ export async function getUsersWithRole(id: unknown, companyId: number) {
   const { role_id } = await requireRole(id);
   const links = await UserRole.findAll({
     where: { role_id, 'user.company_id': companyId },
-    include: { user: { without: ['password_hash'] } },
+    include: { user: { without: ['password_hash', 'deleted_at'] } },
     order: { user_role_id: 'asc' },
   });
   return links.map(({ user, ...link }) => ({ ...user, UserRole: link }));

@@ -9,6 +9,7 @@ import { Location } from '../../model/catalog/location.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import type { Page } from '../../utils/pagination.ts';
 import { normalizeName } from '../../utils/permissionCatalog.ts';
+import { deleteUnlessNamed, notDeleted } from '../deletedRecords.ts';
 import { requireOwn } from '../ownRecords.ts';
 import {
   type AccountForm,
@@ -32,7 +33,7 @@ export interface UserForm extends AccountForm {
 }
 
 const WITH_ROLES = {
-  without: ['password_hash'],
+  without: ['password_hash', 'deleted_at'],
   include: {
     userRoles: {
       order: { user_role_id: 'asc' },
@@ -58,7 +59,11 @@ export async function listUsers(companyId: number, { page, limit, search, sort, 
   const pattern = containing(search);
   const { rows, count } = await User.findPage({
     ...WITH_ROLES,
-    where: { company_id: companyId, ...(search && { or: SEARCHED.map(column => ({ [column]: pattern })) }) },
+    where: {
+      company_id: companyId,
+      ...notDeleted(User),
+      ...(search && { or: SEARCHED.map(column => ({ [column]: pattern })) }),
+    },
     order: { [sort]: direction, user_id: direction },
     limit,
     offset: (page - 1) * limit,
@@ -115,15 +120,22 @@ export function updateUser(companyId: number, userId: unknown, form: UserForm, e
 
 export function deleteUser(companyId: number, userId: unknown, editor: RequestUser) {
   return keepAdministrator(companyId, async () => {
-    const user = await requireUser(companyId, userId);
-    await requireMayChangeUser(editor, user.user_id);
-    await user.destroy();
+    const user = await requireUser(companyId, userId, { lock: true });
+    const { user_id, username, full_name } = user;
+    await requireMayChangeUser(editor, user_id);
+    await UserRole.destroy({ user_id });
+    await deleteUnlessNamed(User, user_id, {
+      full_name: full_name || username,
+      email: null,
+      // Nobody can have this name: the texts of requests begin with no blank.
+      username: ` deleted ${user_id}`,
+    });
     return user;
   });
 }
 
 async function requireUser(companyId: number, userId: unknown, { lock = false } = {}) {
-  const where = { company_id: companyId, user_id: readKey(userId) ?? 0 };
+  const where = { company_id: companyId, user_id: readKey(userId) ?? 0, ...notDeleted(User) };
   const user = await User.findOne({ ...WITH_ROLES, where, lock });
   if (!user) throw new HttpError(404, 'User not found');
   return user;

@@ -18,7 +18,7 @@ interface ServedMovement extends RowOf<typeof CashFundMovement> {
   fund_name: string;
   category_code: string;
   category_name: string;
-  /** Empty when the method was deleted. The money stays. */
+  /** Empty when an earlier version has deleted the method. The money stays. */
   payment_method_name: string;
   payment_method_type: string | null;
   supplier_name: string | null;

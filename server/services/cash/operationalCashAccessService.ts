@@ -4,6 +4,7 @@ import type { RequestUser } from '../../middleware/authenticate.ts';
 import { readKey } from '../../utils/input.ts';
 import { hasPermission, readPermissions } from '../access/permissionService.ts';
 import { hasScopedConfiguration } from '../access/resourceAccessGrantService.ts';
+import { canUserReadTerminal } from '../sales/terminalVisibility.ts';
 import type { NewMovement } from './fundMovementService.ts';
 import { findOperationalCycleById, type OperationalCycle } from './operationalCycleReading.ts';
 import {
@@ -25,7 +26,7 @@ export async function sanitizeOperationalCycleForUser(request: Request, cycle: O
 export async function ensureCycleAccess(request: Request, cycleId: unknown, companyId: number) {
   const cycle = await findOperationalCycleById(companyId, cycleId);
   if (!cycle) throw new HttpError(404, 'El ciclo administrativo no pertenece a la compañía');
-  await ensureTerminalAccess(request, cycle.terminal_id, companyId);
+  await ensureTerminalAccess(request, cycle.terminal_id, companyId, canUserReadTerminal);
   return cycle;
 }
 
@@ -43,7 +44,7 @@ export async function ensureScopedCashQuery(
   if (operational_cycle_id) {
     return (await ensureCycleAccess(request, operational_cycle_id, companyId)).terminal_id;
   }
-  await ensureTerminalAccess(request, terminal_id, companyId);
+  await ensureTerminalAccess(request, terminal_id, companyId, canUserReadTerminal);
   const terminal = readKey(terminal_id) ?? null;
   if (terminal || (await hasPermission(request.user.roles, 'posTerminals', 'readAll'))) return terminal;
   throw new HttpError(403, 'Selecciona un punto de venta permitido para consultar caja operativa');

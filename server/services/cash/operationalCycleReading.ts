@@ -6,7 +6,6 @@ import { readKey } from '../../utils/input.ts';
 
 /** The administrative period of a terminal's cash, as it is served. */
 export interface OperationalCycle extends Omit<RecordOf<typeof CycleModel>, keyof ModelRecord> {
-  /** Empty when the terminal was deleted. The money stays. */
   terminal_name: string | null;
   /** From then on money counts in it: since the register was opened that was open when the cycle began. */
   effective_opened_at: string;
@@ -26,10 +25,10 @@ const CYCLES = `
       AND (earlier.closed_at IS NULL OR earlier.closed_at >= cycles.opened_at)
     ORDER BY earlier.opened_at DESC, earlier.session_id DESC LIMIT 1)`;
 
-/** The company's cycle with the key, if there is one and its terminal can still be worked at. */
+/** The company's cycle with the key, if there is one. */
 export async function findOperationalCycleById(companyId: number, cycleId: unknown) {
   const [cycle] = await db.select<OperationalCycle>(
-    `${CYCLES} WHERE cycles.company_id = ? AND cycles.cycle_id = ? AND terminals.terminal_id IS NOT NULL`,
+    `${CYCLES} WHERE cycles.company_id = ? AND cycles.cycle_id = ?`,
     [companyId, readKey(cycleId) ?? 0],
   );
   return cycle;

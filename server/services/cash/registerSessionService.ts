@@ -29,6 +29,7 @@ export async function getRegistersByTerminal(terminalId: unknown, companyId: num
       terminal_id: readKey(terminalId) ?? 0,
       company_id: companyId,
       'paymentMethod.is_active': true,
+      'paymentMethod.deleted_at': null,
     },
     include: { paymentMethod: { columns: ['name', 'type'] } },
     order: { register_id: 'asc' },

@@ -5,6 +5,7 @@ import { User } from '../../model/access/user.ts';
 import { readKey, recordOf } from '../../utils/input.ts';
 import { isFullAccessRole, readPermissions } from '../access/permissionService.ts';
 import { replaceGrants } from '../access/resourceAccessGrantService.ts';
+import { notDeleted } from '../deletedRecords.ts';
 import { usersAt } from '../sales/terminalVisibility.ts';
 import { accessOf, allowedAfter } from './staffAccessRules.ts';
 import { type GrantKind, scopeOf } from './terminalAccessService.ts';
@@ -48,7 +49,7 @@ function readChoices(changes: unknown) {
 /** The users of a company, or some of them, with all that decides what they can do at a terminal. */
 async function readStaff(kind: GrantKind, terminal: number, company_id: number, user_id?: number[]) {
   const users = await User.findAll({
-    where: { company_id, user_id },
+    where: { company_id, user_id, ...notDeleted(User) },
     columns: ['user_id', 'username', 'full_name', 'email'],
     include: { roles: { columns: ['name'] } },
     order: { user_id: 'desc' },

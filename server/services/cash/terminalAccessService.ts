@@ -13,6 +13,7 @@ import {
   hasScopedAction,
   replaceGrants,
 } from '../access/resourceAccessGrantService.ts';
+import { notDeleted } from '../deletedRecords.ts';
 import { canUserAccessTerminal, type TerminalUser } from '../sales/terminalVisibility.ts';
 
 /** What a user may do at a single terminal, besides what the user's roles allow everywhere. */
@@ -57,9 +58,10 @@ export async function ensureTerminalAccess(
   { user }: { user: TerminalUser },
   terminal: unknown,
   companyId: number,
+  mayUse = canUserAccessTerminal,
 ) {
   if (!terminal || Number(terminal) === 0) return;
-  if (await canUserAccessTerminal(user, terminal, companyId)) return;
+  if (await mayUse(user, terminal, companyId)) return;
   throw new HttpError(403, 'No tienes permiso para operar este punto de venta');
 }
 
@@ -146,6 +148,7 @@ async function findColleagues(
   company_id: number,
 ): Promise<Set<number>> {
   const keys = entries.flatMap(({ user_id }) => readKey(user_id) ?? []);
-  const users = await User.findAll({ where: { company_id, user_id: keys }, columns: ['user_id'] });
+  const where = { company_id, user_id: keys, ...notDeleted(User) };
+  const users = await User.findAll({ where, columns: ['user_id'] });
   return new Set(users.map(user => user.user_id));
 }

@@ -34,8 +34,6 @@ interface Kind {
   emptyMeansNone?: boolean;
   /** Runs before a record goes: refuses where others would make no sense without it, or takes it out of them. */
   beforeDeletion?(key: number, companyId: number): Promise<void>;
-  /** The records for which a deleted one stays, so that they keep its name. */
-  namedBy?: readonly AnyModel[];
 }
 
 /** The records of one kind that a company keeps beside its products: a name with a few texts. */
@@ -79,12 +77,12 @@ export class CatalogRecordService {
   }
 
   delete(companyId: number, id: unknown): Promise<CatalogRecord> {
-    const { model, beforeDeletion, namedBy = [] } = this.kind;
+    const { model, beforeDeletion } = this.kind;
     return db.transaction(async () => {
       const record = await this.#require(companyId, id, { lock: true });
       const key = Number(record[model.key]);
       await beforeDeletion?.(key, companyId);
-      await deleteUnlessNamed(model, key, { namedBy });
+      await deleteUnlessNamed(model, key);
       return record;
     });
   }

@@ -1,5 +1,6 @@
 import { HttpError } from '../../lib/errors.ts';
 import { not } from '../../lib/model/conditions.ts';
+import { UserRole } from '../../model/access/userRole.ts';
 import { Category } from '../../model/catalog/category.ts';
 import { Client } from '../../model/catalog/client.ts';
 import { Location } from '../../model/catalog/location.ts';
@@ -7,7 +8,6 @@ import { Product } from '../../model/catalog/product.ts';
 import { Supplier } from '../../model/catalog/supplier.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
-import { Quotation } from '../../model/sales/quotation.ts';
 import { doublePageInfo } from '../../utils/pagination.ts';
 import type { ListQuery } from '../crudService.ts';
 import {
@@ -16,6 +16,7 @@ import {
   createLocationCrudService,
   createSupplierCrudService,
 } from '../crudServiceFactory.ts';
+import { notDeleted } from '../deletedRecords.ts';
 import { CatalogRecordService } from './catalogRecordService.ts';
 import { isInStock } from './stockService.ts';
 
@@ -45,7 +46,6 @@ export const clientService = new CatalogRecordService({
   choiceFields: ['client_id', 'name', 'email', 'phone'],
   nameMissing: 'Company ID and client name are required',
   beforeDeletion: requireNoDebts,
-  namedBy: [PosSale, Quotation],
 });
 
 async function requireNoDebts(client_id: number, company_id: number) {
@@ -75,7 +75,7 @@ export const locationService = new CatalogRecordService({
   fields: ['name', 'address', 'phone'],
   choiceFields: ['location_id', 'name', 'address'],
   nameMissing: 'Location name is required',
-  beforeDeletion: requireEmptyLocation,
+  beforeDeletion: clearLocation,
 });
 
 async function listLocations(query: ListQuery) {
@@ -84,10 +84,12 @@ async function listLocations(query: ListQuery) {
   return { data, pagination: doublePageInfo(page, pagination.totalItems) };
 }
 
-async function requireEmptyLocation(location_id: number, company_id: number) {
+/** Whoever worked there works nowhere, until somebody says where. */
+async function clearLocation(location_id: number, company_id: number) {
   const isUsed =
-    (await PosTerminal.count({ location_id })) > 0 ||
+    (await PosTerminal.count({ location_id, ...notDeleted(PosTerminal) })) > 0 ||
     (await isInStock({ location_id }, company_id)) ||
     (await PosSale.count({ company_id, location_id })) > 0;
   if (isUsed) throw new HttpError(409, 'A location that has terminals, stock or sales cannot be deleted');
+  await UserRole.update({ location_id: null }, { location_id });
 }

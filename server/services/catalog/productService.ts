@@ -4,9 +4,6 @@ import { above, containing } from '../../lib/model/conditions.ts';
 import { Inventory } from '../../model/catalog/inventory.ts';
 import { Product, productsOf } from '../../model/catalog/product.ts';
 import { ProductPresentation } from '../../model/catalog/productPresentation.ts';
-import { StockMovement } from '../../model/catalog/stockMovement.ts';
-import { PosSaleItem } from '../../model/sales/posSaleItem.ts';
-import { QuotationItem } from '../../model/sales/quotationItem.ts';
 import { readKey } from '../../utils/input.ts';
 import { leadingInteger } from '../../utils/pagination.ts';
 import { type ListQuery, refuse } from '../crudService.ts';
@@ -129,8 +126,7 @@ export async function deleteProduct(companyId: number, id: unknown) {
     if (await isInStock({ product_id }, companyId)) {
       throw new HttpError(409, 'A product that is in stock cannot be deleted');
     }
-    const namedBy = [StockMovement, PosSaleItem, QuotationItem];
-    await deleteUnlessNamed(Product, product_id, { namedBy, freed: { sku: null } });
+    await deleteUnlessNamed(Product, product_id, { sku: null });
     return { product_id, name, sku, image };
   });
   await deleteProductImageFile(deleted.image);

@@ -83,11 +83,11 @@ export async function getAdminStats(report: Report, sessionId = 0) {
 const COUNTED = {
   totalCategories: 'categories WHERE company_id = :companyId',
   totalProducts: 'products WHERE company_id = :companyId AND deleted_at IS NULL',
-  totalUsers: 'users WHERE company_id = :companyId',
-  totalSuppliers: 'suppliers WHERE company_id = :companyId',
+  totalUsers: 'users WHERE company_id = :companyId AND deleted_at IS NULL',
+  totalSuppliers: 'suppliers WHERE company_id = :companyId AND deleted_at IS NULL',
   totalLocations: 'locations WHERE company_id = :companyId',
   totalOrders: 'pos_sales WHERE company_id = :companyId',
-  totalTerminals: `pos_terminals WHERE location_id IN (
+  totalTerminals: `pos_terminals WHERE deleted_at IS NULL AND location_id IN (
     SELECT location_id FROM locations WHERE company_id = :companyId)`,
 };
 

@@ -81,7 +81,7 @@ interface SaleRow {
   sale_date: string;
   client_id: number | null;
   client_name: string | null;
-  /** None when it has gone. */
+  /** None when the terminal was deleted, which keeps its name. */
   terminal_id: number | null;
   terminal_name: string | null;
   total_amount: number;
@@ -93,8 +93,8 @@ interface SaleRow {
 async function findSales(where: string, values: Record<string, number>) {
   const sales = await db.select<SaleRow>(
     `SELECT sales.sale_id, sales.invoice_number, sales.sale_date, sales.client_id, clients.name AS client_name,
-       terminals.terminal_id, terminals.terminal_name, sales.total_amount, sales.status, sales.payment_status,
-       ${PAID} AS paid
+       CASE WHEN terminals.deleted_at IS NULL THEN terminals.terminal_id END AS terminal_id,
+       terminals.terminal_name, sales.total_amount, sales.status, sales.payment_status, ${PAID} AS paid
      FROM pos_sales AS sales
      LEFT JOIN clients ON clients.client_id = sales.client_id
      LEFT JOIN pos_terminals AS terminals ON terminals.terminal_id = sales.terminal_id

@@ -4,6 +4,7 @@ import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { refuse } from '../crudService.ts';
 import { createPaymentMethodCrudService } from '../crudServiceFactory.ts';
+import { deleteUnlessNamed, notDeleted } from '../deletedRecords.ts';
 import { findOwn } from '../ownRecords.ts';
 import { assertPaymentMethodNotUsedByOpenSession } from './openSessionGuard.ts';
 
@@ -23,7 +24,7 @@ export function listPaymentMethods(query: Record<string, unknown>, companyId: nu
 /** The methods to choose from: the active ones, or else the others. */
 export function listAllPaymentMethods(companyId: number, isActive: boolean) {
   return PaymentMethod.findAll({
-    where: { company_id: companyId, is_active: isActive },
+    where: { company_id: companyId, is_active: isActive, ...notDeleted(PaymentMethod) },
     columns: ['payment_method_id', 'name', 'type', 'is_active'],
     order: { name: 'asc', payment_method_id: 'asc' },
   });
@@ -62,7 +63,7 @@ export function updatePaymentMethod(
 export function deletePaymentMethod(id: unknown, companyId: number) {
   return db.transaction(async () => {
     const method = await lockUnused(id, companyId, 'eliminar este método de pago');
-    await method.destroy();
+    await deleteUnlessNamed(PaymentMethod, method.payment_method_id);
     return method;
   });
 }

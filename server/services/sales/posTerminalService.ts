@@ -7,6 +7,7 @@ import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import { refuse } from '../crudService.ts';
 import { createPosTerminalCrudService } from '../crudServiceFactory.ts';
+import { deleteUnlessNamed, notDeleted } from '../deletedRecords.ts';
 import { findOwn } from '../ownRecords.ts';
 import { assertNoOpenSessionForTerminal } from './openSessionGuard.ts';
 import {
@@ -43,10 +44,9 @@ export async function listTerminals(query: TerminalQuery, user: RequestUser, com
     },
   );
   const registers = await getRegistersByTerminalGrouped(data.map(terminal => terminal.terminal_id));
-  const withRegisters = data.map(terminal => ({
-    ...terminal,
-    registers: registers.get(terminal.terminal_id) ?? [],
-  }));
+  const withRegisters = data.map(terminal =>
+    Object.assign(terminal, { registers: registers.get(terminal.terminal_id) ?? [] }),
+  );
   return { data: withRegisters, pagination };
 }
 
@@ -65,12 +65,13 @@ export async function getTerminalsForDropdown(query: TerminalQuery, user: Reques
 /** A terminal of the company with its location and registers. */
 export async function getTerminal(id: unknown, companyId: number) {
   const terminal = await PosTerminal.findOne({
-    where: { terminal_id: readKey(id) ?? 0, 'location.company_id': companyId },
+    where: { terminal_id: readKey(id) ?? 0, 'location.company_id': companyId, ...notDeleted(PosTerminal) },
     include: { location: { columns: ['location_id', 'name', 'address', 'company_id'] } },
   });
   if (!terminal) throw new HttpError(404, 'POS terminal not found');
   const registers = await getRegistersByTerminalGrouped([terminal.terminal_id]);
-  return { ...terminal, company_id: companyId, registers: registers.get(terminal.terminal_id) ?? [] };
+  const own = registers.get(terminal.terminal_id) ?? [];
+  return Object.assign(terminal, { company_id: companyId, registers: own });
 }
 
 interface TerminalForm {
@@ -127,7 +128,7 @@ export function deleteTerminal(id: unknown, companyId: number) {
   return db.transaction(async () => {
     const terminal = await lockTerminal(id, companyId);
     await assertNoOpenSessionForTerminal(terminal.terminal_id, 'eliminar esta terminal');
-    await terminal.destroy();
+    await deleteUnlessNamed(PosTerminal, terminal.terminal_id);
     return terminal;
   });
 }

@@ -18,7 +18,7 @@ export interface ReceivedPayment {
   counting_session_id: number | null;
   /** Whether that session is over, so that nothing may change the money any more. */
   is_counted: boolean;
-  /** Of its method. They are gone when somebody has deleted it. */
+  /** Of its method. They are gone when an earlier version has deleted it. */
   name: string | null;
   type: string | null;
 }

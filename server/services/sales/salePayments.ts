@@ -4,6 +4,7 @@ import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
 import { amountsMatch, roundMoney } from '../../utils/amounts.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { readDecimal, readKey } from '../../utils/input.ts';
+import { notDeleted } from '../deletedRecords.ts';
 
 /** Money received for a sale, and the register that took it, where a session was open. */
 export interface SalePayment {
@@ -65,7 +66,7 @@ export async function validatePaymentMethods(
   payments: readonly SalePayment[],
 ): Promise<void> {
   const keys = payments.map(payment => payment.payment_method_id);
-  const where = { company_id: companyId, payment_method_id: keys };
+  const where = { company_id: companyId, payment_method_id: keys, ...notDeleted(PaymentMethod) };
   const methods = await PaymentMethod.findAll({ where, columns: ['payment_method_id'] });
   const missing = keys.find(key => !methods.some(method => method.payment_method_id === key));
   if (missing) throw new HttpError(404, `Payment method not found: ${missing}`);

@@ -29,7 +29,7 @@ const joined = (...moreOfProduct: 'description'[]) =>
   ({
     company: { columns: ['company_id', 'name'] },
     location: { columns: ['location_id', 'name', 'address'] },
-    terminal: { columns: ['terminal_id', 'terminal_name'] },
+    terminal: { columns: ['terminal_id', 'terminal_name', 'deleted_at'] },
     client: { columns: ['client_id', 'name', 'contact_name', 'email', 'phone', 'deleted_at'] },
     cashier: { columns: ['user_id', 'username', 'full_name', 'email'] },
     paymentMethod: { columns: ['payment_method_id', 'name', 'type'] },
@@ -106,6 +106,9 @@ async function serveSales(sales: JoinedSale[]) {
   return sales.map(sale => ({
     ...sale,
     sale_date: formatBusinessDateTimeForApi(sale.sale_date),
+    /** Nobody can change the sale there any more, or sell the same to its client again. */
+    is_terminal_gone: sale.terminal_id !== null && sale.terminal?.deleted_at !== null,
+    is_client_gone: sale.client_id !== null && sale.client?.deleted_at !== null,
     saleItems: sale.saleItems.map(line => ({
       ...line,
       presentation: presentationOf(line),
@@ -146,8 +149,7 @@ async function fetchPaymentsForSaleIds(saleIds: readonly number[]) {
       received_at: formatBusinessDateTimeForApi(payment.received_at),
       created_at: formatBusinessDateTimeForApi(payment.created_at),
       updated_at: formatBusinessDateTimeForApi(updated_at) ?? null,
-      /** Its name is gone when somebody has deleted the method. */
-      paymentMethod: { payment_method_id, name, type },
+      paymentMethod: { payment_method_id, name: name ?? `Método #${payment_method_id}`, type },
       /** A closed register has counted it: it keeps its amount and its method. */
       ...(payment.is_counted && { is_counted: true }),
     };

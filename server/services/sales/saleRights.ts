@@ -3,6 +3,7 @@ import type { Where } from '../../lib/model/types.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { isFullAccessRole } from '../access/permissionService.ts';
 import { type PosTerminalAction, requireTerminalAction } from '../cash/terminalAccessService.ts';
+import { notDeleted } from '../deletedRecords.ts';
 import type { Seller } from './posSaleService.ts';
 
 export const isOnCredit = (sale: { payment_status: string; status: string }) =>
@@ -45,6 +46,9 @@ async function findTerminals({ terminal_id, location_id }: Place): Promise<numbe
 const ALL_TERMINALS = 0;
 
 async function findKeys(where: Where<{ terminal_id: number; location_id: number }>): Promise<number[]> {
-  const terminals = await PosTerminal.findAll({ where, columns: ['terminal_id'] });
+  const terminals = await PosTerminal.findAll({
+    where: { ...where, ...notDeleted(PosTerminal) },
+    columns: ['terminal_id'],
+  });
   return terminals.map(terminal => terminal.terminal_id);
 }

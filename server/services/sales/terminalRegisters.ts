@@ -4,6 +4,7 @@ import { CashRegister } from '../../model/cash/cashRegister.ts';
 import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import { refuse } from '../crudService.ts';
+import { notDeleted } from '../deletedRecords.ts';
 
 /** A drawer of a terminal, as the API tells it: its rows hold one payment method each. */
 interface RegisterGroup {
@@ -22,7 +23,7 @@ interface RegisterGroup {
 /** The registers of each terminal in the order in which they were made, read with one query for all of them. */
 export async function getRegistersByTerminalGrouped(terminalIds: readonly number[]) {
   const rows = await CashRegister.findAll({
-    where: { terminal_id: terminalIds },
+    where: { terminal_id: terminalIds, 'paymentMethod.deleted_at': null },
     include: { paymentMethod: { columns: ['payment_method_id', 'name', 'type'] } },
     order: { register_id: 'asc' },
   });
@@ -86,7 +87,7 @@ function normalizeRegisterPayload(registers: unknown) {
 
 async function requireActiveMethods(company_id: number, methodIds: readonly number[]) {
   const active = await PaymentMethod.findAll({
-    where: { company_id, is_active: true, payment_method_id: methodIds },
+    where: { company_id, is_active: true, payment_method_id: methodIds, ...notDeleted(PaymentMethod) },
     columns: ['payment_method_id'],
   });
   const missing = methodIds.find(id => !active.some(method => method.payment_method_id === id));

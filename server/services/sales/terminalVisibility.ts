@@ -6,6 +6,7 @@ import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { readKey } from '../../utils/input.ts';
 import { hasPermission, readPermissions } from '../access/permissionService.ts';
 import { CONFIG_MARKER_ACTION } from '../access/resourceAccessGrantService.ts';
+import { notDeleted } from '../deletedRecords.ts';
 
 /** Whoever may do anything at a terminal reaches it. */
 const LETTING_IN = {
@@ -17,11 +18,16 @@ const LETTING_IN = {
 /** What decides which terminals somebody reaches. */
 export type TerminalUser = Pick<RequestUser, 'user_id' | 'roles'>;
 
-/**
- * Which terminals a user sees: all of the company, or those at the locations where the user works and those where
- * anything was granted to the user.
- */
+/** The terminals that a user sees, and can choose from. */
 export async function visibleTerminals(user: TerminalUser, companyId: number, location?: unknown) {
+  return { ...(await reachedTerminals(user, companyId, location)), ...notDeleted(PosTerminal) };
+}
+
+/**
+ * All of the company, or those at the locations where the user works and those where anything was granted to the user.
+ * Some may have been deleted since.
+ */
+async function reachedTerminals(user: TerminalUser, companyId: number, location?: unknown) {
   const location_id = readKey(location);
   const ofCompany = { 'location.company_id': companyId };
   if (await hasPermission(user.roles, 'posTerminals', 'readAll')) return { ...ofCompany, location_id };
@@ -32,9 +38,16 @@ export async function visibleTerminals(user: TerminalUser, companyId: number, lo
 }
 
 export async function canUserAccessTerminal(user: TerminalUser, terminalId: unknown, companyId: number) {
-  const visible = await visibleTerminals(user, companyId);
-  return (await PosTerminal.count({ and: [visible, { terminal_id: readKey(terminalId) ?? 0 }] })) > 0;
+  return isAmong(await visibleTerminals(user, companyId), terminalId);
 }
+
+/** Whether the user may read what was done at a terminal, which may have been deleted since. */
+export async function canUserReadTerminal(user: TerminalUser, terminalId: unknown, companyId: number) {
+  return isAmong(await reachedTerminals(user, companyId), terminalId);
+}
+
+const isAmong = async (terminals: Awaited<ReturnType<typeof reachedTerminals>>, terminalId: unknown) =>
+  (await PosTerminal.count({ and: [terminals, { terminal_id: readKey(terminalId) ?? 0 }] })) > 0;
 
 /**
  * Of the terminals that somebody asks about, those whose figures she may see. An empty list limits nothing: whoever has
@@ -44,7 +57,7 @@ export async function limitTerminals(wanted: readonly number[], user: TerminalUs
   const isAllowed = await readPermissions(user.roles);
   if (isAllowed('posTerminals', 'readAll') || !isAllowed('posTerminals', 'read')) return [...wanted];
   const terminals = await PosTerminal.findAll({
-    where: await visibleTerminals(user, companyId),
+    where: await reachedTerminals(user, companyId),
     columns: ['terminal_id'],
   });
   const visible = terminals.map(({ terminal_id }) => terminal_id);

@@ -91,6 +91,7 @@ export const activities: typeof es.activities = {
   timestamp: 'Date and time',
   details: 'Details',
   system: 'System',
+  userNumber: 'User #{{user_id}}',
   noActivities: 'No activities found.',
   showingActivities: 'Showing {{from}} to {{to}} of {{total}} activities',
 };

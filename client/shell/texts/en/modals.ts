@@ -279,6 +279,7 @@ export const modals: typeof es.modals = {
     role: 'Role',
     rolePlaceholder: 'Select a role',
     noRole: 'No role',
+    withoutRole: 'Without a role, this person can do nothing.',
     emptyRole: 'The role {{role}} has no permissions: whoever has it can do nothing.',
     location: 'Visible points',
     noLocation: 'No point assigned',

@@ -89,6 +89,7 @@ export const activities = {
   timestamp: 'Fecha y hora',
   details: 'Detalles',
   system: 'Sistema',
+  userNumber: 'Usuario #{{user_id}}',
   noActivities: 'No se encontraron actividades.',
   showingActivities: 'Mostrando {{from}} a {{to}} de {{total}} actividades',
 };

@@ -278,6 +278,7 @@ export const modals = {
     role: 'Rol',
     rolePlaceholder: 'Seleccionar un rol',
     noRole: 'Sin rol',
+    withoutRole: 'Sin rol, esta persona no podrá hacer nada.',
     emptyRole: 'El rol {{role}} no tiene permisos: quien lo tenga no podrá hacer nada.',
     location: 'Puntos visibles',
     noLocation: 'Sin punto asignado',
