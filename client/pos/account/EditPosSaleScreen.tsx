@@ -8,7 +8,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Empty } from '../../shell/ui/Signs.tsx';
 import { accountsAt } from './accounts.ts';
-import { applyPosSaleRestore } from './restoredSale.ts';
+import { applyPosSaleRestore, isSettledCredit } from './restoredSale.ts';
 import { readSavedSale } from './useReopenedSale.ts';
 
 const SALES = '/pos-orders';
@@ -25,18 +25,21 @@ export default function EditPosSaleScreen() {
   });
 
   useEffect(() => {
-    const refuse = (reason: 'failed' | 'noTerminal' | 'noItems') => {
-      toastService.error(t('common.error'), t(`saleEdit.${reason}`));
+    const refuse = (reason: string) => {
+      toastService.error(t('common.error'), reason);
       navigate(SALES, { replace: true });
     };
-    if (isError) return refuse('failed');
+    if (isError) return refuse(t('saleEdit.failed'));
     if (!sale) return;
     const { terminal, saleItems } = sale;
-    if (!terminal || sale.is_terminal_gone) return refuse('noTerminal');
-    if (saleItems.length === 0) return refuse('noItems');
+    if (!terminal || sale.is_terminal_gone) return refuse(t('saleEdit.noTerminal'));
+    if (saleItems.length === 0) return refuse(t('saleEdit.noItems'));
+    if (isSettledCredit(sale)) return refuse(t('posOrders.settledCreditLockedDesc'));
     accountsAt(String(terminal.terminal_id))
       .change(applyPosSaleRestore(sale))
-      .then(isKept => (isKept ? navigate(saleScreenAddress(terminal), { replace: true }) : refuse('failed')));
+      .then(isKept =>
+        isKept ? navigate(saleScreenAddress(terminal), { replace: true }) : refuse(t('saleEdit.failed')),
+      );
   }, [sale, isError, navigate, t]);
 
   return (
