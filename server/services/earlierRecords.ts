@@ -10,6 +10,7 @@ export async function completeRecords(added: ReadonlySet<string>): Promise<void>
   if (added.has('roles.company_id')) await fillMakers();
   if (added.has('products.deleted_at')) await emptyDeletedCategories();
   if (added.has('clients.deleted_at')) await restoreDeleted('clients', 'client_id', 'Cliente #');
+  if (added.has('locations.deleted_at')) await restoreDeleted('locations', 'location_id', 'Ubicación #');
   if (added.has('roles.last_possible_maker')) {
     await fillPossibleMakers();
     // The versions without that column have also lost products, or kept the gaps that others had left.
@@ -60,6 +61,7 @@ const NAMING = {
     'stock_movements AS named INNER JOIN locations AS owner ON owner.location_id = named.location_id',
   ],
   clients: ['pos_sales AS owner', 'quotations AS owner'],
+  locations: ['stock_movements AS named INNER JOIN products AS owner ON owner.product_id = named.product_id'],
 };
 
 /** Earlier versions forgot what was deleted. For the records that name it, it stands there again by its number. */

@@ -2,8 +2,10 @@ import { HttpError } from '../../lib/errors.ts';
 import { not } from '../../lib/model/conditions.ts';
 import { Category } from '../../model/catalog/category.ts';
 import { Client } from '../../model/catalog/client.ts';
+import { Inventory } from '../../model/catalog/inventory.ts';
 import { Location } from '../../model/catalog/location.ts';
 import { Product } from '../../model/catalog/product.ts';
+import { StockMovement } from '../../model/catalog/stockMovement.ts';
 import { Supplier } from '../../model/catalog/supplier.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
@@ -75,7 +77,8 @@ export const locationService = new CatalogRecordService({
   fields: ['name', 'address', 'phone'],
   choiceFields: ['location_id', 'name', 'address'],
   nameMissing: 'Location name is required',
-  beforeDeletion: requireEmptyLocation,
+  beforeDeletion: clearLocation,
+  namedBy: [StockMovement],
 });
 
 async function listLocations(query: ListQuery) {
@@ -84,10 +87,13 @@ async function listLocations(query: ListQuery) {
   return { data, pagination: doublePageInfo(page, pagination.totalItems) };
 }
 
-async function requireEmptyLocation(location_id: number, company_id: number) {
+/** Its empty shelves go with it, so that no list counts them. */
+async function clearLocation(location_id: number, company_id: number) {
   const isUsed =
     (await PosTerminal.count({ location_id })) > 0 ||
-    (await isInStock({ location_id }, company_id)) ||
-    (await PosSale.count({ company_id, location_id })) > 0;
+    // A sale that is deleted at this moment leaves its goods here.
+    (await PosSale.count({ company_id, location_id })) > 0 ||
+    (await isInStock({ location_id }, company_id));
   if (isUsed) throw new HttpError(409, 'A location that has terminals, stock or sales cannot be deleted');
+  await Inventory.destroy({ location_id });
 }
