@@ -30,6 +30,10 @@ export class DbConnection {
     this.#driver = driver;
   }
 
+  get isInTransaction(): boolean {
+    return this.#place.getStore() instanceof Transaction;
+  }
+
   /** The rows that a statement reads. Parameters are ":name" with a record, or "?" with a list. */
   async select<Row extends object>(sql: string, parameters: Parameters = []): Promise<Row[]> {
     const { text, values } = bindParameters(sql, parameters);

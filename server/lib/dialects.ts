@@ -30,6 +30,8 @@ export interface Dialect {
   byIndex(name: string): string;
   /** The end of a SELECT that keeps others from changing its rows until the transaction ends. */
   rowLock: string;
+  /** The same, but others may use the rows meanwhile, with a lock like this one. */
+  sharedLock: string;
   /** The end of an INSERT that changes some columns of the row that already holds its unique key. */
   onClash(uniqueColumns: readonly string[], changed: readonly string[]): string;
 }
@@ -61,6 +63,7 @@ export const sqlite: Dialect = {
   thenJoin: 'CROSS JOIN',
   byIndex: name => `INDEXED BY ${name}`,
   rowLock: '',
+  sharedLock: '',
   onClash(_uniqueColumns, changed) {
     if (changed.length === 0) return 'ON CONFLICT DO NOTHING';
     const updates = changed.map(column => `\`${column}\` = excluded.\`${column}\``);
@@ -92,6 +95,7 @@ export const mysql: Dialect = {
   thenJoin: 'STRAIGHT_JOIN',
   byIndex: name => `FORCE INDEX (${name})`,
   rowLock: ' FOR UPDATE',
+  sharedLock: ' LOCK IN SHARE MODE',
   onClash(uniqueColumns, changed) {
     const updates = changed.map(column => `\`${column}\` = VALUES(\`${column}\`)`);
     const [first] = uniqueColumns;

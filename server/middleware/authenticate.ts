@@ -7,7 +7,7 @@ import { markPassword, type TokenPayload, verifyToken } from '../services/access
 export interface RequestUser extends TokenPayload {
   /** The company that the user belongs to now. */
   company_id: number | null;
-  /** The names of the roles, in lower case, that the user had at the sign-in and still has. */
+  /** The roles that the user had at the sign-in and still has, by the names that they have now, in lower case. */
   roles: string[];
 }
 
@@ -40,6 +40,7 @@ interface UserRow {
   password_hash: string;
   company_id: number | null;
   is_active: number | null;
+  role_id: number;
   role_name: string | null;
 }
 
@@ -50,7 +51,8 @@ interface UserRow {
 async function findRequestUser(payload: TokenPayload): Promise<RequestUser> {
   // One row for each role.
   const rows = await db.select<UserRow>(
-    `SELECT users.password_hash, users.company_id, companies.is_active, roles.name AS role_name FROM users
+    `SELECT users.password_hash, users.company_id, companies.is_active, roles.role_id, roles.name AS role_name
+     FROM users
      LEFT JOIN companies ON companies.company_id = users.company_id
      LEFT JOIN user_roles ON user_roles.user_id = users.user_id
      LEFT JOIN roles ON roles.role_id = user_roles.role_id
@@ -63,13 +65,18 @@ async function findRequestUser(payload: TokenPayload): Promise<RequestUser> {
     throw new HttpError(401, 'The password was changed. Please sign in again');
   }
   if (user.is_active === 0) throw new HttpError(403, 'Company is inactive');
-  const held = lowerCased(rows.map(row => row.role_name));
+  const held = rows.filter(row => isNamedBy(payload, row));
   return {
     ...payload,
     company_id: user.company_id ?? payload.company_id,
-    roles: lowerCased(payload.roles).filter(role => held.includes(role)),
+    roles: lowerCased(held.map(row => row.role_name)),
+    role_ids: held.map(row => row.role_id),
   };
 }
+
+/** Somebody may have renamed the role since the sign-in. Tokens of earlier versions have the names alone. */
+const isNamedBy = ({ role_ids, roles }: TokenPayload, { role_id, role_name }: UserRow) =>
+  role_ids?.includes(role_id) ?? lowerCased(roles).includes(role_name?.toLowerCase() ?? '');
 
 const lowerCased = (roles: unknown): string[] =>
   Array.isArray(roles) ? roles.filter(role => typeof role === 'string').map(role => role.toLowerCase()) : [];

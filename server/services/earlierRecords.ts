@@ -10,6 +10,7 @@ export async function completeRecords(added: ReadonlySet<string>): Promise<void>
   if (added.has('roles.company_id')) await fillMakers();
   if (added.has('products.deleted_at')) await emptyDeletedCategories();
   if (added.has('clients.deleted_at')) await restoreDeleted('clients', 'client_id', 'Cliente #');
+  if (added.has('locations.deleted_at')) await restoreDeleted('locations', 'location_id', 'Ubicación #');
   if (added.has('users.deleted_at')) await leaveDeletedLocations();
   if (added.has('roles.last_possible_maker')) {
     await fillPossibleMakers();
@@ -56,7 +57,8 @@ async function emptyDeletedCategories() {
 /** Earlier versions left the key of a deleted location with its users, who then could not be saved again. */
 async function leaveDeletedLocations() {
   await db.run(
-    'UPDATE user_roles SET location_id = NULL WHERE location_id NOT IN (SELECT location_id FROM locations)',
+    `UPDATE user_roles SET location_id = NULL
+     WHERE location_id NOT IN (SELECT location_id FROM locations WHERE deleted_at IS NULL)`,
   );
 }
 
@@ -68,6 +70,7 @@ const NAMING = {
     'stock_movements AS named INNER JOIN locations AS owner ON owner.location_id = named.location_id',
   ],
   clients: ['pos_sales AS owner', 'quotations AS owner'],
+  locations: ['stock_movements AS named INNER JOIN products AS owner ON owner.product_id = named.product_id'],
 };
 
 /** Earlier versions forgot what was deleted. For the records that name it, it stands there again by its number. */

@@ -6,17 +6,18 @@ import { notDeleted } from './deletedRecords.ts';
 
 /**
  * The record with the key, if it is the company's: a stranger's record is missing like one that was deleted.
- * Terminals and stock belong to the company of their location.
+ * Terminals and stock belong to the company of their location. Inside a transaction nobody deletes it before that ends,
+ * so a key that was found can be stored.
  */
 export async function findOwn<M extends AnyModel>(
   model: M,
   key: unknown,
   companyId: number,
-  query: Pick<AnyQuery, 'include' | 'lock'> = {},
+  { lock = 'shared', include }: Pick<AnyQuery, 'include' | 'lock'> = {},
 ): Promise<RecordOf<M> | undefined> {
   const owner = model.definition.columns.company_id ? 'company_id' : 'location.company_id';
   const where = { [model.key]: readKey(key) ?? 0, [owner]: companyId, ...notDeleted(model) };
-  return model.findOne({ ...query, where });
+  return model.findOne({ where, include, lock });
 }
 
 export async function requireOwn<M extends AnyModel>(

@@ -169,6 +169,17 @@ test('a role that was taken away is gone at once, and a new one counts from the 
   expect((await (await signIn(email, password)).get('/api/users')).status).toBe(200);
 });
 
+test('a token of an earlier version knows its roles by their names', async () => {
+  const owner = await anOwner();
+  const { role_ids, ...claims } = jwt.decode(owner.token) as jwt.JwtPayload;
+  expect(role_ids).toHaveLength(1);
+  const token = jwt.sign(claims, secret);
+  expect((await send('GET', '/api/users', { token })).status).toBe(200);
+  const { role_id = 0 } = (await Role.findOne({ where: { name: 'cashier' } })) ?? {};
+  await UserRole.update({ role_id }, { user_id: owner.user.user_id });
+  expect((await send('GET', '/api/products', { token })).status).toBe(403);
+});
+
 test('people change their name and e-mail, but nothing else and to no e-mail that is taken', async () => {
   const { email, user, get, put } = await anOwner();
   const other = await anOwner();

@@ -23,14 +23,14 @@ test('a product that an earlier version has deleted shows its number, and its sa
   const sale = await shop.owner.get(`/api/pos-sales/${sale_id}`);
   const [line] = sale.body.data.saleItems;
   expect(line.product).toMatchObject({ name: `Producto #${product}` });
+  const offered = await shop.owner.get('/api/products');
+  expect(offered.body.data).toHaveLength(1);
   const { status } = await shop.owner.put(`/api/pos-sales/${sale_id}`, {
     saleItems: [{ ...line, sold_item_id: line.item_id, quantity: 2 }],
     total_amount: 2000,
   });
   expect(status).toBe(200);
   expect(await shop.stockOf(product)).toBe(8);
-  const offered = await shop.owner.get('/api/products');
-  expect(offered.body.data).toHaveLength(1);
 });
 
 test('a role whose maker is unknown is changed by all who were there, until another company uses it', async () => {

@@ -250,7 +250,7 @@ describe('a product that was sold and then deleted', () => {
     expect([changed.status, await shop.stockOf(product_id)]).toEqual([200, 1]);
     expect((await owner.post(`${salePath}/cancel`)).status).toBe(200);
     expect(await shop.stockOf(product_id)).toBe(2);
-    expect((await owner.get(PATH)).body.data).toEqual([]);
+    expect((await owner.get(PATH)).body.data).toMatchObject([{ ...product, sku: null }]);
   });
 });
 

@@ -1,8 +1,9 @@
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, onTestFinished, test } from 'vitest';
 import { Permission } from '../../server/model/access/permission.ts';
 import { Role } from '../../server/model/access/role.ts';
 import { bootstrapPermissions } from '../../server/services/access/permissionService.ts';
-import { aColleague, anOwner, type Person } from '../support/server.ts';
+import { aColleague, anOwner, type Person, type Reply, send } from '../support/server.ts';
+import { anOpenShop } from '../support/shop.ts';
 
 /** The first company that registers runs the server. */
 let serverOwner: Person;
@@ -97,6 +98,7 @@ test.for(['maestro', 'Superadmin '])('nobody but the owner of the server makes a
   expect((await owner.put(`/api/roles/${body.data.role_id}`, { name })).status).toBe(403);
   const made = await serverOwner.post('/api/roles', { name, permission_ids: ['clients.read'] });
   expect(made.body.data).toMatchObject({ is_full_access: true, permissions_count: 116 });
+  expect((await serverOwner.put(`/api/roles/${made.body.data.role_id}`, { name: 'boss' })).status).toBe(400);
 });
 
 test('somebody who may manage roles cannot become an administrator', async () => {
@@ -113,13 +115,55 @@ test('somebody who may manage roles cannot become an administrator', async () =>
   expect((await owner.delete(path)).body.message).toBe('User does not have this role');
 });
 
-test('nobody loses a role that is deleted at the moment when it is given', async () => {
+test.each<[way: string, give: (role: { role_id: number; name: string }, userId: number) => Promise<Reply>]>([
+  ['by itself', ({ role_id }, userId) => owner.post(`/api/roles/${role_id}/users/${userId}`)],
+  ['with the user', ({ name }, userId) => owner.put(`/api/users/${userId}`, { role: name })],
+])('nobody loses a role that is deleted at the moment when it is given %s', async (way, give) => {
   const { user } = await aColleague(owner, 'cashier');
   for (let round = 1; round <= 10; round += 1) {
-    const { body } = await owner.post('/api/roles', { name: `short-lived ${round}` });
-    const path = `/api/roles/${body.data.role_id}`;
-    const replies = await Promise.all([owner.post(`${path}/users/${user.user_id}`), owner.delete(path)]);
+    const { body } = await owner.post('/api/roles', { name: `short-lived ${way} ${round}` });
+    const replies = await Promise.all([
+      give(body.data, user.user_id),
+      owner.delete(`/api/roles/${body.data.role_id}`),
+    ]);
     expect(replies.map(({ status }) => status).sort()).toEqual([200, 400]);
+  }
+});
+
+const rightsOf = ({ permissions }: { permissions: Record<string, string[]> }) =>
+  Object.entries(permissions)
+    .flatMap(([resource, actions]) => actions.map(action => `${resource}.${action}`))
+    .sort();
+
+test('whoever is selling goes on when her role gets another name', async () => {
+  const shop = await anOpenShop();
+  const { owner, location_id, terminal_id, cash, products } = shop;
+  const permissions = ['posOrders.create', 'profile.read'];
+  const { body } = await owner.post('/api/roles', { name: 'vendor', permissions });
+  const own = `/api/roles/${body.data.role_id}`;
+  const shared = `/api/roles/${await roleId('cashier')}`;
+  // What it allows lies in its name alone.
+  await serverOwner.put(shared, { permissions: [] });
+  const rename = async (names: [string, string]) => {
+    expect((await owner.put(own, { name: names[0] })).status).toBe(200);
+    expect((await serverOwner.put(shared, { name: names[1] })).status).toBe(200);
+  };
+  const people = [
+    await aColleague(owner, 'vendor', { location_id }),
+    await aColleague(owner, 'cashier', { location_id }),
+  ];
+  const sale = {
+    ...{ location_id, terminal_id, payment_method_id: cash, total_amount: 1000 },
+    saleItems: [{ product_id: products[0], quantity: 1, unit_price: 1000 }],
+  };
+  await rename(['vendedora', 'cajera']);
+  onTestFinished(() => rename(['vendor', 'cashier']));
+  for (const { user, get, post } of people) {
+    expect((await post('/api/pos-cash/sales', sale)).status).toBe(201);
+    const { token } = (await post('/api/auth/refresh')).body.data;
+    expect((await send('POST', '/api/pos-cash/sales', { token, body: sale })).status).toBe(201);
+    const profile = (await get('/api/auth/profile')).body.data;
+    expect(rightsOf(profile)).toEqual(rightsOf(user));
   }
 });
 

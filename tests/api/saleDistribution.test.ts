@@ -166,9 +166,10 @@ test('the funds follow a sale that is changed, cancelled and taken up again, als
 
 test('a cancelled sale leaves the funds although its terminal has gone', async () => {
   const shop = await aStall(60);
-  await open(shop);
+  const cycle = await open(shop);
   const { sale_id } = (await sellOne(shop)).body.data.sale;
   await shop.owner.post(`${CASH}/sessions/${shop.session_id}/close`);
+  await close(shop, cycle);
   expect((await shop.owner.delete(`/api/pos-terminals/${shop.terminal_id}`)).status).toBe(200);
   const balances = async () =>
     (await shop.owner.get(`${CASH}/fund-balances`)).body.data.map(

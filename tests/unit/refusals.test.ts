@@ -7,7 +7,7 @@ import { reword } from '../../client/shell/texts/translator.ts';
 
 /** Names of things, lines of the log, what comes before a reason, and what only other servers are told. */
 const NO_REFUSAL =
-  /^(Fondo de|Caja \$|TERM-|Mesa \/|(Presentación|Producto|Cliente|Método) #|Product ID \$|(Usuario|Metodo|Producto) \$|Generada desde|Bearer|Out of Stock$|The account service|The language model|Return valid JSON|HIGH\||Discount 20|The MySQL schema|Origin not allowed|Request data|Nobody waits|New password$|Invalid admin reset|(Quantity for|Presentation) "$|Validation failed$|Error |Internal )/;
+  /^(Fondo de|Caja \$|TERM-|Mesa \/|(Presentación|Producto|Cliente|Método|Ubicación) #|Product ID \$|(Usuario|Metodo|Producto) \$|Generada desde|Bearer|Out of Stock$|The account service|The language model|Return valid JSON|HIGH\||Discount 20|The MySQL schema|Origin not allowed|Request data|Nobody waits|New password$|Invalid admin reset|(Quantity for|Presentation) "$|Validation failed$|Error |Internal )/;
 /** SQL, and answers to what was done. */
 const NO_SENTENCE =
   /\b(SELECT|WHERE|UPDATE|INSERT|DELETE FROM|ORDER BY|AND|IN|IS|JOIN|NULL|COALESCE|SUM|COUNT|PRAGMA)\b|correctamente$|pendiente$|handler:$/;

@@ -17,9 +17,15 @@ export function endOf(model: AnyModel, { order = {}, limit, offset, lock }: AnyQ
   const page = offset === undefined ? ' LIMIT ?' : ' LIMIT ? OFFSET ?';
   const isPage = limit !== undefined || offset !== undefined;
   return {
-    sql: `${keys.length > 0 ? ` ORDER BY ${keys.join(', ')}` : ''}${isPage ? page : ''}${lock ? db.sql.rowLock : ''}`,
+    sql: `${keys.length > 0 ? ` ORDER BY ${keys.join(', ')}` : ''}${isPage ? page : ''}${lockOf(lock)}`,
     values: isPage ? values : [],
   };
+}
+
+/** Outside a transaction a shared lock would keep nobody away, and only wait for others. */
+function lockOf(lock: AnyQuery['lock']): string {
+  if (lock === 'shared') return db.isInTransaction ? db.sql.sharedLock : '';
+  return lock ? db.sql.rowLock : '';
 }
 
 /** The same list from its end. */

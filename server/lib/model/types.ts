@@ -59,8 +59,8 @@ export interface AnyQuery {
   order?: { readonly [column: string]: 'asc' | 'desc' };
   limit?: number | undefined;
   offset?: number;
-  /** Whether others may change the rows only after the transaction. */
-  lock?: boolean;
+  /** Whether others may change the rows only after the transaction. Any number of them can share a lock. */
+  lock?: boolean | 'shared';
 }
 
 export interface Query<Row = object, Links extends Relations = Relations> extends AnyQuery {
@@ -82,7 +82,7 @@ type Include<R extends Relation> =
   TargetOf<R> extends Model<infer Row, infer _New, infer Links>
     ? Pick<
         Query<Row, Links>,
-        'columns' | 'without' | 'include' | (R['kind'] extends 'manyToMany' ? never : 'order')
+        'columns' | 'without' | 'include' | 'lock' | (R['kind'] extends 'manyToMany' ? never : 'order')
       >
     : never;
 

@@ -15,7 +15,7 @@ export const StockMovement = defineModel('StockMovement', {
   key: 'movement_id',
   columns: {
     product_id: integer().references('products', 'keep'),
-    location_id: integer().references('locations'),
+    location_id: integer().references('locations', 'keep'),
     quantity: quantity().min(0.01),
     movement_type: oneOf(...ENUMS.MOVEMENT_TYPE),
     /** The record that caused the movement; its type tells which kind of record. */

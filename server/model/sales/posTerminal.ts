@@ -7,7 +7,7 @@ export const PosTerminal = defineModel('PosTerminal', {
   table: 'pos_terminals',
   key: 'terminal_id',
   columns: {
-    location_id: integer().references('locations'),
+    location_id: integer().references('locations', 'keep'),
     terminal_name: sized(1, 100).notEmpty(),
     status: oneOf('ACTIVE', 'INACTIVE').default('ACTIVE'),
     deleted_at: deletedAt(),

@@ -70,7 +70,8 @@ export async function loginUser(caller: Caller, email?: string, password?: strin
   if (!user) throw new HttpError(401, 'Invalid email or password');
   if (user.company?.is_active === false) throw new HttpError(403, 'Company is inactive');
   const roles = user.roles.map(role => role.name);
-  const claims = { ...user, roles, password_mark: markPassword(user) };
+  const role_ids = user.roles.map(role => role.role_id);
+  const claims = { ...user, roles, role_ids, password_mark: markPassword(user) };
   return { user: await formatUserResponse(user), ...issueToken(claims) };
 }
 

@@ -145,7 +145,7 @@ const BUSINESS_ROWS = {
   products: 'AND deleted_at IS NULL',
   pos_sales: '',
   pos_registers: '',
-  locations: '',
+  locations: 'AND deleted_at IS NULL',
 };
 
 async function countBusinessRows(companyId: number): Promise<Record<string, number>> {

@@ -27,7 +27,6 @@ import {
   requireMayGiveRole,
   requireNotOwnRole,
 } from './roleRules.ts';
-import { hasAdminRole } from './tokenService.ts';
 
 const crud = createRoleCrudService();
 
@@ -88,22 +87,27 @@ export async function updateRole(id: unknown, form: RoleForm, editor: RequestUse
   }
   return db.transaction(async () => {
     const role = await requireChangeableRole(id, editor);
-    if (newName && newName !== role.name) {
-      if (hasAdminRole([role.name])) throw new HttpError(400, `The role "${role.name}" cannot be renamed`);
-      await requireMayGiveRole(editor, newName);
-      await requireFreeName(newName, 'Role name already exists');
-    }
+    const isRenamed = newName && newName !== role.name;
+    if (isRenamed) await requireMayRename(role, newName, editor);
+    // Also what the old name alone has allowed.
+    const allowed = isRenamed && permissionsOf(role, await getPermissionRows()).map(({ name }) => name);
+    const wanted = chosen ?? allowed;
     await role
       .save({
         name: newName,
         description: description === undefined ? undefined : readText(description) || null,
       })
       .catch(refuse);
-    if (chosen || isFullAccessRole(newName)) {
-      await replaceRolePermissions(role.role_id, chosen ?? [], editor);
-    }
+    if (wanted) await replaceRolePermissions(role.role_id, wanted, editor);
     return getRole(role.role_id);
   });
+}
+
+/** Full access lies in the name alone. */
+async function requireMayRename({ name }: { name: string }, newName: string, editor: RequestUser) {
+  if (isFullAccessRole(name)) throw new HttpError(400, `The role "${name}" cannot be renamed`);
+  await requireMayGiveRole(editor, newName);
+  await requireFreeName(newName, 'Role name already exists');
 }
 
 /** Deletes a role that nobody has. Strangers who took a company's role do not keep it from the deletion. */

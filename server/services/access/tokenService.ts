@@ -10,6 +10,8 @@ export interface TokenClaims {
   email: string | null;
   company_id: number | null;
   roles: string[];
+  /** The keys of the roles, which they keep when somebody renames them. */
+  role_ids?: number[];
   /** Changes with the password, and tells nothing else of it. */
   password_mark: string;
 }
@@ -22,8 +24,9 @@ const ALGORITHM = 'HS256';
 const signingKey = () => createSecretKey(settings.jwtSecret, 'utf8');
 
 export function generateToken(claims: TokenClaims): string {
-  const { user_id, username, email, company_id, roles, password_mark } = claims;
-  return jwt.sign({ user_id, username, email, company_id, roles, password_mark }, signingKey(), {
+  const { user_id, username, email, company_id, roles, role_ids, password_mark } = claims;
+  const signed = { user_id, username, email, company_id, roles, role_ids, password_mark };
+  return jwt.sign(signed, signingKey(), {
     algorithm: ALGORITHM,
     expiresIn: settings.jwtExpiresIn as jwt.SignOptions['expiresIn'] & string,
   });

@@ -163,7 +163,7 @@ function differ(links: RoleLinks, others: RoleLinks): boolean {
 }
 
 async function findRole(name: unknown) {
-  return name ? Role.findOne({ where: { name: normalizeName(name) } }) : undefined;
+  return name ? Role.findOne({ where: { name: normalizeName(name) }, lock: 'shared' }) : undefined;
 }
 
 /** The key of the location, null for none, or nothing when the form does not speak of it. */

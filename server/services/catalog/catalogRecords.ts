@@ -3,6 +3,7 @@ import { not } from '../../lib/model/conditions.ts';
 import { UserRole } from '../../model/access/userRole.ts';
 import { Category } from '../../model/catalog/category.ts';
 import { Client } from '../../model/catalog/client.ts';
+import { Inventory } from '../../model/catalog/inventory.ts';
 import { Location } from '../../model/catalog/location.ts';
 import { Product } from '../../model/catalog/product.ts';
 import { Supplier } from '../../model/catalog/supplier.ts';
@@ -84,12 +85,14 @@ async function listLocations(query: ListQuery) {
   return { data, pagination: doublePageInfo(page, pagination.totalItems) };
 }
 
-/** Whoever worked there works nowhere, until somebody says where. */
+/** Whoever worked there works nowhere, until somebody says where. Its empty shelves go with it: no list counts them. */
 async function clearLocation(location_id: number, company_id: number) {
   const isUsed =
     (await PosTerminal.count({ location_id, ...notDeleted(PosTerminal) })) > 0 ||
-    (await isInStock({ location_id }, company_id)) ||
-    (await PosSale.count({ company_id, location_id })) > 0;
+    // A sale that is deleted at this moment leaves its goods here.
+    (await PosSale.count({ company_id, location_id })) > 0 ||
+    (await isInStock({ location_id }, company_id));
   if (isUsed) throw new HttpError(409, 'A location that has terminals, stock or sales cannot be deleted');
+  await Inventory.destroy({ location_id });
   await UserRole.update({ location_id: null }, { location_id });
 }

@@ -41,6 +41,7 @@ const arrivals = (companyId: number, from: string, to: string) => ({
   movement_type: 'IN' as const,
   and: [{ expiration_date: atLeast(from) }, { expiration_date: atMost(to) }],
   'product.and': [productsOf(companyId)],
+  'location.deleted_at': null,
 });
 
 /** Nobody knows which lot the goods left from, but where none are left, none can go off. */

@@ -101,9 +101,11 @@ function requireFound<Found>(product: Found | undefined): Found {
 export async function createProduct(companyId: number, form: ProductForm) {
   const { name, item_type, unit = null } = form;
   if (!name) throw new HttpError(400, 'Company ID and product name are required');
-  // Goods are always counted in something.
-  const fields = await readFields(companyId, item_type === 'service' ? form : { ...form, unit });
-  return Product.create({ ...fields, name, company_id: companyId }).catch(refuse);
+  return db.transaction(async () => {
+    // Goods are always counted in something.
+    const fields = await readFields(companyId, item_type === 'service' ? form : { ...form, unit });
+    return Product.create({ ...fields, name, company_id: companyId }).catch(refuse);
+  });
 }
 
 export async function updateProduct(companyId: number, id: unknown, form: ProductForm) {

@@ -85,7 +85,7 @@ const COUNTED = {
   totalProducts: 'products WHERE company_id = :companyId AND deleted_at IS NULL',
   totalUsers: 'users WHERE company_id = :companyId AND deleted_at IS NULL',
   totalSuppliers: 'suppliers WHERE company_id = :companyId AND deleted_at IS NULL',
-  totalLocations: 'locations WHERE company_id = :companyId',
+  totalLocations: 'locations WHERE company_id = :companyId AND deleted_at IS NULL',
   totalOrders: 'pos_sales WHERE company_id = :companyId',
   totalTerminals: `pos_terminals WHERE deleted_at IS NULL AND location_id IN (
     SELECT location_id FROM locations WHERE company_id = :companyId)`,

@@ -46,7 +46,7 @@ export async function getCriticalStockLevels(companyId: number, locationIds: rea
 export async function getStockSummaryByLocation(companyId: number) {
   const { sql, values } = stockAt(companyId, []);
   const [locations, sums] = await Promise.all([
-    Location.findAll({ where: { company_id: companyId }, order: { location_id: 'asc' } }),
+    Location.findAll({ where: { company_id: companyId, deleted_at: null }, order: { location_id: 'asc' } }),
     db.lists(
       `SELECT location_id, COUNT(*), SUM(quantity), SUM(reserved_quantity) FROM inventory
        WHERE ${sql} GROUP BY location_id`,
@@ -72,7 +72,11 @@ export async function getStockSummaryByLocation(companyId: number) {
 export async function getZeroQuantityAlerts(company_id: number, locationIds: readonly number[]) {
   const location_id = locationIds.length > 0 ? locationIds : undefined;
   const [locations, products, stock] = await Promise.all([
-    Location.findAll({ where: { company_id, location_id }, ...LOCATION, order: { name: 'asc' } }),
+    Location.findAll({
+      where: { company_id, location_id, deleted_at: null },
+      ...LOCATION,
+      order: { name: 'asc' },
+    }),
     Product.findAll({ where: productsOf(company_id), ...PRODUCT, order: { product_id: 'asc' } }),
     Inventory.findAll({ where: { location_id, 'location.company_id': company_id } }),
   ]);

@@ -2,6 +2,7 @@ import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { containing } from '../../lib/model/conditions.ts';
 import type { RequestUser } from '../../middleware/authenticate.ts';
+import { OperationalCycle } from '../../model/cash/operationalCycle.ts';
 import { Location } from '../../model/catalog/location.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { readKey, readText } from '../../utils/input.ts';
@@ -128,9 +129,19 @@ export function deleteTerminal(id: unknown, companyId: number) {
   return db.transaction(async () => {
     const terminal = await lockTerminal(id, companyId);
     await assertNoOpenSessionForTerminal(terminal.terminal_id, 'eliminar esta terminal');
+    await requireNoOpenCycle(terminal.terminal_id, companyId);
     await deleteUnlessNamed(PosTerminal, terminal.terminal_id);
     return terminal;
   });
+}
+
+/** A cycle is looked at and ended at its terminal: without that, nobody would find its money again. */
+async function requireNoOpenCycle(terminal_id: number, company_id: number): Promise<void> {
+  if (!(await OperationalCycle.count({ company_id, terminal_id, status: 'OPEN' }))) return;
+  throw new HttpError(
+    409,
+    'No se puede eliminar esta terminal porque tiene un ciclo administrativo abierto. Termínalo antes de continuar.',
+  );
 }
 
 /** Whoever opens a register or changes the terminal locks it first, so that neither overtakes the other. */

@@ -18,14 +18,18 @@ import { isOnCredit, isSamePlace, requireRightAt } from './saleRights.ts';
 import {
   applyInventoryForSale,
   restoreInventoryForSale,
+  restoreProducts,
   saleShouldApplyInventory,
   validateStock,
 } from './saleStock.ts';
 
+/** Goods may come back, so nobody deletes their products meanwhile. */
+const PRODUCT = { columns: ['item_type', 'deleted_at'], lock: 'shared' } as const;
+
 const lockSale = (saleId: number, companyId: number) =>
   PosSale.findOne({
     where: { sale_id: saleId, company_id: companyId },
-    include: { saleItems: { order: { item_id: 'asc' } } },
+    include: { saleItems: { order: { item_id: 'asc' }, include: { product: PRODUCT } } },
     lock: true,
   });
 
@@ -41,7 +45,9 @@ function changeSale<Result>(
     const sale = await lockSale(saleId, companyId);
     if (!sale) throw new HttpError(404, 'POS sale not found');
     await db.afterCommit(() => reconcileOperationalSaleDistributionForSale(saleId, userId));
-    return change(sale);
+    const result = await change(sale);
+    await restoreProducts(sale.saleItems);
+    return result;
   };
   return db.transaction(work).catch(refuse);
 }

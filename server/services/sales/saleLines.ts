@@ -47,6 +47,7 @@ export async function buildSaleItemsData(
       or: [productsOf(companyId), { product_id: soldLines.map(line => line.product_id) }],
     },
     columns: ['product_id', 'name', 'cost_price', 'item_type'],
+    lock: 'shared',
   });
   const products = new Map(found.map(product => [product.product_id, product]));
   const presentations = await findPresentations(companyId, lines);

@@ -67,7 +67,7 @@ export async function validatePaymentMethods(
 ): Promise<void> {
   const keys = payments.map(payment => payment.payment_method_id);
   const where = { company_id: companyId, payment_method_id: keys, ...notDeleted(PaymentMethod) };
-  const methods = await PaymentMethod.findAll({ where, columns: ['payment_method_id'] });
+  const methods = await PaymentMethod.findAll({ where, columns: ['payment_method_id'], lock: 'shared' });
   const missing = keys.find(key => !methods.some(method => method.payment_method_id === key));
   if (missing) throw new HttpError(404, `Payment method not found: ${missing}`);
 }

@@ -1,5 +1,7 @@
 import { HttpError } from '../../lib/errors.ts';
+import { above } from '../../lib/model/conditions.ts';
 import { Inventory } from '../../model/catalog/inventory.ts';
+import { Product } from '../../model/catalog/product.ts';
 import { StockMovement } from '../../model/catalog/stockMovement.ts';
 import { roundQuantity } from '../../utils/amounts.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
@@ -9,6 +11,8 @@ import { addStock, findStock, takeStock } from '../catalog/stockService.ts';
 interface StockLine {
   product_id: number;
   item_type: string;
+  /** What the product of a stored line is today. */
+  product?: { item_type: string; deleted_at: string | null } | null;
   quantity: number;
   presentation_equivalence_units: number | null;
   name?: string;
@@ -32,7 +36,9 @@ function getInventoryUnits({ quantity, presentation_equivalence_units }: StockLi
   return roundQuantity(quantity * (units > 0 ? units : 1));
 }
 
-const withStock = (lines: readonly StockLine[]) => lines.filter(line => line.item_type !== 'service');
+/** What was a service when it was sold, or has become one since, lies on no shelf. */
+const withStock = (lines: readonly StockLine[]) =>
+  lines.filter(line => line.item_type !== 'service' && line.product?.item_type !== 'service');
 
 /** Tells what is missing by its name; whether it is still there is only certain when the stock is taken. */
 export async function validateStock(lines: readonly StockLine[], location_id: number): Promise<void> {
@@ -79,6 +85,15 @@ export async function restoreInventoryForSale(
     await addStock({ product_id: line.product_id, location_id }, getInventoryUnits(line));
   }
   await recordMovements(stocked, change, { movement_type: 'IN', reference_type: 'POS_RETURN' });
+}
+
+/** A product that was deleted is there again when goods of it have come back: nobody would miss them otherwise. */
+export async function restoreProducts(lines: readonly StockLine[]): Promise<void> {
+  const deleted = withStock(lines).filter(line => line.product?.deleted_at);
+  if (deleted.length === 0) return;
+  const where = { product_id: deleted.map(line => line.product_id), quantity: above(0) };
+  const stock = await Inventory.findAll({ where, columns: ['product_id'] });
+  await Product.update({ deleted_at: null }, { product_id: stock.map(row => row.product_id) });
 }
 
 /** Everybody takes products in the same order, so that no two sales wait for each other. */

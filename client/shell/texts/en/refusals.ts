@@ -5,6 +5,8 @@ export const refusals: typeof es.refusals = {
   // Registers and sales
   'No se puede {{deed}} porque la terminal {{terminal}} tiene una caja abierta. Cierra la sesión de caja {{session}} antes de continuar.':
     'You cannot {{deed}} while the register of terminal {{terminal}} is open. Close it first.',
+  'No se puede eliminar esta terminal porque tiene un ciclo administrativo abierto. Termínalo antes de continuar.':
+    'You cannot delete this terminal while it has an open cycle. End it first.',
   'modificar esta terminal': 'change this terminal',
   'eliminar esta terminal': 'delete this terminal',
   'modificar este método de pago': 'change this payment method',
