@@ -113,9 +113,7 @@ export function UserModal({ id, onClose }: { id?: number | undefined; onClose: (
         </SelectField>
       )}
       {role?.permissions.length === 0 && (
-        <div className="whole">
-          <Notice tone="warn">{t('modals.user.emptyRole', { role: role.name })}</Notice>
-        </div>
+        <Notice tone="warn">{t('modals.user.emptyRole', { role: role.name })}</Notice>
       )}
     </FormDialog>
   );
