@@ -113,11 +113,9 @@ export function UserModal({ id, onClose }: { id?: number | undefined; onClose: (
         </SelectField>
       )}
       {(!chosenRole || role?.permissions.length === 0) && (
-        <div className="whole">
-          <Notice tone="warn">
-            {role ? t('modals.user.emptyRole', { role: role.name }) : t('modals.user.withoutRole')}
-          </Notice>
-        </div>
+        <Notice tone="warn">
+          {role ? t('modals.user.emptyRole', { role: role.name }) : t('modals.user.withoutRole')}
+        </Notice>
       )}
     </FormDialog>
   );

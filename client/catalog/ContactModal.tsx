@@ -34,7 +34,7 @@ export function ContactModal({ kind, id, onSaved, onClose }: ContactModalProps) 
   const { errors } = form.formState;
   const nameText = kind === 'client' ? 'modals.client.clientName' : 'modals.supplier.supplierName';
   return (
-    <FormDialog {...dialog} isFirm={kind === 'supplier'}>
+    <FormDialog {...dialog}>
       <TextField
         isWhole
         label={`${t(nameText)} *`}

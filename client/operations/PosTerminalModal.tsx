@@ -7,6 +7,7 @@ import { useChange } from '../shell/records/changes.ts';
 import { useChoices } from '../shell/records/choices.ts';
 import { together, useRecord } from '../shell/records/lists.ts';
 import { request } from '../shell/session/api.ts';
+import { useRights } from '../shell/session/rights.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button } from '../shell/ui/Button.tsx';
 import { SelectField, TextField } from '../shell/ui/Field.tsx';
@@ -22,6 +23,7 @@ const PATH = '/pos-terminals';
 export function PosTerminalModal({ id, onClose }: { id?: number | undefined; onClose: () => void }) {
   const { t } = useTexts();
   const [isAdvanced, setAdvanced] = useState(false);
+  const mayAddLocation = useRights('locations').create;
   const [isAddingLocation, setAddingLocation] = useState(false);
   const terminal = useRecord<Terminal>(PATH, id);
   const locations = useChoices<Location>('/locations');
@@ -68,12 +70,13 @@ export function PosTerminalModal({ id, onClose }: { id?: number | undefined; onC
       isBusy={saving.isPending}
       onSubmit={form.handleSubmit(values => saving.mutate(values))}
       onClose={onClose}
-      isFirm
     >
       <FormHead title={t('terminalForm.place')} note={t('terminalForm.placeNote')}>
-        <Button icon={Plus} onClick={() => setAddingLocation(true)}>
-          {t('terminalForm.addLocation')}
-        </Button>
+        {mayAddLocation && (
+          <Button icon={Plus} onClick={() => setAddingLocation(true)}>
+            {t('terminalForm.addLocation')}
+          </Button>
+        )}
       </FormHead>
       <SelectField
         label={t('posTerminals.location')}

@@ -20,7 +20,7 @@ type Open = { dialog: 'edit' | 'access' | 'remove'; terminal?: Terminal };
 export default function PosTerminalsScreen() {
   const { t } = useTexts();
   const [open, setOpen] = useState<Open>();
-  const rights = useRights('posTerminals');
+  const rights = useRights('posTerminals', { offers: ['locations', 'paymentMethods'] });
   const { rows, ...list } = useList<Terminal>(PATH, { parameters: { sortBy: 'terminal_id' }, pageSize: 12 });
   const close = () => setOpen(undefined);
   const addButton = rights.create && (

@@ -1,6 +1,7 @@
 import { Plus } from 'lucide-react';
 import { useState } from 'react';
 import { useController } from 'react-hook-form';
+import { useRights } from '../shell/session/rights.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button } from '../shell/ui/Button.tsx';
 import { Check } from '../shell/ui/Choices.tsx';
@@ -17,6 +18,7 @@ type Method = Pick<PaymentMethod, 'payment_method_id' | 'name' | 'type'>;
 export function RegisterMethods(props: Omit<RegisterFieldsProps, 'isAdvanced' | 'onRemove'>) {
   const { form, index, methods, stored } = props;
   const { t } = useTexts();
+  const mayAdd = useRights('paymentMethods').create;
   const [isAdding, setAdding] = useState(false);
   const field = `registers.${index}.payment_method_ids` as const;
   const { field: control, fieldState } = useController({
@@ -64,12 +66,14 @@ export function RegisterMethods(props: Omit<RegisterFieldsProps, 'isAdvanced' | 
             />
           );
         })}
-        <Button icon={Plus} onClick={() => setAdding(true)}>
-          <span>
-            {t('terminalForm.addMethod')}
-            <small className="note">{t('terminalForm.addMethodNote')}</small>
-          </span>
-        </Button>
+        {mayAdd && (
+          <Button icon={Plus} onClick={() => setAdding(true)}>
+            <span>
+              {t('terminalForm.addMethod')}
+              <small className="note">{t('terminalForm.addMethodNote')}</small>
+            </span>
+          </Button>
+        )}
       </div>
       {error && <Notice tone="bad">{error}</Notice>}
       {isAdding && (

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { KeyRound, Pencil, ShoppingCart, Trash2 } from 'lucide-react';
 import { useMoney } from '../shell/session/companySettings.ts';
 import { usePermissions } from '../shell/session/permissions.ts';
-import type { useRights } from '../shell/session/rights.ts';
+import { useRights } from '../shell/session/rights.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../shell/ui/Button.tsx';
 import { Badge } from '../shell/ui/Signs.tsx';
@@ -18,7 +18,8 @@ interface TerminalCardProps {
 
 export function TerminalCard({ terminal, rights, onOpen }: TerminalCardProps) {
   const { t } = useTexts();
-  const { hasPermission } = usePermissions();
+  const managesUsers = usePermissions().hasPermission('users', 'update');
+  const managesStaff = useRights('posTerminals').update && managesUsers;
   const { terminal_name, location, status } = terminal;
   const isActive = status === 'ACTIVE';
   return (
@@ -45,7 +46,7 @@ export function TerminalCard({ terminal, rights, onOpen }: TerminalCardProps) {
         {rights.update && (
           <IconButton icon={Pencil} label={t('common.edit')} onClick={() => onOpen('edit')} />
         )}
-        {rights.update && hasPermission('users', 'update') && (
+        {managesStaff && (
           <IconButton icon={KeyRound} label={t('posTerminals.access')} onClick={() => onOpen('access')} />
         )}
         {rights.delete && (

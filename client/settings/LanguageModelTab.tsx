@@ -8,6 +8,7 @@ import { useSession } from '../shell/session/session.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button } from '../shell/ui/Button.tsx';
 import { TextField } from '../shell/ui/Field.tsx';
+import { MayChange } from '../shell/ui/MayChange.tsx';
 import { Failure, SkeletonLines } from '../shell/ui/Signs.tsx';
 
 interface Settings {
@@ -52,9 +53,11 @@ export function LanguageModelTab() {
       <div className="list-head">
         <h1 className="title">{t('organizationSettings.additionalSettingsTitle')}</h1>
         <div className="actions">
-          <Button kind="primary" type="submit" isBusy={saving.isPending} disabled={!settings.data}>
-            {t(saving.isPending ? 'organizationSettings.saving' : 'organizationSettings.saveChanges')}
-          </Button>
+          <MayChange resource="settings.additionalSettings">
+            <Button kind="primary" type="submit" isBusy={saving.isPending} disabled={!settings.data}>
+              {t(saving.isPending ? 'organizationSettings.saving' : 'organizationSettings.saveChanges')}
+            </Button>
+          </MayChange>
         </div>
       </div>
       {!settings.data && settings.error && <Failure of={settings} />}
@@ -70,14 +73,16 @@ export function LanguageModelTab() {
           />
         )}
         {field && (
-          <PasswordField
-            label={field.KEY_LABEL}
-            note={end ? `${t('organizationSettings.storedApiKey', { end })} ${note}` : note}
-            placeholder={t('organizationSettings.openaiApiKeyPlaceholder')}
-            autoComplete="off"
-            value={key}
-            onChange={event => setKey(event.target.value)}
-          />
+          <MayChange resource="settings.additionalSettings">
+            <PasswordField
+              label={field.KEY_LABEL}
+              note={end ? `${t('organizationSettings.storedApiKey', { end })} ${note}` : note}
+              placeholder={t('organizationSettings.openaiApiKeyPlaceholder')}
+              autoComplete="off"
+              value={key}
+              onChange={event => setKey(event.target.value)}
+            />
+          </MayChange>
         )}
       </div>
     </form>

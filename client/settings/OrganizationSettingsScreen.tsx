@@ -1,5 +1,6 @@
 import { lazy } from 'react';
 import { useLocation, useNavigate } from 'react-router';
+import { usePermissions } from '../shell/session/permissions.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Tabs } from '../shell/ui/Tabs.tsx';
 import { CompaniesTab } from './CompaniesTab.tsx';
@@ -19,19 +20,28 @@ export default function OrganizationSettingsScreen() {
   const { t } = useTexts();
   const navigate = useNavigate();
   const { pathname, state } = useLocation();
+  const { hasPermission, hasFullAccess } = usePermissions();
   const tabs = [
-    {
+    hasPermission('company', 'read') && {
       name: 'company-info',
       text: t('organizationSettings.organizationTab'),
       content: <CompanyTab />,
     },
-    { name: 'companies', text: t('organizationSettings.companiesTab'), content: <CompaniesTab /> },
-    {
+    hasFullAccess && {
+      name: 'companies',
+      text: t('organizationSettings.companiesTab'),
+      content: <CompaniesTab />,
+    },
+    hasPermission('settings.organizationSettings', 'read') && {
       name: 'additional-settings',
       text: t('organizationSettings.additionalSettingsTab'),
       content: <LanguageModelTab />,
     },
-    { name: 'events', text: t('organizationSettings.eventsTab'), content: <EventsViewer /> },
+    hasPermission('domainEventTraces', 'read') && {
+      name: 'events',
+      text: t('organizationSettings.eventsTab'),
+      content: <EventsViewer />,
+    },
     {
       name: 'manage-connections',
       text: t('organizationSettings.manageConnections'),
@@ -42,14 +52,14 @@ export default function OrganizationSettingsScreen() {
       text: t('organizationSettings.invoicingTab'),
       content: <InvoicingSetup />,
     },
-  ];
+  ].filter(tab => tab !== false);
   return (
     <>
       <DataSource />
       <Tabs
         label={t('organizationSettings.tabs')}
         tabs={tabs}
-        open={pathname.startsWith(CONNECTIONS) ? 'manage-connections' : (state?.tab ?? 'company-info')}
+        open={pathname.startsWith(CONNECTIONS) ? 'manage-connections' : (state?.tab ?? tabs[0]?.name)}
         onOpen={tab => navigate(tab === 'manage-connections' ? CONNECTIONS : SETTINGS, { state: { tab } })}
       />
     </>

@@ -176,7 +176,7 @@ test('the desktop window has its menu and its buttons on every screen, and above
   await page.getByLabel('Minimizar ventana').click();
   expect(await page.evaluate(() => (window as unknown as { asked: string[] }).asked)).toEqual(['minimize']);
   expect(await page.getByLabel('Nombre del Cliente *').inputValue()).toBe('Doña Rosa');
-  await page.keyboard.press('Escape');
+  await press(page, 'Cancelar');
 
   await Promise.all([page.waitForEvent('load'), press(page, 'Recargar sistema')]);
   await page.getByText('Actualizando sistema').waitFor();

@@ -83,3 +83,18 @@ test('the permissions of a terminal show what everybody can do, and one tick tak
   expect(await page.getByLabel('Ana · Fiar ventas').isChecked()).toBe(false);
   expect(await ticked.count()).toBe(11);
 });
+
+test('who may add terminals is offered no places and payment methods that she may not create', async () => {
+  const { owner } = await aShop();
+  const permissions = ['posTerminals.read', 'posTerminals.create', 'locations.read', 'paymentMethods.read'];
+  await owner.post('/api/roles', { name: 'instaladora', permissions });
+  const page = await visit('/pos-terminals', { person: await aColleague(owner, 'instaladora') });
+  await page.getByRole('button', { name: 'Añadir Terminal' }).first().click();
+  await page.getByRole('checkbox', { name: 'Efectivo' }).waitFor();
+  expect(
+    await page
+      .getByRole('dialog')
+      .getByRole('button', { name: /^Crear/ })
+      .count(),
+  ).toBe(0);
+});

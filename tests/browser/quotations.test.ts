@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { ProductPresentation } from '../../server/model/catalog/productPresentation.ts';
 import { barriersOf, find } from '../support/browser.ts';
-import { aColleague } from '../support/server.ts';
+import { aColleague, anOwner } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 import { press, visit } from '../support/visit.ts';
 
@@ -147,4 +147,24 @@ test('who may not lend at the terminal is told so, and sells nothing', async () 
   await press(page, 'Convertir');
   await page.getByText('No tienes permiso para realizar esta acción en esta terminal').first().waitFor();
   expect((await owner.get(PATH)).body.data).toMatchObject([{ status: 'draft' }]);
+});
+
+test('a form is offered to those who can fill it in, and says what the shop still lacks', async () => {
+  const owner = await anOwner();
+  await owner.post('/api/roles', {
+    name: 'cotizador',
+    permissions: ['quotations.read', 'quotations.create'],
+  });
+  const seller = await visit('/quotations', { person: await aColleague(owner, 'cotizador') });
+  await seller.getByText('necesitas ver clientes y productos').waitFor();
+  expect(await seller.getByRole('button', { name: 'Nueva cotización' }).count()).toBe(0);
+
+  const page = await visit('/quotations', { person: owner });
+  await page.getByRole('button', { name: 'Nueva cotización' }).first().click();
+  const form = page.getByRole('dialog');
+  await form.getByText('Aún no tienes clientes').waitFor();
+  expect(await barriersOf(page)).toEqual([]);
+  expect(await form.getByRole('button', { name: 'Guardar cotización' }).isDisabled()).toBe(true);
+  await form.getByRole('link', { name: 'Productos' }).click();
+  await page.waitForURL('**/products');
 });

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { Client } from '../../server/model/catalog/client.ts';
 import { barriersOf } from '../support/browser.ts';
+import { aColleague } from '../support/server.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
 import { visit } from '../support/visit.ts';
 
@@ -96,6 +97,32 @@ test('a sale that was paid on account cannot be edited, and one that is partly p
   expect(await actionsOf(settled)).toEqual(['Ver', 'Imprimir', 'Anular venta']);
 });
 
+test('a sale is opened again only where somebody may sell', async () => {
+  const shop = await anOpenShop();
+  const { owner, terminal_id, location_id, cash } = shop;
+  const registers = [{ name: 'Caja 2', payment_method_ids: [cash] }];
+  const other = await owner.post('/api/pos-cash/terminals', {
+    location_id,
+    terminal_name: 'Caja 2',
+    registers,
+  });
+  const place = { terminal_id: other.body.data.terminal_id };
+  await owner.post('/api/pos-cash/sessions/open', place);
+  const here = (await shop.sell(shop.products[0] as number, 1)).body.data.sale;
+  const there = (await shop.sell(shop.products[0] as number, 1, place)).body.data.sale;
+  const permissions = ['posOrders.read', 'posOrders.create', 'posOrders.update', 'posTerminals.read'];
+  await owner.post('/api/roles', { name: 'ayudante', permissions });
+  const helper = await aColleague(owner, 'ayudante');
+  const grants = [{ user_id: helper.user.user_id, actions: ['session.open'] }];
+  await owner.put('/api/pos-cash/terminals/access-grants', { terminal_id, grants });
+
+  const page = await visit('/pos-orders', { person: helper, viewport: { width: 1280, height: 800 } });
+  const restore = (sale: typeof here) =>
+    page.getByRole('row', { name: sale.invoice_number }).getByRole('button', { name: 'Restaurar en POS' });
+  await restore(here).waitFor();
+  await restore(there).waitFor({ state: 'detached' });
+});
+
 test('a payment for ten sales survives a lost answer and a lost request, and pays nothing twice', async () => {
   const shop = await anOpenShop({ products: [{ price: 1000, stock: 50 }] });
   const sales = await lend(shop, 10);
@@ -183,4 +210,76 @@ test('whose debt is shown stays so when a payment sorts the list anew, until ano
   await page.getByText('otra caja cobró esta deuda').waitFor();
   expect(await page.getByRole('button', { name: 'Confirmar abono' }).isDisabled()).toBe(true);
   expect(await page.getByLabel('Valor del abono').count()).toBe(0);
+});
+
+test.each([
+  ['is stored', true],
+  ['never arrives', false],
+])(
+  'a payment without an answer that %s is sent again as it was, also by a page loaded anew',
+  async (_, arrives) => {
+    const shop = await anOpenShop();
+    await lend(shop, 1);
+    const { client_id } = await Client.create({ company_id: shop.company_id, name: 'Ana' });
+    await shop.sell(shop.products[0] as number, 2, { payment_status: 'PENDING', client_id });
+    const page = await visit('/credit-accounts', { person: shop.owner });
+    const openDialog = async (client: string) => {
+      await page.getByRole('button', { name: new RegExp(`^${client}`) }).click();
+      await page.getByRole('heading', { name: client }).waitFor();
+      await page.getByRole('button', { name: 'Abonar' }).first().click();
+    };
+    const sent: unknown[] = [];
+    await page.route('**/settle', async route => {
+      sent.push(route.request().postDataJSON());
+      if (sent.length > 1) return route.continue();
+      if (arrives) await route.fetch();
+      return route.abort();
+    });
+    await openDialog('Doña Rosa');
+    await page.getByLabel('Valor del abono').fill('400');
+    await press(page, 'Confirmar abono');
+    await page.getByText(/Quedaron guardados|No sabemos si/).waitFor();
+    await press(page, 'Cancelar');
+
+    await openDialog('Ana');
+    expect(await page.getByLabel('Valor del abono').inputValue()).toBe('2.000');
+    await press(page, 'Cancelar');
+    await page.reload();
+    await openDialog('Doña Rosa');
+    await press(page, 'Confirmar abono');
+    await page.getByText('Abono registrado').waitFor();
+    expect(sent).toEqual([sent[0], sent[0]]);
+    await openDialog('Doña Rosa');
+    expect(await page.getByLabel('Valor del abono').inputValue()).toBe('600');
+  },
+);
+
+test('a search shows the debt of whom it finds, until somebody has chosen a client', async () => {
+  const shop = await anOpenShop();
+  await lend(shop, 1);
+  const { client_id } = await Client.create({ company_id: shop.company_id, name: 'Ana' });
+  await shop.sell(shop.products[0] as number, 2, { payment_status: 'PENDING', client_id });
+  const page = await visit('/credit-accounts', { person: shop.owner });
+  const search = page.getByLabel('Buscar cliente o factura');
+  await page.getByRole('heading', { name: 'Ana' }).waitFor();
+  await search.fill('Rosa');
+  await page.getByRole('heading', { name: 'Doña Rosa' }).waitFor();
+  await page.getByRole('button', { name: /^Doña Rosa/ }).click();
+  await Promise.all([page.waitForResponse(/search=Ana/), search.fill('Ana')]);
+  await page.getByRole('button', { name: /^Ana/ }).waitFor();
+  await page.getByRole('heading', { name: 'Doña Rosa' }).waitFor();
+});
+
+test('whoever collects a debt learns that another register has taken a part of it, and what is left', async () => {
+  const shop = await anOpenShop();
+  const [sale] = await lend(shop, 1);
+  const page = await visit('/credit-accounts', { person: shop.owner });
+  await page.getByRole('button', { name: 'Abonar' }).first().click();
+  await page.getByLabel('Valor del abono').waitFor();
+  await settle(shop, sale?.sale_id, 400);
+  await press(page, 'Confirmar abono');
+  await page.getByText(/Otra caja cobró \$\s400 .* Quedan \$\s600 por pagar/).waitFor();
+  await press(page, 'Confirmar abono');
+  await page.getByText('Abono registrado').waitFor();
+  expect((await shop.owner.get(`/api/pos-sales/${sale?.sale_id}`)).body.data.payment_status).toBe('PAID');
 });

@@ -8,6 +8,7 @@ import { MeasurementUnit } from '../../server/model/catalog/measurementUnit.ts';
 import { DomainEventLog } from '../../server/model/domainEventLog.ts';
 import { getUploadsDir } from '../../server/utils/pathUtils.ts';
 import { barriersOf } from '../support/browser.ts';
+import { aColleague } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 import { visit } from '../support/visit.ts';
 
@@ -129,4 +130,26 @@ test('the events of a trace are found and read together', async () => {
   await page.getByText('"raw": "not JSON"').waitFor();
   expect(await page.getByRole('listitem').filter({ hasText: 'sale.commit.failed' }).count()).toBe(1);
   expect(await barriersOf(page)).toEqual([]);
+});
+
+test('who may only read the settings finds them locked, without a button that would be refused', async () => {
+  const read = ['company', 'settings.organizationSettings', 'settings.additionalSettings'];
+  await owner.post('/api/roles', {
+    name: 'contadora',
+    permissions: read.map(resource => `${resource}.read`),
+  });
+  const page = await visit(SETTINGS, { person: await aColleague(owner, 'contadora') });
+  for (const [tab, field] of [
+    ['Organización', 'Nombre de la Empresa *'],
+    ['Configuración Adicional', 'OPEN AI API KEY'],
+    ['Facturación', 'NIT emisor'],
+  ] as const) {
+    await openTab(page, tab);
+    expect(await page.getByLabel(field, { exact: true }).isDisabled()).toBe(true);
+    expect(await page.getByRole('button', { name: /^Guardar/ }).count()).toBe(0);
+    expect(await barriersOf(page)).toEqual([]);
+  }
+  await page.getByRole('tab', { name: /^DIAN/ }).click();
+  await page.getByLabel('Software ID').waitFor();
+  expect(await page.getByRole('tab', { name: 'Empresas' }).count()).toBe(0);
 });

@@ -53,21 +53,24 @@ test('a dialog takes the focus and gives it back', async () => {
   }
 });
 
-test('a press beside a form closes it only while nobody has written in it', async () => {
+test.each([
+  ['a press beside a form', () => page.mouse.click(5, 5)],
+  ['Escape', () => page.keyboard.press('Escape')],
+])('%s closes it only while nobody has written in it', async (_, leave) => {
   await openControls(1280, 800);
   await page.clock.install();
-  const pressBeside = async () => {
+  const tryToLeave = async () => {
     // Right after it has opened, a press may be the second of a double one.
     await page.clock.fastForward(1000);
-    await page.mouse.click(5, 5);
+    await leave();
   };
   await button('Formulario').click();
-  await pressBeside();
+  await tryToLeave();
   await page.getByRole('dialog').waitFor({ state: 'detached' });
 
   await button('Formulario').click();
   await page.getByLabel('Nombre', { exact: true }).fill('Panela');
-  await pressBeside();
+  await tryToLeave();
   await button('Cancelar').click();
   await page.getByRole('dialog').waitFor({ state: 'detached' });
 });

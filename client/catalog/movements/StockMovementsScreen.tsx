@@ -6,7 +6,7 @@ import { useQueryFilter } from '../../shell/filter/useQueryFilter.ts';
 import { useList } from '../../shell/records/lists.ts';
 import { request } from '../../shell/session/api.ts';
 import { useSettings } from '../../shell/session/companySettings.ts';
-import { usePermissions } from '../../shell/session/permissions.ts';
+import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { DataTable } from '../../shell/ui/DataTable.tsx';
@@ -18,14 +18,15 @@ import { StockMovementModal } from './StockMovementModal.tsx';
 import { useMovementColumns } from './useMovementColumns.tsx';
 
 const PATH = '/stockMovements';
+const FORM = { withCashiers: true, offers: ['products', 'locations'] };
 
 export default function StockMovementsScreen() {
   const { t } = useTexts();
   const { dateFormat } = useSettings();
-  const { hasPermission } = usePermissions();
   const [isAdding, setAdding] = useState(false);
-  const mayAddAll = hasPermission('stockMovement', 'create');
-  const mayAdd = mayAddAll || hasPermission('stockMovementAdjustment', 'create');
+  const mayAddAll = useRights('stockMovement', FORM).create;
+  const mayAdjust = useRights('stockMovementAdjustment', FORM).create;
+  const mayAdd = mayAddAll || mayAdjust;
 
   const newest = useQuery({
     queryKey: [PATH, 'newest'],

@@ -53,7 +53,6 @@ export function ProductModal({ id, onSaved, onClose }: ProductModalProps) {
       {...dialog}
       title={t(id ? 'modals.product.editing' : 'modals.product.creating')}
       note={t('modals.product.note')}
-      isFirm
     >
       <FormHead title={t('modals.product.basics')} note={t('modals.product.basicsNote')} />
       <div className="whole">

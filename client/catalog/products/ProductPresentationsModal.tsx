@@ -90,7 +90,6 @@ export function ProductPresentationsModal({ product, onClose }: { product: Produ
       isBusy={saving.isPending}
       onSubmit={form.handleSubmit(values => saving.mutate(values))}
       onClose={onClose}
-      isFirm
     >
       <div className="whole">
         <Switch
@@ -111,11 +110,7 @@ export function ProductPresentationsModal({ product, onClose }: { product: Produ
           onRemove={rows.fields.length > 1 ? () => rows.remove(index) : undefined}
         />
       ))}
-      {missing && (
-        <div className="whole">
-          <Notice tone="bad">{missing}</Notice>
-        </div>
-      )}
+      {missing && <Notice tone="bad">{missing}</Notice>}
       <Button icon={Plus} className="whole" onClick={() => rows.append(newPresentation(product))}>
         {t('presentations.add')}
       </Button>

@@ -29,6 +29,7 @@ export default function ProductsScreen() {
   const { t } = useTexts();
   const money = useMoney();
   const rights = useRights('products');
+  const mayPresent = useRights('productPresentations').update;
   const { data: expiries } = useExpiries();
   const [kind, setKind] = useState<Kind>('all');
   const [presented, setPresented] = useState<Product>();
@@ -61,7 +62,7 @@ export default function ProductsScreen() {
         rights={rights}
         isEditable={product => !isService(product)}
         moreActions={product =>
-          rights.update
+          mayPresent
             ? [{ icon: Boxes, label: t('presentations.action'), onChoose: () => setPresented(product) }]
             : []
         }

@@ -97,9 +97,9 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
         <p className="note">{t(payment_method_id ? 'quotations.paidNote' : 'quotations.convertNote')}</p>
       </div>
       {obstacles.map(text => (
-        <div key={text} className="whole">
-          <Notice tone={isConverted ? 'warn' : 'bad'}>{text}</Notice>
-        </div>
+        <Notice key={text} tone={isConverted ? 'warn' : 'bad'}>
+          {text}
+        </Notice>
       ))}
       <SelectField
         isWhole

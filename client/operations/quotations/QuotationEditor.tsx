@@ -1,4 +1,5 @@
 import { useForm } from 'react-hook-form';
+import { Link } from 'react-router';
 import type { Contact, ProductChoice } from '../../catalog/records.ts';
 import { toastService } from '../../shell/notifications.ts';
 import { useChange } from '../../shell/records/changes.ts';
@@ -9,6 +10,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { DateField } from '../../shell/ui/DateField.tsx';
 import { SelectField, TextArea } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
+import { Notice } from '../../shell/ui/Signs.tsx';
 import type { Quotation } from '../records.ts';
 import { QuotationClientField } from './QuotationClientField.tsx';
 import { QuotationLines } from './QuotationLines.tsx';
@@ -59,11 +61,13 @@ export function QuotationEditor({ id, onClose }: { id?: number | undefined; onCl
       title={t(id ? 'quotations.edit' : 'quotations.new')}
       submit={t('quotations.save')}
       record={together(clients, products, ...(id ? [quotation] : []))}
+      isReady={products.data?.length !== 0}
       isBusy={saving.isPending}
       onSubmit={form.handleSubmit(save)}
       onClose={onClose}
-      isFirm
     >
+      {products.data?.length === 0 && <Lacking what="products" />}
+      {clients.data?.length === 0 && <Lacking what="clients" />}
       <QuotationClientField form={form} clients={clients.data} stored={quotation.data} />
       <DateField
         label={t('quotations.validUntil')}
@@ -82,5 +86,15 @@ export function QuotationEditor({ id, onClose }: { id?: number | undefined; onCl
       <TextArea isWhole={false} label={t('quotations.terms')} {...form.register('terms')} />
       <QuotationSummary form={form} />
     </FormDialog>
+  );
+}
+
+/** Says what the shop has none of yet, and leads to where it is added. */
+function Lacking({ what }: { what: 'clients' | 'products' }) {
+  const { t } = useTexts();
+  return (
+    <Notice tone="brand">
+      {t(`quotations.lacking.${what}`)} <Link to={`/${what}`}>{t(`navigation.${what}`)}</Link>
+    </Notice>
   );
 }

@@ -20,7 +20,8 @@ const PATH = '/quotations';
 /** Offers to clients, until they become sales. */
 export default function QuotationsScreen() {
   const { t } = useTexts();
-  const rights = useRights('quotations', { withCashiers: true });
+  const rights = useRights('quotations', { withCashiers: true, offers: ['clients', 'products'] });
+  const lacksLists = useRights('quotations', { withCashiers: true }).create && !rights.create;
   const [status, setStatus] = useState('');
   const [open, setOpen] = useState<{ deed: QuotationDeed; row?: ListedQuotation }>();
   const close = () => setOpen(undefined);
@@ -41,7 +42,7 @@ export default function QuotationsScreen() {
       <QuotationFigures quotations={list.rows} />
       <ListCard
         title={t('quotations.title')}
-        note={t('quotations.note')}
+        note={t(lacksLists ? 'quotations.lacksLists' : 'quotations.note')}
         noun="quotations"
         list={list}
         action={addButton}
@@ -70,7 +71,7 @@ export default function QuotationsScreen() {
           keyOf={({ quotation_id }) => quotation_id}
           empty={
             <Empty icon={FileText} title={t('quotations.empty')} action={!list.isNarrowed && addButton}>
-              {!list.isNarrowed && t('quotations.emptyNote')}
+              {!list.isNarrowed && rights.create && t('quotations.emptyNote')}
             </Empty>
           }
         />

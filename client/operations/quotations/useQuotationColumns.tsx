@@ -18,7 +18,9 @@ export function useQuotationColumns(
 ): Column<ListedQuotation>[] {
   const { t, language } = useTexts();
   const money = useMoney();
-  const mayConvert = usePermissions().hasPermission('quotations', 'convert');
+  const { hasPermission } = usePermissions();
+  const seesPlaces = hasPermission('locations', 'read') && hasPermission('posTerminals', 'read');
+  const mayConvert = seesPlaces && hasPermission('quotations', 'convert');
   const clientOf = ({ client }: ListedQuotation) => client?.name ?? t('quotations.finalConsumer');
   const actionsOf = (row: ListedQuotation) => {
     const action = (icon: LucideIcon, label: string, deed: QuotationDeed) => ({

@@ -13,7 +13,8 @@ import { CreditClient } from './CreditClient.tsx';
 import { CreditClients } from './CreditClients.tsx';
 import { CreditHistory } from './CreditHistory.tsx';
 import { ACCOUNTS, type CreditAccount } from './records.ts';
-import { SettlementDialog, type SettleTarget } from './SettlementDialog.tsx';
+import { SettlementDialog } from './SettlementDialog.tsx';
+import type { SettleTarget } from './settlement.ts';
 import './credit.css';
 
 /** Who owes the shop money, and for what. */
@@ -21,7 +22,7 @@ export default function CreditAccountsScreen() {
   const { t } = useTexts();
   const [chosen, setChosen] = useState<CreditAccount>();
   const [viewed, view] = useState<number>();
-  const [target, settle] = useState<SettleTarget>();
+  const [target, setTarget] = useState<SettleTarget>();
   const details = useRef<HTMLDivElement>(null);
   const choose = (account: CreditAccount) => {
     setChosen(account);
@@ -31,8 +32,11 @@ export default function CreditAccountsScreen() {
   const list = useList<CreditAccount>(ACCOUNTS, { parameters: { sortBy: 'balance' }, pageSize: 10 });
   const accounts = list.rows.data ?? [];
   const account = accounts.find(({ client_id }) => client_id === chosen?.client_id) ?? chosen ?? accounts[0];
-  // Every payment sorts the list anew, and the next one must not go to whoever comes first then.
-  if (account && !chosen) setChosen(account);
+  const settle = (wanted: SettleTarget) => {
+    // The payment sorts the list anew, and the next one must not go to whoever comes first then.
+    setChosen(account);
+    setTarget(wanted);
+  };
   return (
     <>
       <DebtFigures />
@@ -53,7 +57,7 @@ export default function CreditAccountsScreen() {
         {account && <CreditHistory account={account} onView={view} />}
       </div>
       {viewed && <PosSaleViewModal saleId={viewed} onClose={() => view(undefined)} />}
-      {target && <SettlementDialog target={target} onClose={() => settle(undefined)} />}
+      {target && <SettlementDialog target={target} onClose={() => setTarget(undefined)} />}
     </>
   );
 }

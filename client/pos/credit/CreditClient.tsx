@@ -10,7 +10,7 @@ import { RowActions } from '../../shell/ui/RowActions.tsx';
 import { Badge, Empty } from '../../shell/ui/Signs.tsx';
 import { useSaleTime } from '../useSaleTime.ts';
 import { ACCOUNTS, type CreditAccount, type CreditSale, creditClientName } from './records.ts';
-import type { SettleTarget } from './SettlementDialog.tsx';
+import type { SettleTarget } from './settlement.ts';
 import { useOpenCredits } from './useOpenCredits.ts';
 
 interface CreditClientProps {
@@ -28,6 +28,7 @@ export function CreditClient({ account, onView, onSettle }: CreditClientProps) {
   const { client_id: clientId } = account;
   const client = creditClientName(clientId, account.name, t);
   const credits = useOpenCredits(clientId);
+  const { data: sales = [] } = credits;
   const list = useList<CreditSale>(ACCOUNTS, {
     parameters: { sortBy: 'sale_date' },
     among: { ...credits, narrowedBy: clientId },
@@ -48,8 +49,8 @@ export function CreditClient({ account, onView, onSettle }: CreditClientProps) {
           <Button
             kind="primary"
             icon={HandCoins}
-            disabled={!credits.data?.length}
-            onClick={() => onSettle({ clientId, client })}
+            disabled={sales.length === 0}
+            onClick={() => onSettle({ clientId, client, sales })}
           >
             {t('creditAccounts.pay')}
           </Button>
@@ -91,7 +92,8 @@ export function CreditClient({ account, onView, onSettle }: CreditClientProps) {
                   maySettle && {
                     icon: HandCoins,
                     label: t('creditAccounts.pay'),
-                    onChoose: () => onSettle({ clientId, client, sale }),
+                    onChoose: () =>
+                      onSettle({ clientId, client, sales: [sale], invoice: sale.invoice_number }),
                   },
                 ]}
               />

@@ -5,6 +5,7 @@ import { noteOfClient, noteOfSale } from '../../../server/utils/settlementNotes.
 import { saleScreenAddress } from '../../operations/openSaleScreen.ts';
 import { together } from '../../shell/records/lists.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
+import { usePermissions } from '../../shell/session/permissions.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { AmountField } from '../../shell/ui/Field.tsx';
@@ -13,50 +14,37 @@ import { Notice } from '../../shell/ui/Signs.tsx';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
 import { DeadEnd } from '../DeadEnd.tsx';
 import type { CreditSale } from './records.ts';
-import { balanceOf, divide } from './settlement.ts';
+import { balanceOf, type Payment, readStanding, type SettleTarget } from './settlement.ts';
 import { TillFields } from './TillFields.tsx';
-import { useOpenCredits } from './useOpenCredits.ts';
-import { type Stop, useSettlement } from './useSettlement.ts';
+import { useSettlement } from './useSettlement.ts';
 import { useTill } from './useTill.ts';
 
-/** What a payment on account is for: all that a client owes, or one sale. */
-export interface SettleTarget {
-  clientId: number;
-  client: string;
-  sale?: CreditSale;
-}
-
-/** Takes money for what a client owes. */
-export function SettlementDialog({ target, onClose }: { target: SettleTarget; onClose: () => void }) {
+/** Takes money for what a client owes. A payment whose answer was lost comes before any other. */
+export function SettlementDialog({ target: wanted, onClose }: { target: SettleTarget; onClose: () => void }) {
   const { t } = useTexts();
-  const { clientId, client, sale } = target;
-  const credits = useOpenCredits(clientId);
-  const sales = (credits.data ?? []).filter(({ sale_id }) => !sale || sale_id === sale.sale_id);
+  const { isSending, payment, credits, sales, repeat, pay } = useSettlement(wanted, onClose);
+  const { target, total, stored, isLost } = payment;
   const balance = balanceOf(sales);
   const till = useTill(sales);
   const { register, method } = till;
-  const { isSending, stop, send } = useSettlement(credits, onClose);
-  const isLost = Boolean(stop?.lost.length);
 
-  // Whatever stopped leaves the rest to be paid, until somebody types another amount.
-  const [typed, setTyped] = useState<{ text: string; after: Stop | undefined }>();
-  const rest = stop ? Math.min(balance, roundMoney(stop.total - stop.stored)) : balance;
-  const text = typed && typed.after === stop ? typed.text : writeAmount(rest);
+  const [typed, type] = useState<string>();
+  const text = typed ?? writeAmount(Math.min(balance, roundMoney(total - stored)));
   const amount = readAmount(text);
-  const isTooMuch = amount !== undefined && isOpen(roundMoney(amount - balance));
+  const isTooMuch = amount !== undefined && isOpen(amount - balance);
   const fault =
     amount === undefined ? t('controls.badAmount') : isTooMuch ? t('settlement.tooMuch') : undefined;
 
-  const settle = () => {
-    if (stop && isLost) return send(stop.lost);
+  const settle = async () => {
+    if (isLost) return repeat();
     if (!register || !method || !amount) return;
-    const notes = sale ? noteOfSale(sale.invoice_number) : noteOfClient(client);
-    const { terminal_id } = register;
-    send(divide(amount, sales, { terminal_id, payment_method_id: method.payment_method_id, notes }));
+    const notes = target.invoice ? noteOfSale(target.invoice) : noteOfClient(target.client);
+    await pay(amount, register.terminal_id, { payment_method_id: method.payment_method_id, notes });
+    type(undefined);
   };
 
   const hasRegister = till.registers.length > 0;
-  const isGone = credits.data !== undefined && sales.length === 0 && !isSending && !isLost;
+  const mayPay = !isLost && (sales.length > 0 || isSending);
   return (
     <FormDialog
       title={t('settlement.title')}
@@ -69,30 +57,25 @@ export function SettlementDialog({ target, onClose }: { target: SettleTarget; on
       onClose={onClose}
     >
       <Debt target={target} balance={balance} count={sales.length} />
-      {isGone && <GoneNotice stored={stop?.stored ?? 0} />}
-      {stop && !isGone && <StopNotice stop={stop} />}
-      {!isGone && !hasRegister && !isLost && <NoRegister sale={sales[0]} />}
-      {!isGone && (hasRegister || isLost) && (
+      {!isSending && <Standing payment={payment} balance={balance} />}
+      {mayPay && !hasRegister && <NoRegister sale={sales[0]} />}
+      {mayPay && hasRegister && (
         <>
           <AmountField
             isWhole
             label={t('settlement.amount')}
             note={t('settlement.amountNote')}
             value={text}
-            error={isLost ? undefined : fault}
-            disabled={isSending || isLost}
-            onChange={event => setTyped({ text: event.target.value, after: stop })}
+            error={fault}
+            disabled={isSending}
+            onChange={event => type(event.target.value)}
             after={
-              <Button
-                kind="quiet"
-                disabled={isSending || isLost || balance === 0}
-                onClick={() => setTyped({ text: writeAmount(balance), after: stop })}
-              >
+              <Button kind="quiet" disabled={isSending} onClick={() => type(writeAmount(balance))}>
                 {t('settlement.all')}
               </Button>
             }
           />
-          <TillFields till={till} disabled={isSending || isLost} />
+          <TillFields till={till} disabled={isSending} />
         </>
       )}
     </FormDialog>
@@ -102,64 +85,47 @@ export function SettlementDialog({ target, onClose }: { target: SettleTarget; on
 function Debt({ target, balance, count }: { target: SettleTarget; balance: number; count: number }) {
   const { t } = useTexts();
   const money = useMoney();
-  const { client, sale } = target;
+  const { client, invoice } = target;
   return (
     <dl className="debt whole">
       <dt className="note">{t('creditAccounts.balance')}</dt>
       <dd className="title strong">{money(balance)}</dd>
       <dd className="note">
-        {sale
-          ? t('settlement.invoice', { invoice: sale.invoice_number })
-          : t('settlement.accounts', { count, client })}
+        {invoice ? t('settlement.invoice', { invoice }) : t('settlement.accounts', { count, client })}
       </dd>
     </dl>
   );
 }
 
-/** Says what is stored of a payment that was not carried out to its end. */
-function StopNotice({ stop: { total, stored, lost, isUnknown } }: { stop: Stop }) {
+/** Says that somebody else was quicker, and what is stored of a payment that was not carried out to its end. */
+function Standing({ payment, balance }: { payment: Payment; balance: number }) {
   const { t } = useTexts();
   const money = useMoney();
-  return (
-    <div className="whole">
-      <Notice tone="warn">
-        {isUnknown
-          ? t('settlement.unknown', { invoice: lost[0]?.sale.invoice_number })
-          : t('settlement.stored', { stored: money(stored), total: money(total) })}
-      </Notice>
-    </div>
-  );
-}
-
-/** Says that somebody else was quicker, and what the shop has taken here before. */
-function GoneNotice({ stored }: { stored: number }) {
-  const { t } = useTexts();
-  const money = useMoney();
-  return (
-    <div className="whole">
-      <Notice tone="warn">
-        {t('settlement.gone')} {stored > 0 && t('settlement.goneStored', { stored: money(stored) })}
-      </Notice>
-    </div>
-  );
+  const { stored, taken, unknown } = readStanding(payment, balance);
+  const news = [
+    isOpen(taken) &&
+      t(balance ? 'settlement.taken' : 'settlement.gone', { taken: money(taken), balance: money(balance) }),
+    stored > 0 && t('settlement.stored', { stored: money(stored), total: money(payment.total) }),
+    unknown && t('settlement.unknown', { invoice: unknown.invoice, amount: money(unknown.amount) }),
+  ].filter(Boolean);
+  return news.length > 0 && <Notice tone="warn">{news.join(' ')}</Notice>;
 }
 
 /** Leads to where a register is opened: to the terminal of the sale, if there still is one. */
 function NoRegister({ sale }: { sale: CreditSale | undefined }) {
   const { t } = useTexts();
+  const mayOpen = usePermissions().hasPermission('posRegisterSessions', 'create');
   const { terminal_id, terminal_name } = sale ?? {};
   const to = terminal_id
     ? saleScreenAddress({ terminal_id, terminal_name: terminal_name ?? '' })
     : '/pos-terminals';
   return (
-    <div className="whole">
-      <DeadEnd
-        icon={LockKeyhole}
-        title={t('settlement.noRegister')}
-        way={{ to, text: t('settlement.openRegister') }}
-      >
-        {t('settlement.noRegisterNote')}
-      </DeadEnd>
-    </div>
+    <DeadEnd
+      icon={LockKeyhole}
+      title={t('settlement.noRegister')}
+      way={mayOpen && { to, text: t('settlement.openRegister') }}
+    >
+      {t('settlement.noRegisterNote')}
+    </DeadEnd>
   );
 }

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { Ban, Eye, HandCoins, Pencil, Printer, ReceiptText, RotateCcw } from 'lucide-react';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
+import type { Terminal } from '../../operations/records.ts';
 import { QueryFilterButton, QueryFilterChips } from '../../shell/filter/QueryFilter.tsx';
 import { useQueryFilter } from '../../shell/filter/useQueryFilter.ts';
 import { useList } from '../../shell/records/lists.ts';
@@ -95,7 +96,18 @@ function useOrderActions(onOpen: (open: Open) => void) {
   const navigate = useNavigate();
   const user = useSession()?.user;
   const mayCancel = user !== undefined && hasFullAccess(user);
-  const mayReopen = useRights('posOrders', { withCashiers: true }).update;
+  const rights = useRights('posOrders', { withCashiers: true, offers: ['posTerminals'] });
+  const terminals = useQuery({
+    queryKey: ['/pos-terminals', 'reached'],
+    queryFn: async () => (await request<Pick<Terminal, 'terminal_id'>[]>('/pos-terminals/dropdown/all')).data,
+    refetchOnWindowFocus: true,
+    enabled: rights.update,
+  });
+  /** A cancelled sale is sold anew, at a terminal that is still there for the user. */
+  const mayReopen = (sale: PosSale) =>
+    rights.update &&
+    (rights.create || !isCancelled(sale)) &&
+    (terminals.data?.some(({ terminal_id }) => terminal_id === sale.terminal?.terminal_id) ?? true);
   const reopen = (saleId: number) => {
     const address = `/pos-orders/edit/${saleId}`;
     // Each counter has a window of its own in the desktop shell.
@@ -104,7 +116,7 @@ function useOrderActions(onOpen: (open: Open) => void) {
   };
   return (sale: PosSale) => {
     const { sale_id: saleId } = sale;
-    const reopening = mayReopen && reopeningOf(sale);
+    const reopening = mayReopen(sale) && reopeningOf(sale);
     return [
       { icon: Eye, label: t('common.view'), onChoose: () => onOpen({ dialog: 'view', saleId }) },
       { icon: Printer, label: t('posOrders.print'), onChoose: () => onOpen({ dialog: 'print', saleId }) },

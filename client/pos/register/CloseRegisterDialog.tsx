@@ -100,7 +100,6 @@ export function CloseRegisterDialog({ sessionId, onClose }: { sessionId: number;
       isBusy={closing.isPending}
       onSubmit={form.handleSubmit(values => closing.mutate(values, { onError: () => session.refetch() }))}
       onClose={onClose}
-      isFirm
     >
       <FormHead title={t('register.summary')}>
         <CloseColumnSettings visible={visible} onChange={show} />

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { request } from '../../shell/session/api.ts';
+import { MayChange } from '../../shell/ui/MayChange.tsx';
 import { Failure, SkeletonLines } from '../../shell/ui/Signs.tsx';
 import { CompanyForm } from './CompanyForm.tsx';
 import { type Company, OWN_COMPANY } from './companyForm.ts';
@@ -11,7 +12,13 @@ export function CompanyTab() {
     queryFn: async () => (await request<Company>('/companies/current')).data,
     gcTime: 0,
   });
-  if (company.data) return <CompanyForm company={company.data} />;
+  if (company.data) {
+    return (
+      <MayChange resource="settings.organizationSettings">
+        <CompanyForm company={company.data} />
+      </MayChange>
+    );
+  }
   return (
     <section className="card">
       {company.error ? (

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { classes } from '../../shell/ui/classes.ts';
+import { MayChange } from '../../shell/ui/MayChange.tsx';
 
 interface PartProps {
   title: string;
@@ -15,13 +16,15 @@ interface PartProps {
 /** A part of the set-up under a heading of its own. */
 export const Part = ({ title, note, action, isWhole, hasTable, children }: PartProps) => (
   <section className={classes((isWhole || hasTable) && 'whole', hasTable && 'with-table')}>
-    <div className="form-head">
-      <div>
-        <h2>{title}</h2>
-        {note && <p className="note">{note}</p>}
+    <MayChange resource="settings.additionalSettings">
+      <div className="form-head">
+        <div>
+          <h2>{title}</h2>
+          {note && <p className="note">{note}</p>}
+        </div>
+        {action}
       </div>
-      {action}
-    </div>
-    {children}
+      {children}
+    </MayChange>
   </section>
 );

@@ -1,6 +1,7 @@
 import { FileText, RotateCw, SlidersHorizontal } from 'lucide-react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
+import { MayChange } from '../../shell/ui/MayChange.tsx';
 import { useInvoicing } from './useInvoicingSetup.ts';
 
 interface SetupHeadProps {
@@ -42,9 +43,11 @@ export function SetupHead({ showsInvoices, onSwitch }: SetupHeadProps) {
             <span className="word">{other}</span>
           </Button>
         )}
-        <Button kind="primary" isBusy={isBusy} onClick={() => saveInvoicingConfiguration.mutate()}>
-          {t('common.save')}
-        </Button>
+        <MayChange resource="settings.additionalSettings">
+          <Button kind="primary" isBusy={isBusy} onClick={() => saveInvoicingConfiguration.mutate()}>
+            {t('common.save')}
+          </Button>
+        </MayChange>
       </div>
     </div>
   );

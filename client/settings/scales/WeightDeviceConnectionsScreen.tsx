@@ -2,6 +2,7 @@ import { FlaskConical, Gauge, Pencil, Plus, Scale as ScaleIcon, Trash2 } from 'l
 import { useState } from 'react';
 import { useChange } from '../../shell/records/changes.ts';
 import { request } from '../../shell/session/api.ts';
+import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { type Column, DataTable } from '../../shell/ui/DataTable.tsx';
@@ -20,6 +21,7 @@ export default function WeightDeviceConnectionsScreen() {
   const scales = useScales();
   const columns = useScaleColumns();
   const test = useScaleTest();
+  const mayChange = useRights('settings.additionalSettings').update;
   const [open, setOpen] = useState<{ scale?: Scale }>();
   const removal = useChange({
     change: ({ connection_id }: Scale) => request(`${SCALES}/${connection_id}`, { method: 'DELETE' }),
@@ -38,17 +40,18 @@ export default function WeightDeviceConnectionsScreen() {
             label: t('scales.test'),
             onChoose: () => test.run(scale.connection_id),
           },
-          { icon: Pencil, label: t('common.edit'), onChoose: () => setOpen({ scale }) },
-          !removal.isPending && {
-            icon: Trash2,
-            label: t('common.delete'),
-            onChoose: () => removal.mutate(scale),
-          },
+          mayChange && { icon: Pencil, label: t('common.edit'), onChoose: () => setOpen({ scale }) },
+          mayChange &&
+            !removal.isPending && {
+              icon: Trash2,
+              label: t('common.delete'),
+              onChoose: () => removal.mutate(scale),
+            },
         ]}
       />
     ),
   };
-  const addButton = (
+  const addButton = mayChange && (
     <Button kind="primary" icon={Plus} aria-label={t('scales.add')} onClick={() => setOpen({})}>
       <span className="word">{t('scales.add')}</span>
     </Button>
@@ -64,7 +67,7 @@ export default function WeightDeviceConnectionsScreen() {
             <p className="note not-phone">{t('scales.note')}</p>
           </div>
           <div className="actions">
-            <TestScaleButton isFirst={scales.data?.length === 0} />
+            {mayChange && <TestScaleButton isFirst={scales.data?.length === 0} />}
             {addButton}
           </div>
         </div>

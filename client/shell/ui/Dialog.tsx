@@ -14,8 +14,6 @@ interface DialogProps {
   footer?: ReactNode;
   /** A sheet holds on to the right edge and leaves the page in sight. */
   isSheet?: boolean;
-  /** Escape does not close it: whoever wants to leave a list or a field with that key would lose a long form. */
-  isFirm?: boolean | undefined;
   className?: string | undefined;
 }
 
@@ -56,9 +54,9 @@ function isWork({ type, target, currentTarget }: SyntheticEvent): boolean {
   return target.closest(type === 'click' ? '.form button, [role=option]' : 'form') !== null;
 }
 
-/** Open for as long as it is there. A press beside it closes it, unless that would throw somebody's work away. */
+/** Open for as long as it is there. Escape or a press beside it closes it, unless that would throw work away. */
 export function Dialog(props: DialogProps) {
-  const { title, onClose, children, footer, isSheet, isFirm, className } = props;
+  const { title, onClose, children, footer, isSheet, className } = props;
   const { t } = useTexts();
   const returnFocus = useFocusReturn();
   const [openedAt] = useState(Date.now);
@@ -77,7 +75,7 @@ export function Dialog(props: DialogProps) {
           aria-describedby={undefined}
           onInput={notice}
           onClick={notice}
-          onEscapeKeyDown={event => isFirm && event.preventDefault()}
+          onEscapeKeyDown={event => holdsWork.current && event.preventDefault()}
           onInteractOutside={event => keepsOpen(event) && event.preventDefault()}
           onCloseAutoFocus={returnFocus}
         >

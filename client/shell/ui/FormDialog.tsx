@@ -20,7 +20,6 @@ interface FormDialogProps {
   onClose: () => void;
   /** Where closing leads to, for a form that has to be answered: nobody leaves it by chance. */
   wayOut?: string | undefined;
-  isFirm?: boolean;
   className?: string;
   /** The record that the form changes. Until it has been read, nothing can be stored. */
   record?: Reading<unknown> | undefined;
@@ -66,7 +65,6 @@ export function FormDialog(props: FormDialogProps) {
     <Dialog
       title={title}
       onClose={wayOut ? undefined : close}
-      isFirm={props.isFirm}
       className={props.className}
       footer={
         <>

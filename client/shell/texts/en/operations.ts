@@ -32,6 +32,13 @@ export const quotations: typeof es.quotations = {
   search: 'Search by number or notes',
   empty: 'There are no quotations to show.',
   emptyNote: 'Write down what you offer to a client, and turn it into a sale once it is accepted.',
+  lacksLists:
+    'To write quotations you also have to see clients and products. Ask whoever manages the roles for that permission.',
+  lacking: {
+    clients:
+      'You have no clients yet, and without one the quotation is for the final consumer. Add the first one in',
+    products: 'You have no products or services to offer yet. Add the first one in',
+  },
 
   number: 'Number',
   client: 'Client',

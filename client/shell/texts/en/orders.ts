@@ -229,8 +229,9 @@ export const settlement: typeof es.settlement = {
   failed: 'The payment could not be saved',
   tooMuch: 'The payment cannot be more than the outstanding balance.',
   gone: 'Nothing is owed any more: another register has collected this debt, or the sale was cancelled.',
-  goneStored: '{{stored}} of this payment was saved.',
-  stored: '{{stored}} of {{total}} were saved. Confirm again to save the rest: nothing is charged twice.',
+  taken:
+    'Another register has collected {{taken}} of this debt meanwhile, or a sale was changed. {{balance}} are left to pay.',
+  stored: '{{stored}} of {{total}} were saved: confirming only saves what is missing.',
   unknown:
-    'We do not know whether the payment for invoice {{invoice}} was saved. Confirm again: nothing is charged twice.',
+    'We do not know whether the payment of {{amount}} for invoice {{invoice}} was saved. Confirm again: nothing is charged twice.',
 };

@@ -31,6 +31,13 @@ export const quotations = {
   search: 'Buscar por número o notas',
   empty: 'No hay cotizaciones para mostrar.',
   emptyNote: 'Escribe lo que ofreces a un cliente y conviértelo en venta cuando lo acepte.',
+  lacksLists:
+    'Para escribir cotizaciones también necesitas ver clientes y productos. Pide ese permiso a quien maneja los roles.',
+  lacking: {
+    clients:
+      'Aún no tienes clientes, y sin uno la cotización es para el consumidor final. Agrega el primero en',
+    products: 'Aún no tienes productos ni servicios que ofrecer. Agrega el primero en',
+  },
 
   number: 'Número',
   client: 'Cliente',

@@ -229,9 +229,9 @@ export const settlement = {
   failed: 'No se pudo registrar el abono',
   tooMuch: 'El abono no puede ser mayor al saldo pendiente.',
   gone: 'Ya no hay saldo pendiente: otra caja cobró esta deuda, o la venta se anuló.',
-  goneStored: 'De este abono quedaron guardados {{stored}}.',
-  stored:
-    'Quedaron guardados {{stored}} de {{total}}. Confirma de nuevo para registrar el resto: nada se cobra dos veces.',
+  taken:
+    'Otra caja cobró {{taken}} de esta deuda mientras tanto, o una venta cambió. Quedan {{balance}} por pagar.',
+  stored: 'Quedaron guardados {{stored}} de {{total}}: al confirmar solo se registra lo que falte.',
   unknown:
-    'No sabemos si el abono a la factura {{invoice}} quedó guardado. Confirma de nuevo: nada se cobra dos veces.',
+    'No sabemos si el abono de {{amount}} a la factura {{invoice}} quedó guardado. Confirma de nuevo: nada se cobra dos veces.',
 };
