@@ -2,7 +2,7 @@ import { toastService } from '../../shell/notifications.ts';
 import { readStored } from '../../shell/storage.ts';
 import { createStore } from '../../shell/store.ts';
 import { currentTexts } from '../../shell/texts/useTexts.ts';
-import { createPosTab, type PosTab } from '../bill/posTab.ts';
+import { createPosTab, hasData, type PosTab } from '../bill/posTab.ts';
 import { loadPosTabs, type PosTabsState, posTabsKey, readPosTabs, savePosTabs } from './posTabsStorage.ts';
 
 /** What somebody does, as a function of the accounts at that moment. Without effect it gives back the very same. */
@@ -32,8 +32,13 @@ function openAccounts(terminalId: string) {
 
   window.addEventListener('storage', event => {
     if (event.key !== key || !event.newValue) return;
+    const front = kept.tabs.find(({ id }) => id === kept.activeTabId);
     kept = read(event.newValue, createPosTab(FIRST));
     show();
+    if (!front || !hasData(front) || front.id === kept.activeTabId) return;
+    // Whoever stands here would go on with another table.
+    const { t } = currentTexts();
+    toastService.error(t('sale.goneTab', { name: front.name }), t('sale.goneTabNote'));
   });
 
   /** Gives the accounts after the change; none when the device could not keep it, for then it has not happened. */

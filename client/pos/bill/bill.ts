@@ -18,7 +18,7 @@ export interface BillDialogProps {
 }
 
 export function billOf(tab: PosTab) {
-  const { restoreMovement: sale, cartItems, orderLevelDiscount, orderLevelTax } = tab;
+  const { restoreMovement: sale, cartItems, orderLevelDiscount, orderLevelTax, splitGuests } = tab;
   const lines = sale ? linesWith(sale, cartItems) : cartItems;
   const beside = sale ? besideLinesOf(sale) : { discount: orderLevelDiscount, tax: orderLevelTax };
   const total = orderTotal(lines, beside);
@@ -39,7 +39,7 @@ export function billOf(tab: PosTab) {
     free,
     rest,
     /** What is still to be paid; below zero where a saved sale gives money back. */
-    balance: roundMoney(rest - sumOf(free)),
+    balance: roundMoney(rest - sumOf([...free, ...splitGuests.flatMap(({ payments }) => payments)])),
   };
 }
 

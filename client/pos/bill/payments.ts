@@ -107,9 +107,9 @@ export interface Settlement {
 }
 
 export function settle(bill: Bill, methods: Methods, money: Money, handed?: Handed): Settlement {
-  const { total, rest, final, free, splitGuests, splitPayments } = bill;
+  const { total, rest, balance, final, free, splitGuests, splitPayments } = bill;
   const paid = [...free, ...splitGuests.flatMap(guest => guest.payments)];
-  const due = Math.max(0, roundMoney(rest - sumOf(paid)));
+  const due = Math.max(0, balance);
   const rows = isDivided(bill) ? splitPayments : [];
   const method = mainMethod(splitPayments, methods);
   const isAsked = paid.length === 0 || !readsAsNothing(due, money);

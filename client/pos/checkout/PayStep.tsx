@@ -41,8 +41,8 @@ export function PayStep(props: PayStepProps) {
     <>
       <CheckoutTally
         total={bill.total}
-        // What a saved sale has received is paid; the rest is not, until it is here.
-        missing={bill.restoreMovement && !isSplit ? due : missing}
+        // What a saved sale has received and persons have paid is here; the rest is not.
+        missing={(bill.restoreMovement || bill.splitGuests.length > 0) && !isSplit ? due : missing}
         change={change}
       />
       <div className="line">

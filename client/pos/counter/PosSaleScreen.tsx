@@ -129,7 +129,9 @@ export default function PosSaleScreen() {
         above={
           <>
             {showsTabs && <SaleTabBar {...tabs} mayDecrease={mayDecrease} />}
-            {change.accountId === active.id && <ChangeDue amount={change.amount} />}
+            <ChangeDue
+              amount={change.accountId === active.id ? change.amount : (active.attempt?.changeDue ?? 0)}
+            />
             {counter.isGone && <GoneTerminal />}
             {reading.error && !reading.data && !counter.isGone && <Failure of={reading} />}
             {reopened.error && !reopened.data && <Failure of={reopened} />}

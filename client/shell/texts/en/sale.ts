@@ -11,6 +11,8 @@ export const sale: typeof es.sale = {
   closeTab: 'Close table',
   tabName: 'Name of the account or table',
   closeTabNote: 'The account has data. Close it?',
+  goneTab: '{{name}} is not open any more',
+  goneTabNote: 'It was charged or closed in another window.',
   keepsTab: 'The table cannot be closed',
   divided: 'Split',
   edited: 'Edited',

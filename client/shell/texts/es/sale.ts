@@ -9,6 +9,8 @@ export const sale = {
   closeTab: 'Cerrar mesa',
   tabName: 'Nombre de la cuenta/mesa',
   closeTabNote: 'La cuenta tiene datos. ¿Deseas cerrarla?',
+  goneTab: '{{name}} ya no está abierta',
+  goneTabNote: 'Se cobró o se cerró en otra ventana.',
   keepsTab: 'No se puede cerrar la mesa',
   divided: 'Dividida',
   edited: 'Editada',
