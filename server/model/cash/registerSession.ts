@@ -10,6 +10,8 @@ export const RegisterSession = defineModel('RegisterSession', {
   columns: {
     company_id: integer(),
     terminal_id: integer(),
+    /** Where the terminal stood. It may stand elsewhere today, or be gone. */
+    location_id: integer().nullable(),
     /** Who opened it. */
     user_id: integer().nullable(),
     closed_by: integer().nullable(),
