@@ -22,8 +22,9 @@ const FIRST_OF_DAY = `((${DAY}) * ${SALES} + ${DAYS - 1}) / ${DAYS} + 1`;
 const STEPS = {
   pos_register_sessions: `
     ${numbersTo(DAYS)}
-    INSERT INTO pos_register_sessions (company_id, terminal_id, user_id, closed_by, status, opened_at, closed_at, created_at, updated_at)
-    SELECT 1, terminal_id, 1, CASE WHEN number < ${DAYS} THEN 1 END, CASE WHEN number < ${DAYS} THEN 'CLOSED' ELSE 'OPEN' END,
+    INSERT INTO pos_register_sessions (company_id, terminal_id, location_id, user_id, closed_by, status, opened_at, closed_at,
+      created_at, updated_at)
+    SELECT 1, terminal_id, location_id, 1, CASE WHEN number < ${DAYS} THEN 1 END, CASE WHEN number < ${DAYS} THEN 'CLOSED' ELSE 'OPEN' END,
       ${timeOn('number - 1', '07:45:00')}, CASE WHEN number < ${DAYS} THEN ${timeOn('number - 1', '21:30:00')} END,
       ${timeOn('number - 1', '07:45:00')}, ${timeOn('number - 1', '21:30:00')}
     FROM numbers CROSS JOIN pos_terminals`,

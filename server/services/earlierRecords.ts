@@ -8,6 +8,7 @@ export async function completeRecords(added: ReadonlySet<string>): Promise<void>
   if (added.has('logs.company_id')) await fillCompany('logs', 'user_id');
   if (added.has('files.company_id')) await fillCompany('files', 'uploaded_by');
   if (added.has('roles.company_id')) await fillMakers();
+  if (added.has('pos_register_sessions.location_id')) await fillSessionPlaces();
   if (added.has('products.deleted_at')) await emptyDeletedCategories();
   if (added.has('clients.deleted_at')) await restoreDeleted('clients', 'client_id', 'Cliente #');
   if (added.has('locations.deleted_at')) await restoreDeleted('locations', 'location_id', 'Ubicación #');
@@ -23,6 +24,18 @@ export async function completeRecords(added: ReadonlySet<string>): Promise<void>
 async function fillCompany(table: 'logs' | 'files', userColumn: string) {
   await db.run(
     `UPDATE ${table} SET company_id = (SELECT company_id FROM users WHERE users.user_id = ${table}.${userColumn})`,
+  );
+}
+
+/** Registers were opened where they sold first, or else where their terminal stands, or has sold last before it went. */
+async function fillSessionPlaces() {
+  const soldBy = (sales: string) => `(SELECT location_id FROM pos_sales WHERE ${sales} LIMIT 1)`;
+  await db.run(
+    `UPDATE pos_register_sessions SET location_id = COALESCE(
+       ${soldBy('register_session_id = pos_register_sessions.session_id ORDER BY sale_id')},
+       (SELECT location_id FROM pos_terminals WHERE terminal_id = pos_register_sessions.terminal_id),
+       ${soldBy(`company_id = pos_register_sessions.company_id
+         AND terminal_id = pos_register_sessions.terminal_id ORDER BY sale_date DESC`)})`,
   );
 }
 

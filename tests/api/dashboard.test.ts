@@ -167,6 +167,39 @@ test('money counts at the terminal whose register took it, and a sale where it w
   expect(await statsOf(shop, `terminal_ids=${other.terminal_id}&${ofSession}`)).toMatchObject(other.received);
 });
 
+test.each([
+  ['moved to another location', 'put'],
+  ['deleted', 'delete'],
+] as const)('money stays at the place where it came in when the terminal is %s', async (_, change) => {
+  const { shop, other } = await aShopWithTwoCounters();
+  const { owner, location_id } = shop;
+  const ofSession = `sessionId=${other.session_id}`;
+  await owner.post(`/api/pos-cash/sessions/${other.session_id}/close`);
+  const path = `/api/pos-terminals/${other.terminal_id}`;
+  expect((await owner[change](path, { location_id })).status).toBe(200);
+  const received = { ...other.received, openShiftsCount: 0 };
+  expect(await statsOf(shop, `location_ids=${other.location_id}&${ofSession}`)).toMatchObject(received);
+  expect(await statsOf(shop, `location_ids=${location_id}&${ofSession}`)).toMatchObject({
+    ...{ salesAmount: 10_000, salesByPaymentMethod: [], shiftSalesByPaymentMethod: [] },
+  });
+});
+
+test('a register session counts all that it sold, whatever date and place the sales have', async () => {
+  const { shop, other } = await aShopWithTwoCounters();
+  const { owner, session_id, products } = shop;
+  const sell = async (more?: object) =>
+    `/api/pos-sales/${(await shop.sell(products[0] ?? 0, 1, more)).body.data.sale.sale_id}`;
+  await sell({ sale_date: '2026-01-10 09:00:00' });
+  await owner.put(await sell(), { sale_date: '2026-01-11' });
+  await owner.put(await sell(), { location_id: shop.location_id, terminal_id: other.terminal_id });
+  expect(await statsOf(shop, `sessionId=${session_id}`)).toMatchObject({
+    salesAmount: 20_000,
+    shiftSalesByCashier: [{ total_sales: 4, total_sold: 40_000, total_profit: 16_000 }],
+    shiftSalesByPaymentMethod: [{ total_sales: 3, total_received: 30_000, total_profit: 12_000 }],
+    shiftTimeline: [{ session_id, total_sales: 4, total_sold: 40_000, total_profit: 16_000 }, {}],
+  });
+});
+
 test('the parts of a shop add up to the whole, also when a terminal was switched off or deleted', async () => {
   const { shop, other } = await aShopWithTwoCounters();
   const { owner, location_id, terminal_id, products } = shop;

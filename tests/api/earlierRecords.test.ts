@@ -3,8 +3,11 @@ import { db } from '../../server/lib/database.ts';
 import { not } from '../../server/lib/model/conditions.ts';
 import { syncSchema } from '../../server/lib/schema/syncSchema.ts';
 import { Role } from '../../server/model/access/role.ts';
+import { RegisterSession } from '../../server/model/cash/registerSession.ts';
 import { Client } from '../../server/model/catalog/client.ts';
+import { Location } from '../../server/model/catalog/location.ts';
 import { Product } from '../../server/model/catalog/product.ts';
+import { PosTerminal } from '../../server/model/sales/posTerminal.ts';
 import { bootstrapDatabase } from '../../server/services/databaseBootstrap.ts';
 import { completeRecords } from '../../server/services/earlierRecords.ts';
 import { aColleague, anOwner, type Person } from '../support/server.ts';
@@ -54,6 +57,26 @@ test('a role whose maker is unknown is changed by all who were there, until anot
 
   const common = await Role.findAll({ where: { name: not('baker'), last_possible_maker: not(null) } });
   expect(common).toEqual([]);
+});
+
+test('a register session of an earlier version belongs where it sold, although its terminal has moved or gone', async () => {
+  const shop = await anOpenShop({ products: [{ stock: 10 }] });
+  const { owner, company_id, location_id, terminal_id, session_id } = shop;
+  await shop.sell(shop.products[0] as number, 1);
+  await owner.post(`/api/pos-cash/sessions/${session_id}/close`);
+  const opening = await owner.post('/api/pos-cash/sessions/open', { terminal_id });
+  await owner.post(`/api/pos-cash/sessions/${opening.body.data.session.session_id}/close`);
+  const other = await Location.create({ company_id, name: 'Bodega' });
+  const placesOf = async () => {
+    await RegisterSession.update({ location_id: null }, { company_id });
+    await completeRecords(new Set(['pos_register_sessions.location_id']));
+    const sessions = await RegisterSession.findAll({ where: { company_id }, order: { session_id: 'asc' } });
+    return sessions.map(session => session.location_id);
+  };
+  await PosTerminal.update({ location_id: other.location_id }, { terminal_id });
+  expect(await placesOf()).toEqual([location_id, other.location_id]);
+  await PosTerminal.destroy({ terminal_id });
+  expect(await placesOf()).toEqual([location_id, location_id]);
 });
 
 test('what an upgrade left undone when its server ended is done at the next start', async () => {

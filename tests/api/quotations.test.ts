@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { Inventory } from '../../server/model/catalog/inventory.ts';
 import { Location } from '../../server/model/catalog/location.ts';
 import { ProductPresentation } from '../../server/model/catalog/productPresentation.ts';
 import { DocumentNumber } from '../../server/model/documentNumber.ts';
@@ -6,7 +7,7 @@ import { PosSale } from '../../server/model/sales/posSale.ts';
 import { PosTerminal } from '../../server/model/sales/posTerminal.ts';
 import { Quotation } from '../../server/model/sales/quotation.ts';
 import { QuotationItem } from '../../server/model/sales/quotationItem.ts';
-import { aColleague } from '../support/server.ts';
+import { aColleague, type Person } from '../support/server.ts';
 import { anOpenShop, aShop, type Shop } from '../support/shop.ts';
 
 const PATH = '/api/quotations';
@@ -221,6 +222,53 @@ test('an offer that is paid at once is a paid sale, and its money lies in the op
   expect((await withoutTerminal.post(path, inCash)).status).toBe(403);
   await owner.post(`${session}/close`);
   expect((await owner.post(path, inCash)).body.message).toMatch(/^Debe abrir caja/);
+});
+
+test('an offer is lent only where and by whom a sale could be lent, and the place that is offered first is one', async () => {
+  const shop = await anOpenShop({ products: [{ stock: 2 }] });
+  const { owner, company_id, location_id, terminal_id: strict, products } = shop;
+  const storeroom = await Location.create({ company_id, name: 'Almacén' });
+  const second = await Location.create({ company_id, name: 'Sucursal' });
+  const [free, empty] = [
+    await PosTerminal.create({ location_id, terminal_name: 'Caja 3' }),
+    await PosTerminal.create({ location_id: second.location_id, terminal_name: 'Barra' }),
+  ];
+  const product_id = products[0] as number;
+  await Inventory.create({ product_id, location_id: storeroom.location_id, quantity: 100 });
+  const permissions = ['quotations.read', 'quotations.convert'];
+  await owner.post('/api/roles', { name: 'vendedor', permissions });
+  const seller = await aColleague(owner, 'vendedor', { location_id });
+  const passerBy = await aColleague(owner, 'vendedor');
+  const restrict = (actions: string[]) =>
+    owner.put('/api/pos-cash/terminals/access-grants', {
+      terminal_id: strict,
+      grants: [{ user_id: seller.user.user_id, actions }],
+    });
+  await restrict(['session.open']);
+
+  const { quotation_id } = await offer(shop);
+  const path = `${PATH}/${quotation_id}`;
+  const placeFor = async (person: Person) => (await person.get(`${path}/place`)).body.data;
+  const atStoreroom = { location_id: storeroom.location_id };
+  const refused: [who: Person, place: object][] = [
+    [seller, { location_id, terminal_id: strict }],
+    [seller, { location_id }],
+    [seller, atStoreroom],
+    [seller, { location_id: second.location_id, terminal_id: empty.terminal_id }],
+    [passerBy, { location_id, terminal_id: free.terminal_id }],
+    [passerBy, { location_id }],
+    [passerBy, atStoreroom],
+  ];
+  for (const [who, place] of refused) {
+    const { status } = await who.post(`${path}/convert-to-sale`, place);
+    expect({ place, status }).toEqual({ place, status: 403 });
+  }
+  expect(await placeFor(passerBy)).toBeNull();
+  // The first terminals by their names have no goods, or let nobody lend.
+  expect(await placeFor(owner)).toEqual({ location_id, terminal_id: strict });
+  const place = await placeFor(seller);
+  expect(place).toEqual({ location_id, terminal_id: free.terminal_id });
+  expect((await seller.post(`${path}/convert-to-sale`, place)).status).toBe(200);
 });
 
 test('an offer that cannot be sold stays as it is', async () => {

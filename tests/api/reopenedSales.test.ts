@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { db } from '../../server/lib/database.ts';
 import { MeasurementUnit } from '../../server/model/catalog/measurementUnit.ts';
 import { ProductPresentation } from '../../server/model/catalog/productPresentation.ts';
@@ -129,7 +129,7 @@ test('a paid sale that is lent keeps its money, owes the rest and takes only tha
   await closeRegister(shop);
   const lent = await put({ ...credit, saleItems: linesOf(5), payments: [] });
   expect(lent.body.data).toMatchObject({ ...credit, total_amount: 5000, payments: [paid(card, 2000)] });
-  expect((await put({ saleItems: linesOf(6) })).status).toBe(400);
+  expect((await put({ saleItems: linesOf(4) })).status).toBe(400);
 
   const today = await openRegister(shop);
   const whole = {
@@ -226,4 +226,146 @@ test('a partly paid credit is deleted with its money, unless a closed register h
   await closeRegister(shop);
   expect((await owner.delete(second)).status).toBe(400);
   expect((await owner.get(second)).body.data.payments).toMatchObject([{ amount: 500 }]);
+});
+
+/** Three at 1,000 that a client owes, of which 800 were paid on account by card; in a register that is over, or not. */
+async function aPartPaidCredit(isCounted = false) {
+  const shop = await anOpenShop({ products: [{ price: 1000, cost: 600, stock: 100 }] });
+  const { owner, cash, card, client_id, terminal_id } = shop;
+  const [product_id = 0] = shop.products;
+  const openCycle = async () =>
+    (await owner.post('/api/pos-cash/operational-cycles/open', { terminal_id })).body.data.cycle_id;
+  const cycles = [await openCycle()];
+  const { body } = await shop.sell(product_id, 3, { payment_status: 'PENDING', client_id });
+  const { sale_id } = body.data.sale;
+  const settle = (payments: object[]) => owner.post(`/api/pos-cash/sales/${sale_id}/settle`, { payments });
+  await settle([{ ...paid(card, 800), notes: 'Abono de la mañana' }]);
+  let session = shop.session_id;
+  if (isCounted) {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    onTestFinished(() => void vi.useRealTimers());
+    await closeRegister(shop);
+    await owner.post(`/api/pos-cash/operational-cycles/${cycles[0]}/close`, {});
+    vi.setSystemTime(Date.now() + 60_000);
+    session = await openRegister(shop);
+    cycles.push(await openCycle());
+  }
+  const path = `/api/pos-sales/${sale_id}`;
+  return {
+    shop,
+    settle,
+    read: async () => (await owner.get(path)).body.data,
+    put: (changes: object) => owner.put(path, changes),
+    linesOf: (quantity: number) => [{ product_id, quantity, unit_price: 1000 }],
+    /** All that the money of the sale changes. */
+    async readBooks() {
+      const funds = await Promise.all(
+        cycles.map(cycle => owner.get(`/api/pos-cash/fund-balances?operational_cycle_id=${cycle}`)),
+      );
+      const accounts = await owner.get('/api/credit-accounts');
+      const { payments, payment_status, status } = (await owner.get(path)).body.data;
+      return {
+        register: await registerOf(shop, session),
+        funds: funds.map(({ body }) => body.data.map(({ balance }: { balance: number }) => balance)),
+        accounts: accounts.body.data.map(({ sales, balance }: Record<string, number>) => [sales, balance]),
+        sale: { payment_status, status, amounts: payments.map(({ amount }: { amount: number }) => amount) },
+        isInCash: payments.at(-1).payment_method_id === cash,
+      };
+    },
+  };
+}
+
+test.each([
+  { what: 'a part of the rest', amount: 700, payment_status: 'PENDING' },
+  { what: 'all of the rest', amount: 2200, payment_status: 'PAID' },
+])('$what of a debt comes into the same books at the counter and on the credit accounts', async change => {
+  const { amount, payment_status } = change;
+  for (const isCounted of [false, true]) {
+    const [counter, accounts] = [await aPartPaidCredit(isCounted), await aPartPaidCredit(isCounted)];
+    const { cash, card } = counter.shop;
+    const payments = [paid(card, 800), paid(cash, amount)];
+    const { status } = await counter.put({
+      ...{ payment_status, payments, paid_before: 800, saleItems: counter.linesOf(3) },
+    });
+    expect(status).toBe(200);
+    await accounts.settle([paid(accounts.shop.cash, amount)]);
+    const books = await counter.readBooks();
+    expect(books).toEqual(await accounts.readBooks());
+    expect(books.register[0]).toEqual([amount, amount]);
+    const [before, now] = [
+      [480, 320],
+      [amount * 0.6, amount * 0.4],
+    ];
+    expect(books.funds).toEqual(isCounted ? [before, now] : [[480 + amount * 0.6, 320 + amount * 0.4]]);
+  }
+});
+
+test.each([false, true])(
+  'a part-paid debt takes more goods and keeps its payments row by row (counted: %s)',
+  async isCounted => {
+    const { shop, read, put, linesOf, readBooks } = await aPartPaidCredit(isCounted);
+    const { cash, card } = shop;
+    const [first] = (await read()).payments;
+    expect(first).toMatchObject({ amount: 800, notes: 'Abono de la mañana' });
+
+    const more = await put({ payment_status: 'PENDING', status: 'PENDING', saleItems: linesOf(5) });
+    expect(more.body.data).toMatchObject({
+      total_amount: 5000,
+      payment_status: 'PENDING',
+      payments: [first],
+    });
+    expect((await readBooks()).accounts).toEqual([[1, 4200]]);
+    const lent = await put({ saleItems: linesOf(6), payments: [paid(card, 800)], payment_status: 'PENDING' });
+    expect(lent.body.data.payments).toEqual([first]);
+
+    const whole = { payment_status: 'PAID', payments: [paid(card, 800), paid(cash, 6200)] };
+    const { body } = await put({ ...whole, saleItems: linesOf(7), paid_before: 800 });
+    expect(body.data).toMatchObject({ total_amount: 7000, payment_status: 'PAID', status: 'COMPLETED' });
+    expect(body.data.payments).toEqual([first, expect.objectContaining(paid(cash, 6200))]);
+  },
+);
+
+test('nothing is taken from a part-paid debt, and a paid one stays as it is', async () => {
+  const { shop, read, put, settle, linesOf } = await aPartPaidCredit();
+  const { cash, card } = shop;
+  const before = await read();
+  const locked = 'No se puede editar una cuenta fiada liquidada. Anula la venta o registra un ajuste.';
+  const kept = 'Lo que ya se abonó a una cuenta fiada conserva su valor y su método de pago';
+  const news = 'Otra caja recibió o devolvió dinero de esta venta. Revisa la cuenta y cobra de nuevo.';
+  const rest = { payment_status: 'PAID', payments: [paid(card, 800), paid(cash, 2200)] };
+  const refusals: [change: object, message: string][] = [
+    [{ saleItems: linesOf(2) }, locked],
+    [{ saleItems: linesOf(4).map(line => ({ ...line, unit_price: 900 })) }, locked],
+    [{ saleItems: linesOf(4), client_id: null }, locked],
+    [{ saleItems: linesOf(4), sale_date: '2026-01-10' }, locked],
+    [{ client_id: null }, locked],
+    [{ payment_status: 'PENDING', payments: [paid(cash, 800)] }, kept],
+    [{ payment_status: 'PAID', payments: [paid(card, 500), paid(cash, 2500)] }, kept],
+    [{ ...rest, paid_before: 0 }, news],
+    [{ ...rest, paid_before: 800.01 }, news],
+    [{ ...rest, paid_before: 'x' }, news],
+  ];
+  for (const [change, message] of refusals) {
+    expect({ change, ...(await put(change)) }).toMatchObject({ change, status: 400, body: { message } });
+  }
+  expect(await read()).toEqual(before);
+  await settle([{ ...paid(cash, 2200), notes: 'Abono factura' }]);
+  // Another till has been quicker.
+  expect((await put({ ...rest, paid_before: 800 })).body.message).toBe(news);
+  expect((await put({ ...rest, saleItems: linesOf(4) })).body.message).toBe(locked);
+});
+
+test('of two tills that take the same rest at once one does, and the other is told', async () => {
+  const { shop, put, readBooks } = await aPartPaidCredit();
+  const payments = [paid(shop.card, 800), paid(shop.cash, 2200)];
+  const charge = { payment_status: 'PAID', payments, paid_before: 800 };
+  const replies = await Promise.all([put(charge), put(charge)]);
+  expect(replies.map(({ status }) => status).toSorted()).toEqual([200, 400]);
+  expect(await readBooks()).toMatchObject({
+    register: [
+      [2200, 2200],
+      [800, 800],
+    ],
+    sale: { amounts: [800, 2200] },
+  });
 });

@@ -1,5 +1,6 @@
-import { expect, test, vi } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
 import { db } from '../../server/lib/database.ts';
+import { Client } from '../../server/model/catalog/client.ts';
 import { Inventory } from '../../server/model/catalog/inventory.ts';
 import { Location } from '../../server/model/catalog/location.ts';
 import { StockMovement } from '../../server/model/catalog/stockMovement.ts';
@@ -111,6 +112,22 @@ test('a sale is deleted with its lines and payments, unless it is completed and 
     const sales = [paid.sale_id, credit.sale_id];
     expect(await db.select(`SELECT sale_id FROM ${table} WHERE sale_id IN (:sales)`, { sales })).toEqual([]);
   }
+});
+
+test('nobody but an administrator takes money out of a sale by deleting it', async () => {
+  const shop = await anOpenShop();
+  const { owner, cash, products } = shop;
+  const permissions = ['posOrders.delete', 'posOrders.update'];
+  await owner.post('/api/roles', { name: 'borrador', permissions });
+  const remover = await aColleague(owner, 'borrador', { location_id: shop.location_id });
+  const sell = async (more?: object) =>
+    (await shop.sell(products[0] as number, 1, more)).body.data.sale.sale_id;
+  const [paid, lent] = [await sell(), await sell({ payment_status: 'PENDING' })];
+  await owner.post(`/api/pos-cash/sales/${lent}/settle`, { payments: paidWith(cash, 500) });
+  expect((await remover.put(`/api/pos-sales/${paid}`, { status: 'PENDING' })).status).toBe(200);
+  expect((await remover.delete(`/api/pos-sales/${paid}`)).status).toBe(400);
+  expect((await remover.delete(`/api/pos-sales/${lent}`)).status).toBe(403);
+  expect((await owner.delete(`/api/pos-sales/${lent}`)).status).toBe(200);
 });
 
 test('a sale of another company is missing, for whatever is done to it', async () => {
@@ -308,6 +325,12 @@ test('who may give no credit at one terminal finds no way around it', async () =
   const grant = (actions: string[]) => replaceGrants(scope, [{ user_id: cashier.user.user_id, actions }]);
 
   const credit = { payment_status: 'PENDING' };
+  // What was paid stays paid.
+  const moreLent = {
+    ...credit,
+    saleItems: [{ product_id: shop.products[0], quantity: 3, unit_price: 1000 }],
+    payments: paidWith(shop.cash, 2000),
+  };
   const sell = (path: string, terminal_id?: number) =>
     cashier.post(path, aSale(shop, { ...credit, terminal_id }));
   const change = async (earlier: object, changes: object) =>
@@ -317,8 +340,8 @@ test('who may give no credit at one terminal finds no way around it', async () =
       await sell('/api/pos-sales', strict),
       await sell('/api/pos-sales'),
       await sell('/api/pos-cash/sales'),
-      await change({ terminal_id: strict }, { ...credit, terminal_id: free }),
-      await change({ terminal_id: strict }, { ...credit, terminal_id: null }),
+      await change({ terminal_id: strict }, { ...moreLent, terminal_id: free }),
+      await change({ terminal_id: strict }, { ...moreLent, terminal_id: null }),
       await change({ terminal_id: free, ...credit }, { terminal_id: strict }),
       await change({ terminal_id: strict, ...credit, status: 'CANCELLED' }, { status: 'COMPLETED' }),
     ];
@@ -329,4 +352,118 @@ test('who may give no credit at one terminal finds no way around it', async () =
   expect((await sell('/api/pos-sales', free)).status).toBe(201);
   await grant(['sale.credit.create', 'cart.quantity.decrease']);
   expect(await ways()).toEqual([201, 201, 201, 200, 200, 200, 200]);
+});
+
+test('a location without a terminal is no way around either', async () => {
+  const shop = await anOpenShop();
+  const { owner, terminal_id, company_id } = shop;
+  const cashier = await aColleague(owner, 'cashier', { location_id: shop.location_id });
+  const { location_id } = await Location.create({ company_id, name: 'Bodega' });
+  const product_id = shop.products[0] as number;
+  await Inventory.create({ product_id, location_id, quantity: 10 });
+  const grants = [{ user_id: cashier.user.user_id, actions: ['session.open'] }];
+  await owner.put('/api/pos-cash/terminals/access-grants', { terminal_id, grants });
+  const lent = aSale(shop, { location_id, payment_status: 'PENDING' });
+  for (const path of ['/api/pos-sales', '/api/pos-cash/sales']) {
+    expect((await cashier.post(path, lent)).status).toBe(403);
+    expect((await owner.post(path, lent)).status).toBe(201);
+  }
+});
+
+describe('each difference of a saved sale asks for its right', async () => {
+  const shop = await anOpenShop({ products: [{ stock: 1000 }] });
+  const { owner, company_id, location_id, terminal_id, cash, card, client_id } = shop;
+  const [product_id = 0] = shop.products;
+  const other = await Client.create({ company_id, name: 'Don Pedro' });
+  const { terminal_id: bar } = await PosTerminal.create({ location_id, terminal_name: 'Bar' });
+  const cashier = await aColleague(owner, 'cashier', { location_id });
+
+  const linesOf = (quantity: number) => [{ product_id, quantity, unit_price: 1000 }];
+  const grant = (actions: readonly string[]) =>
+    Promise.all(
+      [terminal_id, bar].map(terminal_id =>
+        owner.put('/api/pos-cash/terminals/access-grants', {
+          terminal_id,
+          grants: [{ user_id: cashier.user.user_id, actions: ['session.open', ...actions] }],
+        }),
+      ),
+    );
+  const PAID = { payment_status: 'PAID', payments: paidWith(cash, 3000) };
+  const LENT = { payment_status: 'PENDING', client_id };
+  const [TAKE, LEND] = ['cart.quantity.decrease', 'sale.credit.create'];
+
+  test.each<[what: string, sold: object, change: object, rights: string[] | 'administrator']>([
+    ['more goods', PAID, { saleItems: linesOf(4), payments: paidWith(cash, 4000) }, []],
+    ['another method', PAID, { payment_method_id: card }, []],
+    ['another client who has paid', PAID, { client_id }, []],
+    ['fewer goods', PAID, { saleItems: linesOf(2), payments: paidWith(cash, 2000) }, [TAKE]],
+    ['another place', PAID, { terminal_id: bar }, [TAKE]],
+    ['a rest that is lent', PAID, { ...LENT, saleItems: linesOf(5), payments: paidWith(cash, 3000) }, [LEND]],
+    ['less money received', PAID, { ...LENT, payments: paidWith(cash, 1) }, 'administrator'],
+    [
+      'less money received for fewer goods',
+      PAID,
+      { ...LENT, saleItems: linesOf(2), payments: paidWith(cash, 1) },
+      'administrator',
+    ],
+    ['another date', PAID, { sale_date: '2026-01-10' }, 'administrator'],
+    ['a cancelled one', PAID, { status: 'CANCELLED' }, 'administrator'],
+    ['a debt that is paid', LENT, PAID, []],
+    ['a debt that is paid in part', LENT, { ...LENT, payments: paidWith(cash, 500) }, []],
+    ['a higher debt', LENT, { saleItems: linesOf(4) }, [LEND]],
+    ['the debt of another client', LENT, { client_id: other.client_id }, 'administrator'],
+    ['the debt of nobody', LENT, { client_id: null }, 'administrator'],
+    ['a debt with a name', { ...LENT, client_id: null }, { client_id }, [LEND]],
+  ])('%s', async (_, sold, change, rights) => {
+    const { sale_id } = (await shop.sell(product_id, 3, sold)).body.data.sale;
+    const path = `/api/pos-sales/${sale_id}`;
+    const stored = (await owner.get(path)).body.data;
+    const needed = rights === 'administrator' ? [] : rights;
+    if (rights.length > 0) {
+      await grant(
+        rights === 'administrator' ? [TAKE, LEND] : [TAKE, LEND].filter(each => !rights.includes(each)),
+      );
+      expect((await cashier.put(path, change)).status).toBe(403);
+      expect((await owner.get(path)).body.data).toEqual(stored);
+    }
+    await grant(needed);
+    const allowed = rights === 'administrator' ? owner : cashier;
+    expect(await allowed.put(path, change)).toMatchObject({ status: 200 });
+  });
+
+  test('and the activity names what was there before and afterwards', async () => {
+    const { sale_id, invoice_number } = (await shop.sell(product_id, 3, PAID)).body.data.sale;
+    await owner.put(`/api/pos-sales/${sale_id}`, {
+      ...{ ...LENT, client_id: other.client_id, terminal_id: bar, sale_date: '2026-01-10' },
+      ...{ saleItems: linesOf(2), payments: paidWith(card, 500) },
+    });
+    await owner.put(`/api/pos-sales/${sale_id}`, { notes: 'x' });
+    await owner.put(`/api/pos-sales/${(await shop.sell(product_id, 1, LENT)).body.data.sale.sale_id}`, {
+      client_id: other.client_id,
+    });
+    const rows = await Log.findAll({
+      where: { company_id, action: 'update' },
+      order: { log_id: 'desc' },
+      limit: 3,
+    });
+    expect(rows.map(row => JSON.parse(row.description ?? ''))).toEqual([
+      {
+        invoice_number: expect.any(String),
+        old_client: `Doña Rosa #${client_id}`,
+        new_client: `Don Pedro #${other.client_id}`,
+      },
+      { invoice_number },
+      {
+        invoice_number,
+        ...{ old_status: 'COMPLETED', new_status: 'PENDING' },
+        ...{ old_goods: '3 Arroz (1000)', new_goods: '2 Arroz (1000)' },
+        ...{ old_total: 3000, new_total: 2000 },
+        ...{ old_place: 'Counter, Caja 1', new_place: 'Counter, Bar' },
+        ...{ old_debt: 0, new_debt: 1500 },
+        ...{ old_client: null, new_client: `Don Pedro #${other.client_id}` },
+        ...{ old_payment: 'Efectivo', new_payment: 'Tarjeta' },
+        ...{ old_date: expect.any(String), new_date: '2026-01-10 00:00:00' },
+      },
+    ]);
+  });
 });

@@ -129,9 +129,9 @@ test('a changed offer keeps what its form does not show, and loses what has gone
   expect(sale).toMatchObject({ client: null, payment_status: 'PAID', payments: [{ amount: 9800 }] });
 });
 
-test('who may not lend at the terminal is told so, and sells nothing', async () => {
+test('who may lend nowhere is told so and sells nothing, and otherwise the first choice is where she may', async () => {
   const shop = await anOpenShop();
-  const { owner, terminal_id, products } = shop;
+  const { owner, terminal_id, location_id, products } = shop;
   const permissions = ['quotations.read', 'quotations.convert', 'locations.read', 'posTerminals.read'];
   await owner.post('/api/roles', { name: 'vendedor', permissions: [...permissions, 'posTerminals.readAll'] });
   const seller = await aColleague(owner, 'vendedor');
@@ -147,6 +147,15 @@ test('who may not lend at the terminal is told so, and sells nothing', async () 
   await press(page, 'Convertir');
   await page.getByText('No tienes permiso para realizar esta acción en esta terminal').first().waitFor();
   expect((await owner.get(PATH)).body.data).toMatchObject([{ status: 'draft' }]);
+
+  await owner.post('/api/pos-terminals', { location_id, terminal_name: 'Mostrador' });
+  await page.reload();
+  await press(page, 'Convertir a venta');
+  await press(page, 'Convertir');
+  await page.getByText('Cotización convertida').first().waitFor();
+  expect((await owner.get('/api/pos-sales')).body.data).toMatchObject([
+    { terminal: { terminal_name: 'Mostrador' }, payment_status: 'PENDING' },
+  ]);
 });
 
 test('a form is offered to those who can fill it in, and says what the shop still lacks', async () => {

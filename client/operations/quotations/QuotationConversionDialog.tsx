@@ -1,5 +1,6 @@
+import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
-import type { convertToSale } from '../../../server/services/sales/quotationService.ts';
+import type { convertToSale, findPlaceToLend } from '../../../server/services/sales/quotationService.ts';
 import type { Location } from '../../catalog/records.ts';
 import { toastService } from '../../shell/notifications.ts';
 import { refresh, useChange } from '../../shell/records/changes.ts';
@@ -22,6 +23,11 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
   const { t } = useTexts();
   const money = useMoney();
   const quotation = useRecord<Quotation>(PATH, id);
+  const possible = useQuery({
+    queryKey: [PATH, 'place', id],
+    queryFn: async () => (await request<Answer<typeof findPlaceToLend>>(`${PATH}/${id}/place`)).data,
+    gcTime: 0,
+  });
   const locations = useChoices<Location>('/locations');
   const terminals = useChoices<Terminal>('/pos-terminals');
   const maySeeMethods = usePermissions().hasPermission('paymentMethods', 'read');
@@ -33,9 +39,10 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
     terminals.data?.filter(({ location_id }) => location_id === location) ?? [];
   const usual =
     locations.data?.find(({ location_id }) => terminalsAt(location_id).length > 0) ?? locations.data?.[0];
-  const location_id = place.location ?? usual?.location_id;
+  const location_id = place.location ?? possible.data?.location_id ?? usual?.location_id;
   const here = terminalsAt(location_id);
-  const { terminal_id } = here.find(terminal => terminal.terminal_id === place.terminal) ?? here[0] ?? {};
+  const chosen = place.terminal ?? possible.data?.terminal_id;
+  const { terminal_id } = here.find(terminal => terminal.terminal_id === chosen) ?? here[0] ?? {};
   /** None leaves the sale on credit. Without a terminal there is no register for the money. */
   const payment_method_id = terminal_id && method;
 
@@ -84,7 +91,7 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
     <FormDialog
       title={t('quotations.convert')}
       submit={t('quotations.doConvert')}
-      record={together(quotation, locations, terminals, ...(maySeeMethods ? [methods] : []))}
+      record={together(quotation, possible, locations, terminals, ...(maySeeMethods ? [methods] : []))}
       isReady={location_id !== undefined && obstacles.length === 0}
       isBusy={conversion.isPending}
       onSubmit={() => conversion.mutate()}

@@ -6,6 +6,7 @@ import { findInvoiceToCredit } from '../../services/invoicing/documents.ts';
 import { requestOnce } from '../../services/requestOnceService.ts';
 import { createSale, type SaleForm } from '../../services/sales/posSaleService.ts';
 import { cancelSale, deleteSale, updateSale } from '../../services/sales/saleChanges.ts';
+import { describeChange } from '../../services/sales/saleDifferences.ts';
 import { getSaleById, listSales } from '../../services/sales/saleReading.ts';
 import { requireMayCancel } from '../../services/sales/saleRights.ts';
 import { ENUMS } from '../../utils/constants.ts';
@@ -65,6 +66,7 @@ const CHANGEABLE = [
   'payments',
   'notes',
   'saleItems',
+  'paid_before',
 ];
 
 export const PosSaleController = {
@@ -113,15 +115,13 @@ export const PosSaleController = {
         const saleId = requireSaleId(request);
         const { body } = request;
         const statuses = readStatuses(body);
-        if (statuses.status === 'CANCELLED') requireMayCancel(request.user);
         const named = CHANGEABLE.filter(name => name in body).map(name => [name, body[name]]);
         const changes = { ...Object.fromEntries(named), ...statuses };
         const editor = sellerOf(request);
-        const { sale, old_total } = await updateSale(saleId, changes, editor);
-        const { invoice_number, total_amount: new_total } = sale;
-        const details = { userId: editor.userId, description: { invoice_number, old_total, new_total } };
-        await ActivityTrack.updated('pos_sale', saleId, details);
-        return { message: 'POS sale updated successfully', data: sale };
+        const { before, after } = await updateSale(saleId, changes, editor);
+        const description = { invoice_number: after.invoice_number, ...describeChange(before, after) };
+        await ActivityTrack.updated('pos_sale', saleId, { userId: editor.userId, description });
+        return { message: 'POS sale updated successfully', data: after };
       }),
     {
       log: 'Update POS sale error:',

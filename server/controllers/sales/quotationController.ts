@@ -5,6 +5,7 @@ import {
   convertToSale,
   createQuotation,
   deleteQuotation,
+  findPlaceToLend,
   updateQuotation,
 } from '../../services/sales/quotationService.ts';
 import { answer, requireCompany, sellerOf } from '../answer.ts';
@@ -56,6 +57,14 @@ export const QuotationController = {
       return { message: 'Cotización eliminada' };
     },
     { log: 'Delete quotation error:', message: 'No se pudo eliminar la cotización' },
+  ),
+
+  findPlace: answer(
+    async request => ({
+      message: 'Lugar de venta consultado',
+      data: await findPlaceToLend(request.params.id, sellerOf(request, NO_COMPANY)),
+    }),
+    { log: 'Find quotation place error:', message: 'No se pudo cargar la cotización', statuses },
   ),
 
   convertToSale: answer(

@@ -10,6 +10,8 @@ export const RegisterSession = defineModel('RegisterSession', {
   columns: {
     company_id: integer(),
     terminal_id: integer().references('pos_terminals', 'keep'),
+    /** Where the terminal stood. It may stand elsewhere today, or be gone. */
+    location_id: integer().nullable().references('locations'),
     /** Who opened it. */
     user_id: integer().nullable().references('users', 'keep'),
     closed_by: integer().nullable().references('users', 'keep'),

@@ -48,7 +48,7 @@ const listOf = (value: unknown): Form[] => (Array.isArray(value) ? value.filter(
 export async function openSession(form: Form, userId: number, companyId: number) {
   if (!readKey(form.terminal_id)) throw new HttpError(400, 'terminal_id es obligatorio para abrir caja');
   const { sessionId, already_open } = await db.transaction(async () => {
-    const { terminal_id } = await lockTerminal(form.terminal_id, companyId);
+    const { terminal_id, location_id } = await lockTerminal(form.terminal_id, companyId);
     const registers = await ensureRegistersForTerminal(terminal_id, form.registers, companyId);
     if (registers.length === 0) throw new HttpError(400, 'No hay cajas registradas para esta terminal');
     const open = await getOpenSessionForTerminal(terminal_id, companyId);
@@ -57,6 +57,7 @@ export async function openSession(form: Form, userId: number, companyId: number)
     const { session_id } = await RegisterSession.create({
       company_id: companyId,
       terminal_id,
+      location_id,
       user_id: userId,
       opening_description: readText(form.opening_description) || readText(form.description) || null,
     });

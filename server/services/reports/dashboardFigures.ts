@@ -42,10 +42,10 @@ export async function getAdminStats(report: Report, sessionId = 0) {
       getShiftStats(report, sessionId),
     ]);
   const ofSessions = Map.groupBy(sold, row => row.session_id);
-  const soldIn = (shift: Shift) =>
-    endOf(shift) > report.period.endDate
-      ? findSold(reportOf(shift, report))
-      : (ofSessions.get(shift.session_id) ?? []);
+  const soldIn = (shift: (typeof shifts)[number]) => {
+    const during = ofSessions.get(shift.session_id) ?? [];
+    return addUp(during).totalOrders === shift.total_sales ? during : findSold(reportOf(shift, report));
+  };
   const shiftTimeline = await Promise.all(
     shifts.map(async shift => ({ ...shift, total_profit: addUp(await soldIn(shift)).profit })),
   );

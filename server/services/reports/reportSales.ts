@@ -24,11 +24,17 @@ export const parametersOf = ({ period, ...report }: Report) => ({ ...report, ...
 
 const OF_COMPANY = "sales.company_id = :companyId AND sales.status <> 'CANCELLED'";
 
+/** Sold on the days of a report, at its places. */
+const isSoldThen = (report: Report) =>
+  `${businessPeriodSql('sales.sale_date', db.dialect)}${inScope(report, 'sales')}`;
+
+/** Sold by the register session of a report, whatever date the sale has. */
+const isSoldThere = (report: Report) =>
+  `sales.register_session_id IN (SELECT sessions.session_id FROM ${shiftsAt(report)} AND session_id = :sessionId)`;
+
 /** The condition of the sales of a report; those on credit count from the day on which they were made. */
-export function areSold(report: Report): string {
-  const ofSession = report.sessionId ? ' AND sales.register_session_id = :sessionId' : '';
-  return `${OF_COMPANY} AND ${businessPeriodSql('sales.sale_date', db.dialect)}${inScope(report, 'sales')}${ofSession}`;
-}
+export const areSold = (report: Report) =>
+  `${OF_COMPANY} AND ${report.sessionId ? isSoldThere(report) : isSoldThen(report)}`;
 
 /** The business day of a sale. */
 export const saleDaySql = () => `SUBSTR(${businessDateTimeSql('sales.sale_date', db.dialect)}, 1, 10)`;
@@ -49,7 +55,7 @@ export const LINE_PROFIT = `(COALESCE(items.unit_price, 0) * COALESCE(items.quan
  * day or place, which `is_sold` tells apart. An early sale without payments came with its money.
  */
 export function receivedSql(report: Report): string {
-  const isSold = `${businessPeriodSql('sales.sale_date', db.dialect)}${inScope(report, 'sales')}`;
+  const isSold = `${isSoldThen(report)}${report.sessionId ? ` OR ${isSoldThere(report)}` : ''}`;
   // The payments of the days lead to their sales, and not all sales to their payments.
   return `
     SELECT payments.sale_id, payments.payment_method_id, payments.amount,

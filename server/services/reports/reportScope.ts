@@ -34,23 +34,15 @@ export async function readVisibleScope(
 }
 
 /** The condition that keeps what lies at these places. Without a list the parameter is not there either. */
-function keepPlaces(scope: ReportScope, atLocations: string, terminal: string): string {
+export function inScope(scope: ReportScope, table: 'sales' | 'sessions'): string {
   const places = [
-    scope.locationIds.length > 0 && atLocations,
-    scope.singleTerminalIds.length > 0 && `${terminal} IN (:singleTerminalIds)`,
+    scope.locationIds.length > 0 && `${table}.location_id IN (:locationIds)`,
+    scope.singleTerminalIds.length > 0 && `${table}.terminal_id IN (:singleTerminalIds)`,
   ].filter(Boolean);
   const atPlaces = places.length > 0 ? ` AND (${places.join(' OR ')})` : '';
-  return scope.terminalIds.length > 0 ? `${atPlaces} AND ${terminal} IN (:terminalIds)` : atPlaces;
+  return scope.terminalIds.length > 0 ? `${atPlaces} AND ${table}.terminal_id IN (:terminalIds)` : atPlaces;
 }
-
-/** The rows of a table that have a location and a terminal of their own. */
-export const inScope = (scope: ReportScope, table: string) =>
-  keepPlaces(scope, `${table}.location_id IN (:locationIds)`, `${table}.terminal_id`);
-
-const AT_LOCATIONS = `sessions.terminal_id IN (
-  SELECT terminal_id FROM pos_terminals WHERE location_id IN (:locationIds))`;
 
 /** The register sessions of these places. */
 export const shiftsAt = (scope: ReportScope) =>
-  `pos_register_sessions AS sessions
-   WHERE sessions.company_id = :companyId${keepPlaces(scope, AT_LOCATIONS, 'sessions.terminal_id')}`;
+  `pos_register_sessions AS sessions WHERE sessions.company_id = :companyId${inScope(scope, 'sessions')}`;

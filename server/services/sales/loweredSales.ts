@@ -1,7 +1,5 @@
 import { roundQuantity, toCents } from '../../utils/amounts.ts';
-import type { Seller } from './posSaleService.ts';
 import type { SaleLine } from './saleLines.ts';
-import { isSamePlace, type Place, requireRightAt } from './saleRights.ts';
 
 type Goods = Pick<
   SaleLine,
@@ -15,25 +13,10 @@ interface Worth {
 }
 
 /**
- * Whoever may take nothing off an account at a terminal takes nothing off a sale that was made there, and carries none
- * to a terminal where she may. Without a next state the sale goes altogether.
- */
-export async function requireRightToLower(
-  sale: Place & Worth & { status: string },
-  next: (Place & Worth) | undefined,
-  seller: Seller,
-): Promise<void> {
-  const isKept = next && isSamePlace(sale, next) && !isLowered(sale, next);
-  // A cancelled sale has given back everything.
-  if (isKept || sale.status === 'CANCELLED') return;
-  await requireRightAt(sale, 'cart.quantity.decrease', seller);
-}
-
-/**
  * Whether a change takes something back: goods, a part of their price, or of what is charged beside them. The goods may
  * stand on other lines than before, as long as no fewer of them are sold at the same price or a higher one.
  */
-function isLowered(before: Worth, after: Worth): boolean {
+export function isLowered(before: Worth, after: Worth): boolean {
   // Each line was rounded when it was stored.
   const isLess = (now: number, then: number) => toCents(then) - toCents(now) > before.saleItems.length;
   return (

@@ -13,8 +13,9 @@ export interface Part {
 }
 
 /**
- * Finds the money that the wanted payments of a sale are made of. What a closed register has counted must be among
- * them as it is. Everything else stays with its method as far as it can, and takes another one where it cannot.
+ * Finds the money that the wanted payments of a sale are made of. What a closed register has counted, or a debt has
+ * received, must be among them as it is. Everything else stays with its method as far as it can, and takes another one
+ * where it cannot.
  */
 export function divideMoney(received: readonly ReceivedPayment[], wanted: readonly SalePayment[]): Part[] {
   let parts: Part[] = wanted.map(({ payment_method_id, amount }, row) => ({
@@ -36,11 +37,13 @@ export function divideMoney(received: readonly ReceivedPayment[], wanted: readon
   const coverItsMethod = (money: ReceivedPayment) =>
     cover(money, money.amount, part => part.payment_method_id === money.payment_method_id);
 
-  const counted = received.filter(money => money.is_counted).map(coverItsMethod);
-  if (counted.some(({ left }) => isOpen(left))) {
-    throw new HttpError(400, 'El dinero que contó una caja cerrada conserva su valor y su método de pago');
+  for (const { from, left } of received.filter(money => money.is_final).map(coverItsMethod)) {
+    if (isOpen(left)) throw new HttpError(400, from.is_counted ? COUNTED : ON_ACCOUNT);
   }
-  const open = received.filter(money => !money.is_counted).map(coverItsMethod);
+  const open = received.filter(money => !money.is_final).map(coverItsMethod);
   for (const { from, left } of open) cover(from, left, () => true);
   return parts;
 }
+
+const COUNTED = 'El dinero que contó una caja cerrada conserva su valor y su método de pago';
+const ON_ACCOUNT = 'Lo que ya se abonó a una cuenta fiada conserva su valor y su método de pago';

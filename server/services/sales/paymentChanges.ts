@@ -8,7 +8,7 @@ import { ensureTerminalAccess } from '../cash/terminalAccessService.ts';
 import { divideMoney, type Part } from './moneyDivision.ts';
 import { findReceived, type ReceivedPayment } from './receivedPayments.ts';
 import { deletePayments, insertPayments, sumOf, validatePaymentMethods } from './salePayments.ts';
-import { findWanted, isCounted, type PaidSale, type PaymentChange } from './wantedPayments.ts';
+import { findWanted, isFinal, type PaidSale, type PaymentChange } from './wantedPayments.ts';
 
 /** What came in for a sale. None of the registers that hold it can be closed until the change has ended. */
 export async function lockReceived({ sale_id }: PaidSale): Promise<ReceivedPayment[]> {
@@ -29,14 +29,14 @@ export async function changePayments(change: PaymentChange): Promise<{ payment_m
   if (!wanted) return {};
   // The money of a cancelled sale was given back, so that all of it is paid anew.
   const held = sale.status === 'CANCELLED' ? [] : received;
-  const counted = held.filter(isCounted);
-  const parts = divideMoney(held, wanted).filter(({ from }) => !from?.is_counted);
+  const kept = held.filter(isFinal);
+  const parts = divideMoney(held, wanted).filter(({ from }) => !from?.is_final);
   await validatePaymentMethods(
     company_id,
     parts.filter(part => part.payment_method_id !== part.from?.payment_method_id),
   );
-  await withdrawFromSession(received.filter(money => !counted.includes(money)));
-  await keepCounted(sale_id, counted);
+  await withdrawFromSession(received.filter(money => !kept.includes(money)));
+  await keepOnly(sale_id, kept);
   const placed = await findPlaces(parts, () => findRegister(change, held));
   for (const group of Map.groupBy(
     placed,
@@ -44,17 +44,17 @@ export async function changePayments(change: PaymentChange): Promise<{ payment_m
   ).values()) {
     await store(sale_id, group);
   }
-  return { payment_method_id: [...counted, ...wanted][0]?.payment_method_id ?? null };
+  return { payment_method_id: [...kept, ...wanted][0]?.payment_method_id ?? null };
 }
 
 /** Removes all other payments. What a register knew by the time of the sale alone names it from now on. */
-async function keepCounted(saleId: number, counted: readonly ReceivedPayment[]) {
-  const isTied = (money: ReceivedPayment) => money.session_id !== null;
+async function keepOnly(saleId: number, kept: readonly ReceivedPayment[]) {
+  const isTied = (money: ReceivedPayment) => money.session_id === money.counting_session_id;
   await deletePayments(
     saleId,
-    counted.filter(isTied).flatMap(money => money.sale_payment_id ?? []),
+    kept.filter(isTied).flatMap(money => money.sale_payment_id ?? []),
   );
-  const untied = counted.filter(money => !isTied(money));
+  const untied = kept.filter(money => !isTied(money));
   await insertPayments(
     saleId,
     untied.map(money => ({ ...money, session_id: money.counting_session_id })),

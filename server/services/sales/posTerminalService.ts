@@ -16,7 +16,7 @@ import {
   getRegistersByTerminalGrouped,
   syncTerminalRegisters,
 } from './terminalRegisters.ts';
-import { visibleTerminals } from './terminalVisibility.ts';
+import { type TerminalUser, visibleTerminals } from './terminalVisibility.ts';
 
 const crud = createPosTerminalCrudService();
 
@@ -52,7 +52,7 @@ export async function listTerminals(query: TerminalQuery, user: RequestUser, com
 }
 
 /** The terminals that the user can choose from. */
-export async function getTerminalsForDropdown(query: TerminalQuery, user: RequestUser, companyId: number) {
+export async function getTerminalsForDropdown(query: TerminalQuery, user: TerminalUser, companyId: number) {
   return PosTerminal.findAll({
     where: {
       and: [await visibleTerminals(user, companyId, query.location_id)],

@@ -11,10 +11,12 @@ import { ensureTerminalAccess } from '../cash/terminalAccessService.ts';
 import { refuse } from '../crudService.ts';
 import { takeDayNumber } from '../documentNumberService.ts';
 import { findOwn } from '../ownRecords.ts';
-import type { SaleForm, Seller } from './posSaleService.ts';
+import { draftSale, type SaleForm, type Seller } from './posSaleService.ts';
+import { getTerminalsForDropdown } from './posTerminalService.ts';
 import { calculateTotals, changedTotals, type QuotationForm, readColumns } from './quotationForm.ts';
 import { buildItems, type QuotationLine } from './quotationItems.ts';
 import { getQuotation, requireFound } from './quotationReading.ts';
+import { terminalsFor } from './saleRights.ts';
 
 /** Values that no column can hold are refused like any other wrong ones. */
 const store = <Result>(work: () => Promise<Result>) => db.transaction(work).catch(refuse);
@@ -78,6 +80,19 @@ export function convertToSale(id: unknown, form: ConversionForm, seller: Seller)
   });
 }
 
+/** Where an offer can be lent as it stands: the first terminal that the seller reaches whose rights and shelf allow it. */
+export async function findPlaceToLend(id: unknown, seller: Seller) {
+  const quotation = requireFound(await findOwn(Quotation, id, seller.companyId));
+  const user = { user_id: seller.userId, roles: seller.roles };
+  const terminals = await getTerminalsForDropdown({ status: 'ACTIVE' }, user, seller.companyId);
+  for (const { location_id, terminal_id } of terminals) {
+    const place = { location_id, terminal_id };
+    const form = await saleFromQuotation(quotation, place, seller);
+    if (await draftSale(form, seller).catch(() => undefined)) return place;
+  }
+  return null;
+}
+
 /** A sale on credit, unless the form says that it is paid. */
 async function saleFromQuotation(
   quotation: RecordOf<typeof Quotation>,
@@ -87,8 +102,10 @@ async function saleFromQuotation(
   const { location_id, terminal_id, payment_status, payments, payment_method_id, status, notes } = form;
   if (!location_id) throw new HttpError(400, 'Selecciona una ubicación para convertir la cotización');
   await requireTerminalAt(location_id, terminal_id, companyId);
-  if (payment_status && payment_status !== 'PENDING')
-    await ensureTerminalAccess({ user: { user_id: userId, roles } }, terminal_id, companyId);
+  const place = { location_id: readKey(location_id) ?? 0, terminal_id: readKey(terminal_id) ?? null };
+  for (const terminal of await terminalsFor(place, companyId)) {
+    await ensureTerminalAccess({ user: { user_id: userId, roles } }, terminal, companyId);
+  }
   const { quotation_id, quotation_number, client_id } = quotation;
   const lines = await QuotationItem.findAll({ where: { quotation_id }, order: { quotation_item_id: 'asc' } });
   return {

@@ -2,19 +2,21 @@ import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
 import { PosSaleItem } from '../../model/sales/posSaleItem.ts';
+import { toCents } from '../../utils/amounts.ts';
+import { readDecimal } from '../../utils/input.ts';
 import { isSettlementNote } from '../../utils/settlementNotes.ts';
 import { reconcileOperationalSaleDistributionForSale } from '../cash/saleDistributionService.ts';
 import { withdrawFromSession } from '../cash/sessionPaymentService.ts';
 import { refuse } from '../crudService.ts';
-import { requireRightToLower } from './loweredSales.ts';
 import { changePayments, lockReceived } from './paymentChanges.ts';
 import { insertLines, type Seller } from './posSaleService.ts';
 import type { ReceivedPayment } from './receivedPayments.ts';
 import { changedColumns, type SaleChanges } from './saleColumns.ts';
+import { requireRightToChange, SETTLED } from './saleDifferences.ts';
 import { buildSaleItemsData, type SaleLine } from './saleLines.ts';
-import { deletePayments } from './salePayments.ts';
+import { deletePayments, sumOf } from './salePayments.ts';
 import { getSaleById } from './saleReading.ts';
-import { isOnCredit, isSamePlace, requireRightAt } from './saleRights.ts';
+import { isOnCredit, requireMayCancel, requireRightAt } from './saleRights.ts';
 import {
   applyInventoryForSale,
   restoreInventoryForSale,
@@ -64,11 +66,14 @@ export function cancelSale(saleId: number, seller: Seller) {
 
 export function deleteSale(saleId: number, seller: Seller): Promise<void> {
   return changeSale(saleId, seller, async sale => {
-    if (sale.status === 'COMPLETED' && sale.payment_status === 'PAID') {
+    // A cancelled sale has given back everything.
+    const isStanding = sale.status !== 'CANCELLED';
+    if (isStanding && sale.payment_status === 'PAID') {
       throw new HttpError(400, 'Cannot delete a completed and paid sale');
     }
-    await requireRightToLower(sale, undefined, seller);
+    if (isStanding) await requireRightAt(sale, 'cart.quantity.decrease', seller);
     const received = await lockReceived(sale);
+    if (isStanding && received.length > 0) requireMayCancel(seller);
     if (received.some(money => money.is_counted)) {
       throw new HttpError(400, 'Cannot delete a sale whose money a closed register has counted');
     }
@@ -80,57 +85,57 @@ export function deleteSale(saleId: number, seller: Seller): Promise<void> {
   });
 }
 
-/** Changes what the request names. Stock and payments follow. Gives the sale with what it was worth before. */
+/** Changes what the request names. Stock and payments follow. Gives the sale as it was and as it is. */
 export function updateSale(saleId: number, changes: SaleChanges, editor: Seller) {
   const { companyId, userId } = editor;
   return changeSale(saleId, editor, async sale => {
     const received = await lockReceived(sale);
+    requireKnown(received, changes.paid_before);
     requireChangeable(sale, received, changes);
+    const before = await getSaleById(saleId, companyId);
     const soldLines = sale.status === 'CANCELLED' ? [] : sale.saleItems;
     const newLines = Array.isArray(changes.saleItems)
       ? await buildSaleItemsData(companyId, changes.saleItems, soldLines)
       : undefined;
     const next = await changedColumns(sale, changes, newLines);
-    await requireCreditRight(sale, next, editor);
-    await requireRightToLower(sale, { ...next, saleItems: newLines ?? sale.saleItems }, editor);
     await moveStock(sale, next, newLines, userId);
     const user = { user_id: userId, roles: editor.roles };
     const paid = await changePayments({ sale, next, received, changes, user });
-    const old_total = sale.total_amount;
     await sale.save({ ...next, ...paid });
     if (newLines) await replaceLines(saleId, newLines);
-    return { old_total, sale: await getSaleById(saleId, companyId) };
+    const after = await getSaleById(saleId, companyId);
+    await requireRightToChange(before, after, editor);
+    return { before, after };
   });
 }
 
-/** A sale on credit that has received money changes no more: it only takes what is left to pay. */
+/** Two tills must not take the same rest: whoever charges says what the sale had received when she saw it. */
+function requireKnown(received: readonly ReceivedPayment[], paidBefore: unknown) {
+  if (paidBefore === undefined || paidBefore === null) return;
+  if (toCents(readDecimal(paidBefore) ?? Number.NaN) === toCents(sumOf(received))) return;
+  throw new HttpError(
+    400,
+    'Otra caja recibió o devolvió dinero de esta venta. Revisa la cuenta y cobra de nuevo.',
+  );
+}
+
+/** A sale on credit that was paid off changes no more. One that has received a part takes more goods, and money. */
 function requireChangeable(sale: StoredSale, received: readonly ReceivedPayment[], changes: SaleChanges) {
   if (sale.status === 'CANCELLED' && changes.status !== 'COMPLETED') {
     throw new HttpError(400, 'Cannot update a cancelled sale');
   }
+  const isOwed = isOnCredit(sale);
+  if (isOwed && changes.saleItems) return;
   const named = Object.entries(changes).flatMap(([name, value]) => (value === undefined ? [] : name));
-  const isOnCredit = sale.payment_status === 'PENDING';
-  const free = isOnCredit && changes.payment_status === 'PAID' ? ['notes', ...PAYING] : ['notes'];
+  const free = ['notes', 'paid_before', ...(isOwed ? PAYING : [])];
   if (named.every(name => free.includes(name))) return;
-  if (received.some(({ notes }) => isOnCredit || isSettlementNote(notes))) {
+  if (received.some(({ notes }) => sale.payment_status === 'PENDING' || isSettlementNote(notes))) {
     throw new HttpError(400, SETTLED);
   }
 }
 
 /** What a request says that pays a sale on credit, and leaves the rest of it alone. */
 const PAYING = ['payments', 'payment_method_id', 'payment_status', 'status'];
-
-const SETTLED = 'No se puede editar una cuenta fiada liquidada. Anula la venta o registra un ajuste.';
-
-type Lent = Pick<StoredSale, 'payment_status' | 'status' | 'location_id' | 'terminal_id'>;
-
-/** A sale goes on credit where it was made and where it belongs from now on. One that stays so asks for nothing. */
-async function requireCreditRight(sale: Lent, next: Lent, editor: Seller) {
-  const stays = isSamePlace(sale, next);
-  if (!isOnCredit(next) || (isOnCredit(sale) && stays)) return;
-  for (const place of stays ? [next] : [sale, next])
-    await requireRightAt(place, 'sale.credit.create', editor);
-}
 
 async function returnStock(sale: StoredSale, userId: number | null) {
   const { sale_id, location_id } = sale;

@@ -2,7 +2,12 @@ import { HttpError } from '../../lib/errors.ts';
 import { amountsBesideLines, amountsMatch, roundMoney } from '../../utils/amounts.ts';
 import { normalizeBusinessDateTime } from '../../utils/businessTime.ts';
 import { readText } from '../../utils/input.ts';
-import { calculateSaleTotals, requireSalePlace, type SaleForm } from './posSaleService.ts';
+import {
+  calculateSaleTotals,
+  type PaymentStatus,
+  requireSalePlace,
+  type SaleForm,
+} from './posSaleService.ts';
 import type { StoredSale } from './saleChanges.ts';
 import { readAmount, type SaleLine } from './saleLines.ts';
 
@@ -10,6 +15,8 @@ import { readAmount, type SaleLine } from './saleLines.ts';
 export interface SaleChanges extends SaleForm {
   subtotal?: unknown;
   total_amount?: unknown;
+  /** What the sale had received in all when somebody decided on the change. */
+  paid_before?: unknown;
 }
 
 /** The columns of the sale as the changes leave them. */
@@ -21,11 +28,14 @@ export async function changedColumns(sale: StoredSale, changes: SaleChanges, new
       ? calculateSaleTotals(newLines, { ...amountsBesideLines(sale, sale.saleItems), ...changes })
       : readTotals(sale, changes)),
     sale_date: sale_date === undefined ? sale.sale_date : normalizeBusinessDateTime(readText(sale_date)),
-    status: changes.status ?? sale.status,
+    status: changes.status ?? statusFor(changes.payment_status) ?? sale.status,
     payment_status: changes.payment_status ?? sale.payment_status,
     notes: notes === undefined ? sale.notes : readText(notes) || null,
   };
 }
+
+/** A sale is over once it is paid, unless the request says otherwise. */
+const statusFor = (payment?: PaymentStatus) => payment && (payment === 'PAID' ? 'COMPLETED' : 'PENDING');
 
 /** Without new lines the total follows the discount and the tax alone, and the request must have it right. */
 function readTotals(sale: StoredSale, changes: SaleChanges) {

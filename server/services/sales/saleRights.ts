@@ -1,5 +1,4 @@
 import { HttpError } from '../../lib/errors.ts';
-import type { Where } from '../../lib/model/types.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { isFullAccessRole } from '../access/permissionService.ts';
 import { type PosTerminalAction, requireTerminalAction } from '../cash/terminalAccessService.ts';
@@ -9,10 +8,13 @@ import type { Seller } from './posSaleService.ts';
 export const isOnCredit = (sale: { payment_status: string; status: string }) =>
   sale.payment_status === 'PENDING' && sale.status !== 'CANCELLED';
 
-export function requireMayCancel({ roles }: Pick<Seller, 'roles'>): void {
-  if (roles.some(isFullAccessRole)) return;
-  throw new HttpError(403, 'Only administrators can cancel POS sales');
+export function requireAdministrator({ roles }: Pick<Seller, 'roles'>, refusal: string): void {
+  if (!roles.some(isFullAccessRole)) throw new HttpError(403, refusal);
 }
+
+/** What others are told. */
+export const CANCEL = 'Only administrators can cancel POS sales';
+export const requireMayCancel = (seller: Pick<Seller, 'roles'>) => requireAdministrator(seller, CANCEL);
 
 /** Where somebody sells. */
 export interface Place {
@@ -23,32 +25,35 @@ export interface Place {
 export const isSamePlace = (one: Place, other: Place) =>
   one.terminal_id === other.terminal_id && one.location_id === other.location_id;
 
-/**
- * Refuses a seller who lacks a right at the terminal of a place. Where it names none, or one that has gone, the right
- * is needed at every terminal of the location: leaving the terminal out must not open a door.
- */
+/** Refuses a seller who lacks a right at a terminal that a place stands for. */
 export async function requireRightAt(
   place: Place,
   action: PosTerminalAction,
   { companyId, userId, roles }: Seller,
 ): Promise<void> {
   const user = { user_id: userId, company_id: companyId, roles };
-  for (const terminal of await findTerminals(place)) await requireTerminalAction(user, terminal, action);
+  for (const terminal of await terminalsFor(place, companyId)) {
+    await requireTerminalAction(user, terminal, action);
+  }
 }
 
-async function findTerminals({ terminal_id, location_id }: Place): Promise<number[]> {
-  const own = await findKeys({ terminal_id: terminal_id ?? 0 });
-  const keys = own.length > 0 ? own : await findKeys({ location_id });
-  return keys.length > 0 ? keys : [ALL_TERMINALS];
+/**
+ * The terminal of a place. Where it names none, or one that has gone, every terminal of the location stands for it, or of
+ * the company where the location has none: leaving the terminal out must not open a door.
+ */
+export async function terminalsFor(
+  { terminal_id, location_id }: Place,
+  companyId: number,
+): Promise<number[]> {
+  for (const where of [{ terminal_id: terminal_id ?? 0 }, { location_id }, {}]) {
+    const terminals = await PosTerminal.findAll({
+      where: { ...where, 'location.company_id': companyId, ...notDeleted(PosTerminal) },
+      columns: ['terminal_id'],
+    });
+    if (terminals.length > 0) return terminals.map(terminal => terminal.terminal_id);
+  }
+  return [ALL_TERMINALS];
 }
 
 /** What is granted for the whole company also counts where there is no terminal yet. */
 const ALL_TERMINALS = 0;
-
-async function findKeys(where: Where<{ terminal_id: number; location_id: number }>): Promise<number[]> {
-  const terminals = await PosTerminal.findAll({
-    where: { ...where, ...notDeleted(PosTerminal) },
-    columns: ['terminal_id'],
-  });
-  return terminals.map(terminal => terminal.terminal_id);
-}

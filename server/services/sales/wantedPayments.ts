@@ -33,7 +33,7 @@ export interface PaymentChange {
   user: TerminalUser;
 }
 
-export const isCounted = (money: ReceivedPayment) => money.is_counted;
+export const isFinal = (money: ReceivedPayment) => money.is_final;
 
 /** The payments that the sale shall have; none when those received stay as they are. */
 export function findWanted({
@@ -65,14 +65,14 @@ export function findWanted({
 function findPartPaid(total: number, received: readonly ReceivedPayment[], { payments }: SaleForm) {
   const paid = hasPaymentList(payments)
     ? normalizePayments({ payments }, total)
-    : received.filter(money => money.counting_session_id);
+    : received.filter(money => money.is_final || money.counting_session_id);
   if (paid.length > 0 && roundMoney(total - sumOf(paid)) <= 0) {
     throw new HttpError(400, 'Esta cuenta ya no tiene saldo pendiente');
   }
   return paid;
 }
 
-/** The payments of a request. Without a list, one method covers all that no closed register has counted. */
+/** The payments of a request. Without a list, one method covers all but the money that stays as it is. */
 function readWanted(
   { payment_method_id: main, status }: PaidSale,
   total: number,
@@ -81,10 +81,10 @@ function readWanted(
 ): readonly SalePayment[] {
   const method = payment_method_id || main;
   const isWhole = hasPaymentList(payments) || status === 'CANCELLED';
-  const counted = isWhole ? [] : received.filter(isCounted);
-  const rest = roundMoney(total - sumOf(counted));
-  if (counted.length > 0 && rest <= 0) {
-    return readKey(method) === main ? counted : normalizePayments({ payment_method_id: method }, total);
+  const kept = isWhole ? [] : received.filter(isFinal);
+  const rest = roundMoney(total - sumOf(kept));
+  if (kept.length > 0 && rest <= 0) {
+    return readKey(method) === main ? kept : normalizePayments({ payment_method_id: method }, total);
   }
-  return [...counted, ...normalizePayments({ payments, payment_method_id: method }, rest)];
+  return [...kept, ...normalizePayments({ payments, payment_method_id: method }, rest)];
 }

@@ -31,6 +31,10 @@ export const refusals: typeof es.refusals = {
     'The open register does not take this payment method',
   'El dinero que contó una caja cerrada conserva su valor y su método de pago':
     'Money that a closed register has counted keeps its amount and its payment method',
+  'Lo que ya se abonó a una cuenta fiada conserva su valor y su método de pago':
+    'What was paid on account keeps its amount and its payment method',
+  'Otra caja recibió o devolvió dinero de esta venta. Revisa la cuenta y cobra de nuevo.':
+    'Another till has taken or returned money for this sale. Check the account and charge again.',
   'Otra persona cambió la venta. Ábrela de nuevo.': 'Somebody else has changed the sale. Open it again.',
   'Ya hay personas que pagaron su parte. Cobra el resto antes de cerrar la cuenta.':
     'Some people have paid their share. Charge the rest before you close the table.',

@@ -99,6 +99,8 @@ export const refusals: Record<string, string> = {
   'Cannot update a cancelled sale': 'Una venta anulada ya no se puede cambiar',
   'POS sale is already cancelled': 'La venta ya estaba anulada',
   'Only administrators can cancel POS sales': 'Solo un administrador puede anular ventas',
+  'Only administrators can change the date, the debtor or the received money of a sale':
+    'Solo un administrador puede cambiar la fecha, el deudor o el dinero recibido de una venta',
   'Location with ID {{id}} does not exist or does not belong to company {{company}}':
     'La ubicación ya no existe',
 

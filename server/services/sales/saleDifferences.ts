@@ -1,0 +1,100 @@
+import { HttpError } from '../../lib/errors.ts';
+import { isOpen, roundMoney } from '../../utils/amounts.ts';
+import { isLowered } from './loweredSales.ts';
+import type { Seller } from './posSaleService.ts';
+import { sumOf } from './salePayments.ts';
+import type { getSaleById } from './saleReading.ts';
+import { CANCEL, isOnCredit, isSamePlace, requireAdministrator, requireRightAt } from './saleRights.ts';
+
+type Sale = Awaited<ReturnType<typeof getSaleById>>;
+
+/** Asked for at the terminal where the sale was made, and at that where it belongs from now on. */
+const TAKE_BACK = 'cart.quantity.decrease';
+const LEND = 'sale.credit.create';
+/** For administrators alone, like cancelling. */
+const REWRITE = 'Only administrators can change the date, the debtor or the received money of a sale';
+
+type Right = typeof TAKE_BACK | typeof LEND | typeof CANCEL | typeof REWRITE;
+
+/**
+ * The whole rule for changing a saved sale: in what it can differ afterwards, by the words of the activity log, and the
+ * right that this asks for. Whatever asks for none is daily work at the till: more goods, money for what is owed,
+ * another way of paying.
+ */
+function compare(before: Sale, after: Sale) {
+  // A cancelled sale has given back everything.
+  const isStanding = before.status !== 'CANCELLED';
+  const isMoved = !isSamePlace(before, after);
+  const isForAnother = before.client_id !== after.client_id;
+  const [owed, owes] = [debtOf(before), debtOf(after)];
+  const isLent = owes > owed || (owes > 0 && (isMoved || isForAnother));
+  const isPassedOn = owed > 0 && owes > 0 && isForAnother && before.client_id !== null;
+  // Money leaves a sale with its goods, and not by itself.
+  const stays = Math.min(receivedOf(before), after.total_amount);
+  const isMissing = isStanding && isOpen(stays - receivedOf(after));
+
+  const row = (word: string, read: (sale: Sale, other: Sale) => unknown, right: Right | false = false) => ({
+    ...{ word, right },
+    was: read(before, after),
+    is: read(after, before),
+  });
+  return [
+    row('status', sale => sale.status, after.status === 'CANCELLED' && CANCEL),
+    row('goods', goodsOnlyIn),
+    row('total', sale => sale.total_amount, isStanding && isLowered(before, after) && TAKE_BACK),
+    row('place', placeOf, isStanding && isMoved && TAKE_BACK),
+    row('debt', debtOf, isLent && LEND),
+    row('client', clientOf, isPassedOn && REWRITE),
+    row('payment', methodsOf, isMissing && REWRITE),
+    row('date', sale => sale.sale_date, before.sale_date !== after.sale_date && REWRITE),
+  ];
+}
+
+const receivedOf = ({ payments }: Sale) => sumOf(payments);
+const debtOf = (sale: Sale) => (isOnCredit(sale) ? roundMoney(sale.total_amount - receivedOf(sale)) : 0);
+
+export const SETTLED = 'No se puede editar una cuenta fiada liquidada. Anula la venta o registra un ajuste.';
+
+/** Refuses a change for which somebody lacks a right. A debt that has received money may grow and be paid, no more. */
+export async function requireRightToChange(before: Sale, after: Sale, seller: Seller): Promise<void> {
+  const rights = compare(before, after).flatMap(({ right }) => right || []);
+  const isPartPaid = isOnCredit(before) && before.payments.length > 0;
+  if (isPartPaid && rights.some(right => right !== LEND)) throw new HttpError(400, SETTLED);
+  const places = isSamePlace(before, after) ? [before] : [before, after];
+  for (const right of rights) {
+    if (right === CANCEL || right === REWRITE) requireAdministrator(seller, right);
+    else for (const place of places) await requireRightAt(place, right, seller);
+  }
+}
+
+/** What the activity log says of a change: each thing that differs, as it was and as it is. */
+export function describeChange(before: Sale, after: Sale): Record<string, unknown> {
+  const differences = compare(before, after).filter(({ was, is }) => was !== is);
+  return Object.assign(
+    {},
+    ...differences.map(({ word, was, is }) => ({ [`old_${word}`]: was, [`new_${word}`]: is })),
+  );
+}
+
+/** The log keeps no row that is too long for it. */
+const joined = (texts: readonly string[]) => texts.join(', ').slice(0, 1000);
+
+const goodsOf = ({ saleItems }: Sale) =>
+  saleItems.map(({ quantity, unit_price, presentation, product, product_id }) => {
+    const names = [presentation?.name, product?.name ?? product_id];
+    return `${quantity} ${names.filter(Boolean).join(' ')} (${unit_price})`;
+  });
+
+function goodsOnlyIn(sale: Sale, other: Sale): string {
+  const others = goodsOf(other);
+  return joined(goodsOf(sale).filter(text => !others.includes(text)));
+}
+
+const placeOf = ({ location, terminal }: Sale) =>
+  joined([location?.name, terminal?.terminal_name].flatMap(name => name ?? []));
+
+/** Two clients may share a name. */
+const clientOf = ({ client }: Sale) => client && `${client.name} #${client.client_id}`;
+
+const methodsOf = ({ payments }: Sale) =>
+  joined([...new Set(payments.map(({ paymentMethod }) => paymentMethod.name ?? ''))]);
