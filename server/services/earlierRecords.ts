@@ -18,6 +18,7 @@ export async function completeRecords(added: ReadonlySet<string>): Promise<void>
     // The versions without that column have also lost products, or kept the gaps that others had left.
     await restoreDeleted('products', 'product_id', 'Producto #');
   }
+  if (added.has('companies.dian_told')) await doubtUntoldStates();
 }
 
 /** Rows that are older than their company column belong to the company of their user. */
@@ -72,6 +73,13 @@ async function leaveDeletedLocations() {
   await db.run(
     `UPDATE user_roles SET location_id = NULL
      WHERE location_id NOT IN (SELECT location_id FROM locations WHERE deleted_at IS NULL)`,
+  );
+}
+
+/** Earlier versions took a document for sent when the billing service had not said what became of it. */
+async function doubtUntoldStates() {
+  await db.run(
+    `UPDATE dian_documents SET status = 'ERROR' WHERE status = 'SENT' AND dian_response NOT LIKE '%"status"%'`,
   );
 }
 

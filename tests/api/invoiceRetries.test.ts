@@ -4,30 +4,17 @@ import { Company } from '../../server/model/access/company.ts';
 import { DianDocument } from '../../server/model/invoicing/dianDocument.ts';
 import { PaymentMethod } from '../../server/model/sales/paymentMethod.ts';
 import { formatBusinessDateTime } from '../../server/utils/businessTime.ts';
-import { type Asked, aBillingService } from '../support/billingService.ts';
+import { aBillingService, hangsUp, says } from '../support/billingService.ts';
 import { freePort } from '../support/freePort.ts';
-import { create, prepare } from '../support/invoicing.ts';
+import { aSaleToInvoice, create, prepare } from '../support/invoicing.ts';
 import { anOwner, type Person } from '../support/server.ts';
-import { anOpenShop } from '../support/shop.ts';
 
 const billing = await aBillingService();
 afterAll(billing.close);
 beforeEach(billing.connect);
 
-type Answering = (response: ServerResponse) => unknown;
-
-const says =
-  (status: number, body: unknown = '') =>
-  (response: ServerResponse) =>
-    response.writeHead(status).end(typeof body === 'string' ? body : JSON.stringify(body));
-const hangsUp: Answering = response => response.destroy();
+const { answering } = billing;
 const refuses = says(422, { message: 'El NIT no existe.' });
-
-/** Lets the service answer an invoice and the question for its state in this way. */
-function answering({ invoice, state }: { invoice?: Answering | undefined; state?: Answering | undefined }) {
-  billing.answers = ({ call }: Asked, response: ServerResponse) =>
-    call.endsWith('/invoices') ? invoice?.(response) : call.includes('/documents/') && state?.(response);
-}
 
 async function anIssuer() {
   const owner = await anOwner();
@@ -94,7 +81,7 @@ test('an invoice that turns out to be accepted while it is prepared again stays 
   const { dian_document_id } = (await create(owner)).body.data;
   answering({ invoice: hangsUp });
   await press(owner, dian_document_id);
-  await Company.update({ dian_ready: false }, { company_id: owner.user.company_id });
+  await Company.update({ dian_told: null }, { company_id: owner.user.company_id });
   billing.answers = ({ call }, response) => {
     if (call.includes('/documents/')) return says(404)(response);
     if (!call.endsWith('/configuration')) return undefined;
@@ -139,7 +126,7 @@ test('an answer about a refused try that comes late frees nothing of the next on
   const { dian_document_id } = (await create(owner)).body.data;
   const rejected = says(200, { data: { status: 'REJECTED' } });
   const held: (() => unknown)[] = [];
-  const holding = (answer: Answering) => (response: ServerResponse) => held.push(() => answer(response));
+  const holding = (answer: typeof hangsUp) => (response: ServerResponse) => held.push(() => answer(response));
   const status = () => owner.post(`/api/dian/documents/${dian_document_id}/status`);
   answering({ invoice: says(200, { data: { status: 'PENDING' } }), state: holding(rejected) });
   await press(owner, dian_document_id);
@@ -185,20 +172,6 @@ test('what never left the house was no try: a refusal after it frees the number'
   expect((await press(owner, dian_document_id)).body.message).toBe('El NIT no existe.');
   expect((await create(owner)).body.data.full_number).toBe('SETP990000000');
 });
-
-/** A shop that may invoice, with a sale, and a way to invoice that for another client each time. */
-async function aSaleToInvoice(more: object = {}) {
-  const shop = await anOpenShop();
-  await prepare(shop.owner);
-  const { sale_id } = (await shop.sell(shop.products[0] ?? 0, 1, more)).body.data.sale;
-  let clients = 0;
-  const invoiceAnew = () => {
-    clients += 1;
-    const client = { name: `Cliente ${clients}`, identification_number: String(clients) };
-    return shop.owner.post(`/api/dian/documents/from-sale/${sale_id}`, { payload: { client } });
-  };
-  return { ...shop, sale_id, invoiceAnew };
-}
 
 test.each([
   { first: 'never went out', status: 201, number: 'SETP990000000', clients: ['2'] },

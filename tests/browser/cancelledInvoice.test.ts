@@ -1,23 +1,42 @@
 import { expect, test } from 'vitest';
+import { DianDocument } from '../../server/model/invoicing/dianDocument.ts';
 import { barriersOf } from '../support/browser.ts';
 import { prepare } from '../support/invoicing.ts';
 import { anOpenShop } from '../support/shop.ts';
 import { visit } from '../support/visit.ts';
 
-test('whoever cancels a sale with an accepted invoice reads that its credit note is due', async () => {
+test.each([
+  { status: 'ACCEPTED', notice: 'ya fue aceptada: falta hacer su nota crédito.' },
+  {
+    status: 'PENDING',
+    notice: 'todavía no tiene respuesta. Si la aceptan, habrá que hacer su nota crédito.',
+  },
+])('whoever cancels a sale whose invoice is $status reads what becomes due', async ({ status, notice }) => {
   process.env.DIAN_STAND_IN = '1';
   const { owner, products, sell } = await anOpenShop();
   await prepare(owner);
   const { sale_id } = (await sell(products[0] ?? 0, 1)).body.data.sale;
   const { data } = (await owner.post(`/api/dian/documents/from-sale/${sale_id}`, {})).body;
   await owner.post(`/api/dian/documents/${data.dian_document_id}/send`);
+  await DianDocument.update({ status }, { dian_document_id: data.dian_document_id });
 
   const page = await visit('/pos-orders', { person: owner });
   await page.getByRole('button', { name: 'Anular venta' }).click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'Anular venta' }).click();
   const dialog = page.getByRole('dialog', { name: 'Venta cancelada' });
-  await dialog.getByText('La factura SETP990000000 ya fue aceptada: falta hacer su nota crédito.').waitFor();
+  await dialog.getByText(`La factura SETP990000000 ${notice}`).waitFor();
   expect(await barriersOf(page)).toEqual([]);
   await dialog.getByRole('button', { name: 'Cerrar' }).last().click();
   await dialog.waitFor({ state: 'hidden' });
+
+  // Accepted later, it says so where the invoices are.
+  await page.goto('/organization-settings');
+  await page.getByRole('tab', { name: 'Facturación' }).click();
+  if (status === 'PENDING') {
+    await page.getByRole('tab', { name: /Enviadas/ }).click();
+    await page.getByRole('button', { name: 'Consultar estado' }).click();
+  }
+  await page.getByRole('button', { name: 'Ajustes avanzados' }).click();
+  await page.getByRole('tab', { name: /Enviadas/ }).click();
+  await page.getByRole('listitem', { name: 'Venta anulada: falta la nota crédito' }).waitFor();
 });

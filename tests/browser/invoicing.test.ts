@@ -92,6 +92,12 @@ test('a sale is invoiced by the number on its receipt, and a wrong number is tol
   await step(page, /Enviadas/).click();
   const [first, ...others] = await page.getByRole('row', { name: /SETP/ }).allTextContents();
   expect([first, others]).toEqual([expect.stringMatching(`Consumidor final${invoice_number}.*6.000`), []]);
+  // While nobody can tell whether it would be a real invoice, nothing goes out.
+  await page.route('**/api/dian/configuration', route => route.abort());
+  await press(page, 'Enviar a DIAN');
+  await page.getByText('No pudimos conectar').first().waitFor();
+  await page.unroute('**/api/dian/configuration');
+  expect((await shop.owner.get('/api/dian/documents')).body.data).toMatchObject([{ status: 'READY' }]);
   // Another window goes to production: from now on sending asks first.
   await shop.owner.put('/api/dian/configuration', { environment: 'PRODUCTION' });
   await press(page, 'Enviar a DIAN');

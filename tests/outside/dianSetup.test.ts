@@ -120,7 +120,7 @@ test('a document that never arrived is sent again under its number when somebody
 test('a document that another server sends meanwhile does not go out twice', async () => {
   const owner = await prepared(await anOwner());
   const { dian_document_id } = (await create(owner)).body.data;
-  await Company.update({ dian_ready: false }, { company_id: owner.user.company_id });
+  await Company.update({ dian_told: null }, { company_id: owner.user.company_id });
   billing.answers = ({ call }, response) =>
     call.endsWith('/configuration') &&
     DianDocument.update({ is_submitted: true }, { dian_document_id }).then(() => response.end());

@@ -1,19 +1,13 @@
 import { afterAll, beforeEach, expect, test } from 'vitest';
 import { aBillingService } from '../support/billingService.ts';
 import { create, PAYLOAD, prepare } from '../support/invoicing.ts';
+import type { Person } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 
 const billing = await aBillingService();
 afterAll(billing.close);
 
-beforeEach(() => {
-  Object.assign(billing, { asked: [], answers: undefined });
-  Object.assign(process.env, {
-    DIAN_BILLING_API_URL: billing.url,
-    DIAN_BILLING_ADMIN_KEY: 'admin-key',
-    DIAN_STAND_IN: '',
-  });
-});
+beforeEach(billing.connect);
 
 /** A shop that may invoice, with a sale, and ways to make documents of it and to change between tests and reality. */
 async function aSaleToInvoice() {
@@ -94,4 +88,57 @@ test('an invoice names its company as it is called by now', async () => {
   const told = billing.asked.findIndex(({ body }) => body.name === 'Tienda Nueva');
   const sent = billing.asked.findIndex(({ call }) => call.endsWith('/invoices'));
   expect([told >= 0, told < sent]).toEqual([true, true]);
+});
+
+const INVOICE = {
+  customer: { name: 'Ana', identification_number: '52' },
+  invoice_lines: [{ title: 'Pan', quantity: 1, unit_price: 500 }],
+};
+
+/** Where a company is changed: its own form, the set-up of its invoices, and the connector. */
+const FORMS = {
+  company: (owner: Person, fields: object) => owner.put(`/api/companies/${owner.user.company_id}`, fields),
+  setup: (owner: Person, fields: object) => owner.put('/api/dian/configuration', fields),
+  connector: (owner: Person, fields: object) => owner.post('/api/company', fields),
+};
+const PRODUCTION = { environment: 'PRODUCTION' };
+
+test.each([
+  { change: 'logo', form: 'company', fields: { logo_url: 'https://shop.co/logo.png' }, goes: true, told: {} },
+  { change: 'telephone', form: 'company', fields: { phone: '604 123' }, goes: true },
+  { change: 'telephone', form: 'setup', fields: { phone: '604 123' }, goes: true },
+  { change: 'telephone', form: 'connector', fields: { phone: '604 123' }, goes: true },
+  { change: 'e-mail', form: 'company', fields: { email: 'nuevo@shop.co' }, goes: true },
+  { change: 'name', form: 'company', fields: { name: 'Tienda Nueva' }, goes: false },
+  { change: 'environment', form: 'setup', fields: PRODUCTION, goes: false },
+  {
+    change: 'environment',
+    form: 'connector',
+    fields: { type_environment_id: '1' },
+    goes: false,
+    told: PRODUCTION,
+  },
+] as const)('a new $change from the $form lets invoices go before it has arrived: $goes', async given => {
+  const { owner, document, send } = await aSaleToInvoice();
+  const { dian_document_id } = (await document()).body.data;
+  billing.answers = ({ call }, response) => call.startsWith('PUT') && response.writeHead(503).end();
+  expect((await FORMS[given.form](owner, given.fields)).status).toBe(200);
+  // From now on it hangs.
+  billing.answers = ({ call }) => call.startsWith('PUT');
+  // Whoever looks whether the company is ready changes nothing about it.
+  await owner.get('/api/invoicing-api/validate-ready');
+  const sendOther = (date: string) => owner.post('/api/invoicing-api/sendInvoice', { ...INVOICE, date });
+  const status = given.goes ? 200 : 500;
+  expect([(await send(dian_document_id)).status, (await sendOther('2026-03-10')).status]).toEqual([
+    status,
+    status,
+  ]);
+  expect(billing.askedFor('/invoices')).toHaveLength(given.goes ? 2 : 0);
+
+  Object.assign(billing, { asked: [], answers: undefined });
+  expect((await sendOther('2026-03-11')).status).toBe(200);
+  const told = () => billing.asked.map(({ body }) => ({ ...body, ...body.dian_configuration }));
+  await expect
+    .poll(told)
+    .toContainEqual(expect.objectContaining('told' in given ? given.told : given.fields));
 });

@@ -14,6 +14,14 @@ export interface Asked {
   body: Json;
 }
 
+type Answering = (response: ServerResponse) => unknown;
+
+export const says =
+  (status: number, body: unknown = ''): Answering =>
+  response =>
+    response.writeHead(status).end(typeof body === 'string' ? body : JSON.stringify(body));
+export const hangsUp: Answering = response => response.destroy();
+
 const read = (body: string) => (body.startsWith('{') ? JSON.parse(body) : body);
 
 /** Stands in for the billing service: keeps what it was asked, and accepts every document that reaches it. */
@@ -25,9 +33,14 @@ export async function aBillingService() {
     /** Answers the next calls in another way, or not at all; what it gives nothing for is answered as ever. */
     answers: undefined as ((asked: Asked, response: ServerResponse) => unknown) | undefined,
     /** Does its work, and then answers in this way, or never. */
-    spoils: undefined as ((response: ServerResponse) => unknown) | undefined,
+    spoils: undefined as Answering | undefined,
     /** What was asked under an address that ends in this way. */
     askedFor: (end: string) => service.asked.filter(({ call }) => call.endsWith(end)),
+    /** Answers an invoice and the question for its state in this way. */
+    answering({ invoice, state }: { invoice?: Answering | undefined; state?: Answering | undefined }) {
+      service.answers = ({ call }, response) =>
+        call.endsWith('/invoices') ? invoice?.(response) : call.includes('/documents/') && state?.(response);
+    },
   };
 
   function replyTo({ call, documentKey }: Asked): object | undefined {

@@ -2,6 +2,7 @@ import { expect } from 'vitest';
 import { sampleTestInvoicePayload as PAYLOAD } from '../../server/utils/sampleInvoice.ts';
 import { certificate, password } from './certificate.ts';
 import type { Person } from './server.ts';
+import { anOpenShop, type OpenShop } from './shop.ts';
 
 export { PAYLOAD };
 
@@ -55,3 +56,17 @@ export const create = (owner: Person, more: object = {}) =>
     company_id: owner.user.company_id,
     ...more,
   });
+
+/** A shop that may invoice, with a sale, and a way to invoice that for another client each time. */
+export async function aSaleToInvoice(detailsOf: (shop: OpenShop) => object = () => ({})) {
+  const shop = await anOpenShop({ products: [{}, { name: 'Pan' }] });
+  await prepare(shop.owner);
+  const { sale_id } = (await shop.sell(shop.products[0] ?? 0, 1, detailsOf(shop))).body.data.sale;
+  let clients = 0;
+  const invoiceAnew = () => {
+    clients += 1;
+    const client = { name: `Cliente ${clients}`, identification_number: String(clients) };
+    return shop.owner.post(`/api/dian/documents/from-sale/${sale_id}`, { payload: { client } });
+  };
+  return { ...shop, sale_id, invoiceAnew };
+}

@@ -4,14 +4,16 @@ import { toastService } from '../../shell/notifications.ts';
 import { outdate, refresh } from '../../shell/records/changes.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { Attempt, PosTab } from '../bill/posTab.ts';
+import type { ChangedSale } from '../invoiceNotice.ts';
 import type { PosSale } from '../records.ts';
 import { Refusal, sendSale } from '../sendSale.ts';
 import type { SaleTabs } from './useSaleTabs.ts';
 
-type StoredSale = Pick<PosSale, 'sale_id' | 'invoice_number' | 'payment_status'> & {
-  /** The register that was open when the sale was made. A changed sale does not tell it. */
-  register_session_id?: number | null;
-};
+type StoredSale = Pick<PosSale, 'sale_id' | 'invoice_number' | 'payment_status'> &
+  ChangedSale & {
+    /** The register that was open when the sale was made. A changed sale does not tell it. */
+    register_session_id?: number | null;
+  };
 
 /** Sends sales to the server, each of them once. The counter believes that its register is open in the session. */
 export function useCharge(

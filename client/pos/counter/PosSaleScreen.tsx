@@ -4,6 +4,7 @@ import type { ProductChoice } from '../../catalog/records.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { roleNamesOf } from '../../shell/session/permissions.ts';
 import { useSession } from '../../shell/session/session.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Failure } from '../../shell/ui/Signs.tsx';
 import { SaleTabBar } from '../account/SaleTabBar.tsx';
 import { attemptFor, type Charge } from '../account/saleRequests.ts';
@@ -20,6 +21,7 @@ import { Unsellable } from '../cart/Unsellable.tsx';
 import { useCart } from '../cart/useCart.ts';
 import { usePicking } from '../cart/usePicking.ts';
 import { ChangeDue } from '../checkout/ChangeDue.tsx';
+import { invoiceNotice } from '../invoiceNotice.ts';
 import { ProductPicker } from '../picker/ProductPicker.tsx';
 import { ClosedRegister } from '../register/ClosedRegister.tsx';
 import { GoneTerminal } from '../register/GoneTerminal.tsx';
@@ -37,6 +39,7 @@ import '../sale.css';
 export default function PosSaleScreen() {
   const { terminalId = '' } = useParams();
   const user = useSession()?.user;
+  const { t } = useTexts();
   const money = useMoney();
   const [showsTabs, setShowsTabs] = useState(false);
 
@@ -70,7 +73,7 @@ export default function PosSaleScreen() {
   const { isSending, send } = useCharge(tabs, session?.session?.session_id, (sale, { changeDue = 0 }) => {
     const { tabs: left, activeTabId } = tabs.accounts.get();
     if (!left.some(hasData)) setChange({ amount: changeDue, accountId: activeTabId });
-    show({ dialog: 'receipt', saleId: sale.sale_id, changeDue });
+    show({ dialog: 'receipt', saleId: sale.sale_id, changeDue, notice: invoiceNotice(sale, t) });
   });
   const terminalSwitch = useTerminalSwitch(tabs.tabs, counter);
   const guardPresses = useDoublePress();

@@ -10,7 +10,7 @@ export type OpenDialog =
   | { dialog: 'closing'; sessionId: number }
   | { dialog: 'presentations'; product: ProductChoice; presentations: Presentation[] }
   | { dialog: 'volume' | 'split'; line: CartLine }
-  | { dialog: 'receipt'; saleId: number; changeDue: number };
+  | { dialog: 'receipt'; saleId: number; changeDue: number; notice: string | undefined };
 
 /**
  * The dialog over the counter, one at a time. It goes when another window has ended what it is about: it would

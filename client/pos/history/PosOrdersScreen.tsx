@@ -84,7 +84,7 @@ export default function PosOrdersScreen() {
         />
       </ListCard>
       {open?.dialog === 'view' && <PosSaleViewModal saleId={open.saleId} onClose={close} />}
-      {open?.dialog === 'print' && <ReceiptPrintDialog saleId={open.saleId} changeDue={0} onClose={close} />}
+      {open?.dialog === 'print' && <ReceiptPrintDialog saleId={open.saleId} onClose={close} />}
       {open?.dialog === 'cancel' && <CancelSaleDialog saleId={open.saleId} onClose={close} />}
     </>
   );

@@ -4,7 +4,7 @@ import { useSettings } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Dialog } from '../../shell/ui/Dialog.tsx';
-import { Failure, Skeleton } from '../../shell/ui/Signs.tsx';
+import { Failure, Notice, Skeleton } from '../../shell/ui/Signs.tsx';
 import { ChangeDue } from '../checkout/ChangeDue.tsx';
 import type { PosSale } from '../records.ts';
 import { Receipt } from './Receipt.tsx';
@@ -13,12 +13,14 @@ import { usePrintedReceipt } from './usePrintedReceipt.ts';
 interface ReceiptPrintDialogProps {
   saleId: number;
   /** What the customer still waits for. It is no part of the paper. */
-  changeDue: number;
+  changeDue?: number;
+  /** What is to be done about the sale, beside the receipt. */
+  notice?: string | undefined;
   onClose: () => void;
 }
 
 /** Shows the receipt of a sale. It stays open when it was printed, for another copy. */
-export function ReceiptPrintDialog({ saleId, changeDue, onClose }: ReceiptPrintDialogProps) {
+export function ReceiptPrintDialog({ saleId, changeDue = 0, notice, onClose }: ReceiptPrintDialogProps) {
   const { t } = useTexts();
   const { currency } = useSettings();
   const sale = useRecord<PosSale>('/pos-sales', saleId);
@@ -38,6 +40,7 @@ export function ReceiptPrintDialog({ saleId, changeDue, onClose }: ReceiptPrintD
         </>
       }
     >
+      {notice && <Notice tone="warn">{notice}</Notice>}
       <p className="note">{t('receipt.note')}</p>
       {isPending && <Skeleton width="70%" />}
       {error && !data && <Failure of={sale} />}

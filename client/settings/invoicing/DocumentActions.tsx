@@ -14,7 +14,7 @@ interface DocumentActionsProps {
 
 export function DocumentActions({ document, isInvoice }: DocumentActionsProps) {
   const { t } = useTexts();
-  const { stored, documents, isReady, actingOn, runDocumentAction, checkZipKeyStatus } = useInvoicing();
+  const { documents, isReady, actingOn, runDocumentAction, checkZipKeyStatus } = useInvoicing();
   const [isAsking, ask] = useState(false);
   const { dian_document_id: id, dian_track_id: trackId, zip_file_name, sent_at } = document;
   const isDisabled = actingOn === id || (!isReady && !isInvoice);
@@ -32,10 +32,7 @@ export function DocumentActions({ document, isInvoice }: DocumentActionsProps) {
     onChoose: () => runDocumentAction.mutate({ id, action: 'status' }),
   };
   const send = () => runDocumentAction.mutate({ id, action: 'send' });
-  const sendOrAsk = async () => {
-    // Another window may have gone to production since.
-    const { data } = await stored.refetch();
-    if (data?.environment !== 'PRODUCTION') return send();
+  const onReal = () => {
     ask(true);
     // Its sale may have changed since the list was read.
     void documents.refetch();
@@ -55,7 +52,7 @@ export function DocumentActions({ document, isInvoice }: DocumentActionsProps) {
             icon: Send,
             label: t('invoicing.documents.send'),
             isDisabled,
-            onChoose: sendOrAsk,
+            onChoose: () => runDocumentAction.mutate({ id, action: 'send', onReal }),
           },
           zip_file_name ? byZipKey : byDocument,
         ]}

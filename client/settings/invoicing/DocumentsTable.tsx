@@ -19,8 +19,12 @@ export function DocumentsTable({ kind, rows }: DocumentsTableProps) {
   const { t } = useTexts();
   const { documents } = useInvoicing();
   const money = useMoney();
+  const troublesOf = (document: DianDocument) => [
+    ...(document.credit_note_due ? [t('invoicing.documents.creditNoteDue')] : []),
+    ...visibleDocumentErrors(document),
+  ];
   const errors = (document: DianDocument) => (
-    <Errors texts={visibleDocumentErrors(document)} none={t(`invoicing.${kind}.noErrors`)} />
+    <Errors texts={troublesOf(document)} none={t(`invoicing.${kind}.noErrors`)} />
   );
   const columns: Column<DianDocument>[] = [
     {
@@ -35,7 +39,7 @@ export function DocumentsTable({ kind, rows }: DocumentsTableProps) {
           </div>
           <div className="note phone-only">
             <Customer document={document} />
-            {visibleDocumentErrors(document).length > 0 && errors(document)}
+            {troublesOf(document).length > 0 && errors(document)}
             <MailState document={document} />
           </div>
         </>

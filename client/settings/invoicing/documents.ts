@@ -7,6 +7,8 @@ export type DianDocument = Row<typeof Model> & {
   total_amount: number;
   /** The sale that it invoices. */
   sale?: { invoice_number: string } | null;
+  /** Its sale was cancelled, and nothing has taken it back yet. */
+  credit_note_due: boolean;
 };
 
 export interface ZipKeyStatusResult {

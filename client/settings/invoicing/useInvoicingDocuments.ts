@@ -3,10 +3,11 @@ import { useState } from 'react';
 import { type DocumentType, isNote } from '../../../server/utils/documentTypes.ts';
 import { sampleTestInvoicePayload } from '../../../server/utils/sampleInvoice.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { type DianSetupConfiguration, hasStoredCertificate } from './configuration.ts';
+import { hasStoredCertificate } from './configuration.ts';
 import type { DianDocument } from './documents.ts';
 import { electronicInvoicingApi } from './electronicInvoicingApi.ts';
 import { useDeed } from './useDeed.ts';
+import { readAgain, type useInvoicingForm } from './useInvoicingForm.ts';
 
 /** What the next test document is made of. */
 interface TestDocument {
@@ -42,10 +43,17 @@ const ACTIONS = {
 const isAboutSale = (error: Error | null) =>
   (error as { data?: { field?: string } } | null)?.data?.field === 'sale';
 
+interface DocumentAction {
+  id: number;
+  action: keyof typeof ACTIONS;
+  /** What happens instead where the document would be a real one. */
+  onReal?: () => void;
+}
+
 /** The electronic documents of the company, and what can be done with them. */
 export function useInvoicingDocuments(
   showError: (message: string | undefined) => void,
-  readStored: () => Promise<DianSetupConfiguration>,
+  { stored, readStored }: Pick<ReturnType<typeof useInvoicingForm>, 'stored' | 'readStored'>,
 ) {
   const { t } = useTexts();
   const [test, setTest] = useState(FIRST_TEST);
@@ -89,13 +97,15 @@ export function useInvoicingDocuments(
     return t('invoicing.tests.created');
   });
 
-  const runDocumentAction = useDeed(
-    showError,
-    async ({ id, action }: { id: number; action: keyof typeof ACTIONS }) => {
-      await whileListed(ACTIONS[action](id));
-      return t('invoicing.documents.done');
-    },
-  );
+  const runDocumentAction = useDeed(showError, async ({ id, action, onReal }: DocumentAction) => {
+    // Another window may have gone to production since. Where that cannot be read, nothing is done.
+    if (onReal && (await readAgain(stored)).environment !== 'HABILITATION') {
+      onReal();
+      return undefined;
+    }
+    const { data } = await whileListed(ACTIONS[action](id));
+    return t(`invoicing.documents.${data.credit_note_due ? 'creditNoteDue' : 'done'}`);
+  });
 
   const checkZipKeyStatus = useDeed(showError, async ({ zipKey, id }: { zipKey: string; id?: number }) => {
     const { data } = await whileListed(electronicInvoicingApi.validateZipKey(zipKey.trim(), id));

@@ -13,7 +13,7 @@ export function useInvoicingSetup() {
   const [failure, showError] = useState<string>();
   const [step, goTo] = useState<InvoicingStep>('company');
   const form = useInvoicingForm(showError);
-  const work = useInvoicingDocuments(showError, form.readStored);
+  const work = useInvoicingDocuments(showError, form);
   const catalog = useQuery({
     queryKey: ['/dian/catalogs/divipola'],
     queryFn: electronicInvoicingApi.getDivipolaCatalog,

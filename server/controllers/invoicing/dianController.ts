@@ -4,18 +4,18 @@ import { getCompany } from '../../services/access/companyService.ts';
 import {
   createDocument,
   createFromSale,
-  listDocuments,
   refreshStatus,
   sendDocument,
   signDocument,
-  validateZipKey,
 } from '../../services/invoicing/dianDocumentService.ts';
 import {
   getConfiguration,
   updateConfiguration,
   uploadCertificate,
 } from '../../services/invoicing/dianSetupService.ts';
+import { listDocuments } from '../../services/invoicing/documentList.ts';
 import { listMunicipalities } from '../../services/invoicing/municipalities.ts';
+import { validateZipKey } from '../../services/invoicing/zipKeyService.ts';
 import { readKey } from '../../utils/input.ts';
 import { answer, requireCompany } from '../answer.ts';
 import { readCertificateForm } from './certificateForm.ts';

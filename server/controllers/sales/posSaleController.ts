@@ -2,7 +2,8 @@ import type { Request } from 'express';
 import { HttpError } from '../../lib/errors.ts';
 import { getCompany } from '../../services/access/companyService.ts';
 import { ActivityTrack } from '../../services/activityService.ts';
-import { findInvoiceToCredit } from '../../services/invoicing/documents.ts';
+import { requireOnlyInvoice } from '../../services/invoicing/documents.ts';
+import { withInvoiceDue } from '../../services/invoicing/invoicedSales.ts';
 import { requestOnce } from '../../services/requestOnceService.ts';
 import { createSale, type SaleForm } from '../../services/sales/posSaleService.ts';
 import { cancelSale, deleteSale, updateSale } from '../../services/sales/saleChanges.ts';
@@ -121,7 +122,7 @@ export const PosSaleController = {
         const { before, after } = await updateSale(saleId, changes, editor);
         const description = { invoice_number: after.invoice_number, ...describeChange(before, after) };
         await ActivityTrack.updated('pos_sale', saleId, { userId: editor.userId, description });
-        return { message: 'POS sale updated successfully', data: after };
+        return { message: 'POS sale updated successfully', data: await withInvoiceDue(after) };
       }),
     {
       log: 'Update POS sale error:',
@@ -135,6 +136,8 @@ export const PosSaleController = {
       const saleId = requireSaleId(request);
       const seller = sellerOf(request);
       const { invoice_number } = await getSaleById(saleId, seller.companyId);
+      // Its invoice needs a credit note, which is made from the sale.
+      await requireOnlyInvoice(await getCompany(seller.companyId), saleId);
       await deleteSale(saleId, seller);
       const details = { userId: seller.userId, description: { invoice_number } };
       await ActivityTrack.deleted('pos_sale', saleId, details);
@@ -148,11 +151,10 @@ export const PosSaleController = {
       const saleId = requireSaleId(request);
       requireMayCancel(request.user);
       const seller = sellerOf(request);
-      const invoice_to_credit = await findInvoiceToCredit(await getCompany(seller.companyId), saleId);
       const sale = await cancelSale(saleId, seller);
       const description = { action: 'cancelled', invoice_number: sale.invoice_number };
       await ActivityTrack.updated('pos_sale', saleId, { userId: seller.userId, description });
-      return { message: 'POS sale cancelled successfully', data: { ...sale, invoice_to_credit } };
+      return { message: 'POS sale cancelled successfully', data: await withInvoiceDue(sale) };
     },
     { log: 'Cancel POS sale error:', message: 'Internal server error while cancelling POS sale' },
   ),

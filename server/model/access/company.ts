@@ -55,6 +55,8 @@ export const Company = defineModel('Company', {
     dian_key_prefix: text(80).nullable(),
     dian_environment: oneOf('HABILITATION', 'PRODUCTION').default('HABILITATION'),
     dian_certificate_uploaded: boolean().default(false),
+    /** What the billing service was last told of the company, as JSON. */
+    dian_told: longText().nullable().storedAs(encrypted).hidden(),
     dian_ready: boolean().default(false),
     dian_last_validation_at: dateTime().nullable(),
     dian_last_error: longText().nullable(),

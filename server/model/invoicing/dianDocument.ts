@@ -51,6 +51,7 @@ export const DianDocument = defineModel('DianDocument', {
     ['company_id', 'sent_at'],
     ['sale_id'],
     ['corrected_document_id'],
+    ['dian_track_id'],
   ],
   relations: {
     company: belongsTo('Company', 'company_id'),

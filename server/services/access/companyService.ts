@@ -45,8 +45,7 @@ export function updateCompany(companyId: number, profile: Profile) {
   if (profile.email) requireEmailFormat(profile.email);
   return db.transaction(async () => {
     const { logo_url } = await getCompany(companyId);
-    // Before the next electronic invoice the billing service has to hear of it.
-    await Company.update({ ...profile, dian_ready: false }, { company_id: companyId });
+    await Company.update(profile, { company_id: companyId });
     const company = await getCompany(companyId);
     await bulkUpdateSettings(companyId, settingsOf(company, Object.keys(profile)));
     if (company.logo_url !== logo_url) await db.afterCommit(() => discardImage(companyId, logo_url));

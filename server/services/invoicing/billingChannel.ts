@@ -1,10 +1,10 @@
 import { DianDocument } from '../../model/invoicing/dianDocument.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
-import { answerOf, askBilling, DianBillingError, requireBillingUrl } from './billingClient.ts';
+import { askBilling, DianBillingError, requireBillingUrl, requireDone, stateIn } from './billingClient.ts';
 import { issuedAt, mapInvoice } from './invoiceMapping.ts';
 import type { DocumentRecord, InvoicingChannel } from './invoicingChannel.ts';
 import { requireReady, storeReadiness } from './readiness.ts';
-import { type CompanyRecord, ensureRemoteCompany, updateRemoteConfiguration } from './remoteCompany.ts';
+import { type CompanyRecord, ensureRemoteCompany, tellChanges } from './remoteCompany.ts';
 
 /** Where the billing service takes each kind of document. */
 const PATHS: Record<DocumentRecord['document_type'], string> = {
@@ -43,7 +43,7 @@ export const billingChannel: InvoicingChannel = {
     const body = new FormData();
     body.set('certificate', new Blob([new Uint8Array(file)]), name);
     body.set('password', password);
-    const reply = await ask(linked, 'certificate', { method: 'POST', body });
+    const reply = requireDone(await ask(linked, 'certificate', { method: 'POST', body }));
     await linked.save({
       dian_certificate_uploaded: true,
       dian_last_validation_at: formatBusinessDateTime(),
@@ -56,8 +56,7 @@ export const billingChannel: InvoicingChannel = {
 
   async requireReady(company) {
     requireBillingUrl();
-    // What could not be told when it was saved is told now.
-    const linked = company.dian_ready ? company : await updateRemoteConfiguration(company);
+    const linked = await tellChanges(company);
     requireReady(await storeReadiness(linked));
     return linked;
   },
@@ -72,13 +71,15 @@ export const billingChannel: InvoicingChannel = {
       billing_reference: await referenceOf(document),
     };
     const headers = { 'Idempotency-Key': document.submission_key };
-    return ask(company, PATHS[document.document_type], { method: 'POST', body, headers });
+    const reply = await ask(company, PATHS[document.document_type], { method: 'POST', body, headers });
+    // What has become of the document counts more than whether the answer calls itself a success.
+    return stateIn(reply) ? reply : requireDone(reply);
   },
 
   async findState(company, { submission_key }) {
     try {
       const reply = await ask(company, `documents/${submission_key}`);
-      return answerOf(reply).status ? reply : undefined;
+      return stateIn(reply) && reply;
     } catch (error) {
       if (error instanceof DianBillingError && UNKNOWN.includes(error.status)) return undefined;
       throw error;

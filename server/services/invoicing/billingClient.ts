@@ -69,8 +69,8 @@ function noAnswer({ message: reason, mayHaveArrived }: NoAnswer): never {
 const UNCLEAR = [404, 408, 409, 429];
 
 function refusalOf(status: number, reply: unknown, isConfidential = false) {
-  const { message, error } = membersOf(reply);
-  const text = [message, error].find(given => typeof given === 'string' && given !== '');
+  const { message, error, errors } = { ...answerOf(reply), ...membersOf(reply) };
+  const text = [message, error, errors].flat().find(given => typeof given === 'string' && given !== '');
   // Passed on as it is, a refused key would sign the user out of this server.
   const isAboutKey = status === 401 || status === 403;
   const isRefusal = status >= 400 && status < 500 && !UNCLEAR.includes(status);
@@ -81,17 +81,33 @@ function refusalOf(status: number, reply: unknown, isConfidential = false) {
   );
 }
 
+/** An answer that went well can still say "no". */
+export function requireDone(reply: unknown, isConfidential?: boolean): unknown {
+  if (membersOf(reply).success !== false) return reply;
+  throw refusalOf(422, reply, isConfidential);
+}
+
+export const NOT_UNDERSTOOD =
+  'El servicio de facturación dio una respuesta que no se entiende. Consulta el estado.';
+
 /** An answer that says nothing leaves open what has become of the document. */
 export function requireUnderstood(...values: unknown[]) {
   if (values.some(value => value !== undefined)) return;
-  const message = 'El servicio de facturación dio una respuesta que no se entiende. Consulta el estado.';
-  throw new DianBillingError(message, 502, { isRefusal: false });
+  throw new DianBillingError(NOT_UNDERSTOOD, 502, { isRefusal: false });
 }
 
 /** What an answer says of a document; nothing when it says nothing. */
 export function answerOf(reply: unknown): Record<string, unknown> {
   const { data, document } = membersOf(reply);
   return membersOf(membersOf(data).document ?? data ?? document ?? reply);
+}
+
+/** The word for what has become of a document; nothing when an answer has none. */
+export function stateIn(reply: unknown): string | undefined {
+  const { status } = answerOf(reply);
+  // A number is that of the answer itself.
+  const isWord = typeof status === 'string' && /[a-z]/i.test(status);
+  return isWord ? status.trim().toUpperCase().slice(0, 30) : undefined;
 }
 
 /** What an answer holds; nothing when it is no record. */

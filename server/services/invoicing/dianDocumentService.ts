@@ -1,61 +1,26 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { DianDocument } from '../../model/invoicing/dianDocument.ts';
-import { businessInstant } from '../../utils/businessTime.ts';
+import { PosSale } from '../../model/sales/posSale.ts';
 import { DOCUMENT_TYPES, isNote } from '../../utils/documentTypes.ts';
-import { readKey, readText } from '../../utils/input.ts';
 import { getCompany } from '../access/companyService.ts';
 import { findSaleKey, getSaleById } from '../sales/saleReading.ts';
-import { membersOf, requireUnderstood } from './billingClient.ts';
+import { membersOf } from './billingClient.ts';
 import { invoiceOf, invoiceOfSale } from './documentForm.ts';
+import { serve } from './documentList.ts';
 import { findNumber } from './documentNumbers.ts';
+import { mayHaveArrived } from './documentStages.ts';
 import {
   lockCompany,
-  mayHaveArrived,
   newDocument,
-  requireAcceptedInvoice,
+  requireCorrected,
   requireDocument,
   requireOnlyInvoice,
 } from './documents.ts';
-import { emailStatusOf } from './invoiceMailService.ts';
-import { type InvoiceInput, summaryOf } from './invoiceMapping.ts';
+import type { InvoiceInput } from './invoiceMapping.ts';
 import { refuseSample } from './invoiceSample.ts';
-import { invoicingChannel, type ListedDocument } from './invoicingChannel.ts';
-import { record } from './outcomes.ts';
+import { invoicingChannel } from './invoicingChannel.ts';
 import { refresh, sendOnce } from './submission.ts';
-
-const MOST_LISTED = 100;
-
-/** The documents of the company, the newest first. Those of practice are a list of their own. */
-export async function listDocuments(company_id: number, limit: unknown) {
-  const documents = await DianDocument.findAll({
-    where: { company_id, is_practice: invoicingChannel().isPractice },
-    without: ['files'],
-    include: { sale: { columns: ['invoice_number', 'total_amount'] } },
-    order: { dian_document_id: 'desc' },
-    limit: Math.min(readKey(limit) ?? MOST_LISTED, MOST_LISTED),
-  });
-  return documents.map(served);
-}
-
-interface WithSale {
-  sale?: { total_amount: number } | null;
-}
-
-const served = (document: ListedDocument & WithSale) => ({
-  ...document.toJSON(),
-  created_at: businessInstant(document.created_at),
-  sent_at: document.sent_at && businessInstant(document.sent_at),
-  // A number that it gave back can be that of another document.
-  ...(!document.held_number && { full_number: null }),
-  email_status: emailStatusOf(document),
-  ...summaryOf(document),
-  ...(document.sale && followsSale(document) && { total_amount: document.sale.total_amount }),
-});
-
-/** Until it goes out, an invoice holds what its sale does. */
-const followsSale = (document: ListedDocument) =>
-  document.document_type === 'INVOICE' && !mayHaveArrived(document);
 
 interface Form {
   document_type?: unknown;
@@ -97,7 +62,9 @@ async function storeDocument(
   const type = DOCUMENT_TYPES.find(known => known === document_type);
   if (!type) throw new HttpError(400, 'Este tipo de documento no existe.');
   const issuer = await getCompany(companyId);
-  const corrected = isNote(type) ? await requireAcceptedInvoice(issuer, corrected_document_id) : undefined;
+  const corrected = isNote(type)
+    ? await requireCorrected(issuer, { document_type: type, corrected_document_id })
+    : undefined;
   // Whoever credits a sale takes back its invoice, whatever has become of the sale since.
   const isTakenBack = type === 'CREDIT_NOTE' && draft.sale_id && corrected?.sale_id === draft.sale_id;
   if (auto_sign) await invoicingChannel().requireReady(issuer);
@@ -116,25 +83,25 @@ async function storeDocument(
       status,
     });
   });
-  return served(document);
+  return serve(document);
 }
 
 /** The billing service signs a document as it sends it; here it is made sure that it can. */
 export async function signDocument(companyId: number, id: unknown) {
   const document = await requireDocument(companyId, id);
-  if (mayHaveArrived(document)) return served(document);
+  if (mayHaveArrived(document)) return serve(document);
   await invoicingChannel().requireReady(await getCompany(companyId));
   await DianDocument.update(
     { status: 'READY' },
     { dian_document_id: document.dian_document_id, status: 'DRAFT' },
   );
-  return served(await requireDocument(companyId, id));
+  return serve(await requireDocument(companyId, id));
 }
 
 export async function sendDocument(companyId: number, id: unknown) {
   const document = await requireDocument(companyId, id);
   if (!mayHaveArrived(document)) refuseSample(await getCompany(companyId), document);
-  return served(await sendOnce(document.dian_document_id, () => findCurrent(companyId, id)));
+  return serve(await sendOnce(document.dian_document_id, () => findCurrent(companyId, id)));
 }
 
 /** Until its invoice goes out, a sale can be opened again or cancelled. */
@@ -142,6 +109,8 @@ async function findCurrent(companyId: number, id: unknown) {
   const document = await requireDocument(companyId, id);
   // What a credit note takes back stays as it was invoiced.
   if (!document.sale_id || document.document_type === 'CREDIT_NOTE') return document;
+  // Whoever changes or cancels the sale at this moment comes before it goes out, or learns that it did.
+  await PosSale.findByKey(document.sale_id, { lock: true });
   const sale = await requireSale(document.sale_id, companyId, document.document_type);
   if (mayHaveArrived(document)) return document;
   const { customer: _, ...current } = invoiceOfSale(sale, {});
@@ -150,28 +119,5 @@ async function findCurrent(companyId: number, id: unknown) {
 }
 
 export async function refreshStatus(companyId: number, id: unknown) {
-  return served(await refresh(await requireDocument(companyId, id)));
-}
-
-/** What the tax authority says of a submission, and the document that it was, if it is one of the company. */
-export async function validateZipKey(companyId: number, zipKey: unknown, documentId: unknown) {
-  const key = readText(zipKey);
-  if (!key) throw new HttpError(400, 'Ingresa un ZipKey para validar');
-  const channel = invoicingChannel();
-  const document = documentId
-    ? await requireDocument(companyId, documentId)
-    : await DianDocument.findOne({
-        where: { company_id: companyId, is_practice: channel.isPractice, dian_track_id: key },
-      });
-  const reply = await channel.findZipKeyState(await getCompany(companyId), key);
-  const { data } = membersOf(reply);
-  const answer = membersOf(membersOf(data).response ?? data ?? reply);
-  const { is_valid, status_description, status_message } = answer;
-  requireUnderstood(is_valid, status_description, status_message);
-  const response = { is_valid: String(is_valid).toLowerCase(), status_description, status_message };
-  const isItsKey = document && mayHaveArrived(document) && [null, key].includes(document.dian_track_id);
-  if (!isItsKey) return { response };
-  // An answer of "no" may only mean "not yet".
-  const status = response.is_valid === 'true' ? 'ACCEPTED' : document.status;
-  return { response, document: served(await record(document, { ...answer, status })) };
+  return serve(await refresh(await requireDocument(companyId, id)));
 }

@@ -99,8 +99,7 @@ export async function updateConfiguration(companyId: number, form: Form) {
     const company = await getCompany(companyId);
     const before = await findLastNumbers(company);
     const last_number = await newLastNumber(company, form);
-    // Until the billing service knows of it, whoever sends a document has to tell it first.
-    await company.save({ ...companyFieldsOf(form), dian_ready: false });
+    await company.save(companyFieldsOf(form));
     const own = OF_SETTINGS.map(name => [name, emptied(form[name])]);
     await DianSettings.upsert({
       company_id: companyId,

@@ -56,7 +56,8 @@ function readItems(items: unknown) {
       number,
       number,
     ];
-    return { sku: item.sku, name: item.name, quantity, unit_price, discount, tax };
+    const { product_id, sku, name } = item;
+    return { product_id, sku, name, quantity, unit_price, discount, tax };
   });
 }
 
@@ -90,14 +91,17 @@ function spread<Item extends Amounts>(items: Item[], name: 'discount' | 'tax', a
 
 type Item = ReturnType<typeof withWholeAmounts>[number];
 
-const lineOf = ({ sku, name, quantity, unit_price, discount, tax, net }: Item) => ({
-  code_identification: sku,
-  title: name,
-  invoiced_quantity: quantity,
-  unit_price,
-  allowance_charges: [{ amount: discount }],
-  tax_totals: [{ percent: taxRate(tax, net) }],
-});
+const lineOf = ({ product_id, sku, name, quantity, unit_price, discount, tax, net }: Item) =>
+  filled({
+    /** Of a sale: by it the product is known again under another name. */
+    product_id,
+    code_identification: sku,
+    title: name,
+    invoiced_quantity: quantity,
+    unit_price,
+    allowance_charges: [{ amount: discount }],
+    tax_totals: [{ percent: taxRate(tax, net) }],
+  });
 
 /** The rate behind an amount of tax. Rates are whole, but for amounts that no whole rate gives to the peso. */
 function taxRate(tax: number, net: number): number {

@@ -40,25 +40,41 @@ export function stageOf({ sent_at, status, is_submitted }: Progress) {
   return UNCLEAR.includes(status) ? 'unclear' : 'underWay';
 }
 
-/** Also looks for the credit notes of an accepted invoice. */
-export async function findStage(document: ListedDocument): Promise<keyof typeof STAGES> {
-  const stage = stageOf(document);
-  return stage === 'accepted' && (await isTakenBack(document)) ? 'credited' : stage;
+/** Until it is known whether it did, or was refused. */
+export const mayHaveArrived = (document: Progress) => STAGES[stageOf(document)].sending !== 'tries';
+
+/** Also looks for the credit notes of accepted invoices. */
+export async function findStages(invoices: ListedDocument[]) {
+  const accepted = invoices.filter(invoice => stageOf(invoice) === 'accepted');
+  const credited = await findCredited(accepted, note => stageOf(note) === 'accepted');
+  return invoices.map(invoice => {
+    const stage: keyof typeof STAGES = credited.has(invoice) ? 'credited' : stageOf(invoice);
+    return { invoice, stage };
+  });
 }
 
-/** A note can also take back a part, and then the rest stays invoiced. One that was only tried out takes back nothing. */
-async function isTakenBack(invoice: ListedDocument): Promise<boolean> {
+/**
+ * The invoices that credit notes take back altogether. One can also take back a part, and then the rest stays invoiced.
+ * What was only tried out takes back nothing.
+ */
+export async function findCredited(invoices: ListedDocument[], counts: (note: Progress) => boolean) {
+  if (invoices.length === 0) return new Set<ListedDocument>();
+  const keys = invoices.map(({ dian_document_id }) => dian_document_id);
   const notes = await DianDocument.findAll({
-    where: {
-      corrected_document_id: invoice.dian_document_id,
-      document_type: 'CREDIT_NOTE',
-      status: 'ACCEPTED',
-      environment: invoice.environment,
-    },
+    where: { corrected_document_id: keys, document_type: 'CREDIT_NOTE' },
     without: ['files'],
   });
-  const credited = notes.reduce((sum, note) => sum + summaryOf(note).total_amount, 0);
-  const left = toCents(summaryOf(invoice).total_amount) - toCents(credited);
-  // A cent is what the rounding of several notes can cost.
-  return notes.length > 0 && left <= 1;
+  const notesOn = Map.groupBy(
+    notes.filter(counts),
+    note => `${note.corrected_document_id} ${note.environment}`,
+  );
+  return new Set(
+    invoices.filter(invoice => {
+      const own = notesOn.get(`${invoice.dian_document_id} ${invoice.environment}`) ?? [];
+      const credited = own.reduce((sum, note) => sum + summaryOf(note).total_amount, 0);
+      const left = toCents(summaryOf(invoice).total_amount) - toCents(credited);
+      // A cent is what the rounding of several notes can cost.
+      return own.length > 0 && left <= 1;
+    }),
+  );
 }

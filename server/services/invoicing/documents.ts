@@ -4,7 +4,7 @@ import { Company } from '../../model/access/company.ts';
 import { DianDocument } from '../../model/invoicing/dianDocument.ts';
 import { findOwn } from '../ownRecords.ts';
 import { seriesOf } from './documentNumbers.ts';
-import { findStage, type Progress, STAGES, stageOf } from './documentStages.ts';
+import { findCredited, findStages, mayHaveArrived, STAGES } from './documentStages.ts';
 import { type DocumentRecord, invoicingChannel } from './invoicingChannel.ts';
 import type { CompanyRecord } from './remoteCompany.ts';
 
@@ -19,9 +19,6 @@ export const newDocument = (company: CompanyRecord, held_number: number | null) 
   full_number: held_number ? `${company.numbering_prefix ?? ''}${held_number}` : null,
   submission_key: randomUUID(),
 });
-
-/** Until it is known whether it did, or was refused. */
-export const mayHaveArrived = (document: Progress) => STAGES[stageOf(document)].sending !== 'tries';
 
 /**
  * The invoices of a sale, the newest first. Those that were only tried out are no obstacle to a real one, and one that
@@ -39,7 +36,13 @@ async function invoicesOf({ company_id, dian_environment }: CompanyRecord, sale_
     without: ['files'],
     order: { dian_document_id: 'desc' },
   });
-  return Promise.all(invoices.map(async invoice => ({ invoice, stage: await findStage(invoice) })));
+  return findStages(invoices);
+}
+
+/** The invoice of a sale that somebody has, or may have, and that no credit note has taken back. */
+export async function findStanding(company: CompanyRecord, saleId: number) {
+  const invoices = await invoicesOf(company, saleId);
+  return invoices.find(({ stage }) => STAGES[stage].invoicingAnew === 'refused');
 }
 
 /** Refuses another invoice of a sale, and gives the one whose place and number it can take. */
@@ -57,19 +60,22 @@ function reasonOf({ invoice: { full_number }, stage }: Awaited<ReturnType<typeof
   return `${known} Envíala de nuevo. Si la rechazan y el servicio de facturación no la tiene, anula la venta y hazla otra vez.`;
 }
 
-/** The number of the accepted invoice that a credit note has to take back when the sale is cancelled. */
-export async function findInvoiceToCredit(company: CompanyRecord, saleId: number) {
-  const invoices = await invoicesOf(company, saleId);
-  return invoices.find(({ stage }) => stage === 'accepted')?.invoice.full_number ?? undefined;
+interface Note {
+  document_type: string;
+  corrected_document_id?: unknown;
 }
 
 /** The invoice that a credit or debit note corrects: a real note no test, and a test no real invoice. */
-export async function requireAcceptedInvoice(company: CompanyRecord, id: unknown): Promise<DocumentRecord> {
+export async function requireCorrected(company: CompanyRecord, note: Note): Promise<DocumentRecord> {
+  const { document_type, corrected_document_id: id } = note;
   const invoice = id ? await requireDocument(company.company_id, id) : undefined;
   if (invoice?.document_type !== 'INVOICE' || invoice.status !== 'ACCEPTED') {
     throw new HttpError(400, 'Elige la factura aceptada que corrige esta nota.');
   }
   requireSameEnvironment(invoice, company);
+  if (document_type === 'CREDIT_NOTE' && (await findCredited([invoice], mayHaveArrived)).size > 0) {
+    throw new HttpError(409, 'Esta factura ya tiene notas crédito por todo su valor.');
+  }
   return invoice;
 }
 

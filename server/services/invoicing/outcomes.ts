@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { db } from '../../lib/database.ts';
 import type { HttpError } from '../../lib/errors.ts';
 import { DianDocument } from '../../model/invoicing/dianDocument.ts';
-import { answerOf, DianBillingError, requireUnderstood } from './billingClient.ts';
+import { answerOf, DianBillingError, NOT_UNDERSTOOD, requireUnderstood, stateIn } from './billingClient.ts';
 import { filesIn, withoutFiles } from './invoiceFiles.ts';
 import { mailAccepted } from './invoiceMailService.ts';
 import type { DocumentRecord } from './invoicingChannel.ts';
@@ -14,9 +14,9 @@ type Outcome = Partial<DocumentRecord>;
 export async function record(given: DocumentRecord, reply: unknown): Promise<DocumentRecord> {
   const answer = answerOf(reply);
   requireUnderstood(...Object.values(answer));
-  const status = textOf(answer.status)?.toUpperCase().slice(0, 30) ?? 'SENT';
-  // An empty list: what else is said of an accepted document is no error.
-  const errors = answer.validation_errors ?? answer.errors ?? (status === 'ACCEPTED' ? [] : null);
+  const state = stateIn(reply);
+  const status = state ?? LOST.status;
+  const errors = errorsIn(answer, state);
   const document = await settle(given, current => ({
     status,
     uuid: readLine(answer.uuid ?? answer.cufe) ?? current.uuid,
@@ -30,6 +30,13 @@ export async function record(given: DocumentRecord, reply: unknown): Promise<Doc
   }));
   await mailAccepted(document);
   return document;
+}
+
+function errorsIn({ validation_errors, errors }: Record<string, unknown>, state: string | undefined) {
+  const told = validation_errors ?? errors;
+  // An empty list: what else is said of an accepted document is no error.
+  if (state === 'ACCEPTED') return told ?? [];
+  return told ?? (state ? null : [NOT_UNDERSTOOD]);
 }
 
 const readLine = (value: unknown) => (typeof value === 'object' ? undefined : textOf(value)?.slice(0, 255));

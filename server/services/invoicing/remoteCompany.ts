@@ -4,7 +4,7 @@ import { Company } from '../../model/access/company.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { readKey } from '../../utils/input.ts';
 import { getCompany } from '../access/companyService.ts';
-import { askBilling, DianBillingError, membersOf } from './billingClient.ts';
+import { askBilling, DianBillingError, membersOf, requireDone } from './billingClient.ts';
 import { departmentOf, filled, normalizeDate, normalizeEnvironment } from './taxValues.ts';
 
 export type CompanyRecord = RecordOf<typeof Company>;
@@ -90,6 +90,10 @@ export function mapCompanyToRemote(company: CompanyRecord) {
   };
 }
 
+/** Has the billing service do something for a company. What it answers may hold a key. */
+const tell = async (path: string, call: Parameters<typeof askBilling>[1]) =>
+  requireDone(await askBilling(path, { ...call, isConfidential: true }), true);
+
 /**
  * Brings the company at the billing service up to date, and makes it when there is none. Two first saves at once would
  * make two, so the second waits.
@@ -99,8 +103,7 @@ export function ensureRemoteCompany({ company_id }: CompanyRecord): Promise<Comp
     const company = await getCompany(company_id);
     const body = mapCompanyToRemote(company);
     if (company.dian_company_id) {
-      const path = `/api/admin/companies/${company.dian_company_id}`;
-      await askBilling(path, { method: 'PUT', body, isConfidential: true });
+      await tell(`/api/admin/companies/${company.dian_company_id}`, { method: 'PUT', body });
     } else {
       await company.save({ dian_company_id: await createRemoteCompany(body) });
     }
@@ -110,7 +113,7 @@ export function ensureRemoteCompany({ company_id }: CompanyRecord): Promise<Comp
 }
 
 async function createRemoteCompany(body: object): Promise<number> {
-  const reply = await askBilling('/api/admin/companies', { method: 'POST', body, isConfidential: true });
+  const reply = await tell('/api/admin/companies', { method: 'POST', body });
   const { data, company } = membersOf(reply);
   const remote = membersOf(membersOf(data).company ?? data ?? company ?? reply);
   const id = readKey(remote.company_id ?? remote.id);
@@ -119,10 +122,9 @@ async function createRemoteCompany(body: object): Promise<number> {
 }
 
 async function requestCredential({ name, dian_company_id, dian_environment }: CompanyRecord) {
-  const reply = await askBilling(`/api/admin/companies/${dian_company_id}/api-credentials`, {
+  const reply = await tell(`/api/admin/companies/${dian_company_id}/api-credentials`, {
     method: 'POST',
     body: { name: `${name || 'Empresa'} - ${dian_environment || 'HABILITATION'}`, scopes: SCOPES },
-    isConfidential: true,
   });
   const { api_key, credential } = membersOf(membersOf(reply).data ?? reply);
   if (!api_key) throw new DianBillingError('La API DIAN no devolvio la credencial de empresa.', 502);
@@ -142,18 +144,39 @@ const NEEDED = [
 export async function updateRemoteConfiguration(company: CompanyRecord, explicit: object = {}) {
   const body = { ...buildDianConfiguration(company), ...explicit };
   const linked = await ensureRemoteCompany(company);
-  await askBilling(`/api/dian/companies/${linked.dian_company_id}/configuration`, {
+  await tell(`/api/dian/companies/${linked.dian_company_id}/configuration`, {
     method: 'PUT',
     apiKey: linked.dian_api_key,
     body,
-    isConfidential: true,
   });
   await linked.save({
+    dian_told: JSON.stringify(factsOf(company)),
     dian_ready: NEEDED.every(name => company[name]),
     dian_last_validation_at: formatBusinessDateTime(),
     dian_last_error: null,
   });
   return linked;
+}
+
+/** All that the billing service is told of a company. */
+const factsOf = (company: CompanyRecord): Record<string, unknown> => ({
+  name: company.name,
+  ...buildDianConfiguration(company),
+});
+
+/** How customers reach the company is no part of what they are invoiced for. */
+const CONTACT = ['email', 'phone'];
+
+/** Tells the billing service what has changed since it was last told. An invoice waits only for what it needs. */
+export async function tellChanges(company: CompanyRecord): Promise<CompanyRecord> {
+  const told = JSON.parse(company.dian_told ?? '{}');
+  const facts = factsOf(company);
+  const untold = Object.keys({ ...told, ...facts }).filter(name => told[name] !== facts[name]);
+  if (untold.some(name => !CONTACT.includes(name))) return updateRemoteConfiguration(company);
+  if (untold.length > 0) {
+    recordingFailure(company, () => updateRemoteConfiguration(company)).catch(console.error);
+  }
+  return company;
 }
 
 /** What is stored here stays stored when the billing service cannot be told; the company keeps the reason. */

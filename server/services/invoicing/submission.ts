@@ -6,15 +6,10 @@ import { PosSale } from '../../model/sales/posSale.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { isNote } from '../../utils/documentTypes.ts';
 import { getCompany } from '../access/companyService.ts';
+import { DianBillingError } from './billingClient.ts';
 import { findNumber, seriesOf } from './documentNumbers.ts';
-import { STAGES, stageOf } from './documentStages.ts';
-import {
-  lockCompany,
-  mayHaveArrived,
-  requireAcceptedInvoice,
-  requireOnlyInvoice,
-  requireSameEnvironment,
-} from './documents.ts';
+import { mayHaveArrived, STAGES, stageOf } from './documentStages.ts';
+import { lockCompany, requireCorrected, requireOnlyInvoice, requireSameEnvironment } from './documents.ts';
 import { mailAccepted, planMail } from './invoiceMailService.ts';
 import { type DocumentRecord, invoicingChannel } from './invoicingChannel.ts';
 import { record, recordFailure } from './outcomes.ts';
@@ -75,17 +70,21 @@ function claim({ company_id, is_submitted }: DocumentRecord, find: Finding): Pro
 
 /** What is settled once: the billing service may know the document by it when it is sent again. */
 async function firstTry(document: DocumentRecord, company: CompanyRecord) {
-  const { document_type, sale_id, corrected_document_id } = document;
+  const { document_type, sale_id } = document;
   if (document_type === 'INVOICE') await requireOnlyInvoice(company, sale_id);
-  if (isNote(document_type)) await requireAcceptedInvoice(company, corrected_document_id);
+  if (isNote(document_type)) await requireCorrected(company, document);
   return {
     ...(await numberAgain(document, company)),
     email_status: await planMail(document),
     environment: company.dian_environment,
     is_repeated: false,
     sent_at: formatBusinessDateTime(),
+    ...NOTHING_TOLD,
   };
 }
+
+/** By these the billing service knew a try that it has refused. */
+const NOTHING_TOLD = { uuid: null, dian_track_id: null, zip_file_name: null };
 
 /** A document that lost its number, or got it under a prefix that the company has no more, needs one again. */
 async function numberAgain(document: DocumentRecord, company: CompanyRecord) {
@@ -96,8 +95,11 @@ async function numberAgain(document: DocumentRecord, company: CompanyRecord) {
   return { prefix, held_number, full_number: prefix + held_number };
 }
 
-/** What is known stands, also when the billing service does not answer now. */
-async function stateOfFirst(document: DocumentRecord): Promise<DocumentRecord> {
+/**
+ * What is known stands where the billing service does not tell more. What nobody knows can go out again, for it does so
+ * as it was.
+ */
+export async function stateOfFirst(document: DocumentRecord): Promise<DocumentRecord> {
   if (document.status === 'ACCEPTED') {
     await mailAccepted(document);
     return document;
@@ -105,7 +107,7 @@ async function stateOfFirst(document: DocumentRecord): Promise<DocumentRecord> {
   try {
     return (await ask(document)) ?? document;
   } catch (error) {
-    if (stageOf(document) === 'underWay') return document;
+    if (error instanceof DianBillingError) return document;
     throw error;
   }
 }

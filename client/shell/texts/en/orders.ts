@@ -166,7 +166,18 @@ export const posOrders: typeof es.posOrders = {
   saleChangedDesc: 'Here it is as it stands now. What you added is still on the account.',
   saleCancelled: 'Sale Cancelled',
   saleCancelledDesc: 'The sale was voided and inventory was returned successfully.',
-  creditNoteDue: 'Invoice {{invoice}} has already been accepted: it needs a credit note.',
+  invoiceDue: {
+    cancelled: {
+      accepted: 'Invoice {{invoice}} has already been accepted: it needs a credit note.',
+      undecided: 'Invoice {{invoice}} has no answer yet. If it is accepted, it will need a credit note.',
+    },
+    changed: {
+      accepted:
+        'Invoice {{invoice}} does not fit the sale any more: make a credit note for it and invoice the sale again.',
+      undecided:
+        'Invoice {{invoice}} does not fit the sale any more and has no answer yet. If it is accepted, make a credit note for it and invoice the sale again.',
+    },
+  },
   cancelError: 'Cancel Failed',
   cancelErrorDesc: 'Failed to cancel the POS sale. Please try again.',
   cancelOrder: 'Cancel order',

@@ -126,6 +126,8 @@ export const refusals: typeof es.refusals = {
     'The taxes or discounts of the products are more than those of the document.',
   'Un producto sin valor no puede tener impuesto.': 'A product without a price cannot have a tax.',
   'Elige la factura aceptada que corrige esta nota.': 'Choose the accepted invoice that this note corrects.',
+  'Esta factura ya tiene notas crédito por todo su valor.':
+    'Credit notes have already taken back all of this invoice.',
   'El correo del cliente no es una dirección válida.': 'The e-mail address of the client is not valid.',
   'Falta el correo del remitente.': 'The address of the sender is missing.',
   'Falta el host SMTP.': 'The SMTP host is missing.',

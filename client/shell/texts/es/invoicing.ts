@@ -175,6 +175,7 @@ export const invoicing = {
     sendingNote: 'Una vez enviado, el documento solo se corrige con una nota.',
     refreshStatus: 'Consultar estado',
     done: 'Accion ejecutada',
+    creditNoteDue: 'Venta anulada: falta la nota crédito',
   },
 
   invoices: {

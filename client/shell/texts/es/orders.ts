@@ -165,7 +165,20 @@ export const posOrders = {
   saleChangedDesc: 'Aquí está como quedó. Lo que agregaste sigue en la cuenta.',
   saleCancelled: 'Venta cancelada',
   saleCancelledDesc: 'La venta fue anulada y el inventario se devolvió correctamente.',
-  creditNoteDue: 'La factura {{invoice}} ya fue aceptada: falta hacer su nota crédito.',
+  /** What to do about the electronic invoice of a sale. */
+  invoiceDue: {
+    cancelled: {
+      accepted: 'La factura {{invoice}} ya fue aceptada: falta hacer su nota crédito.',
+      undecided:
+        'La factura {{invoice}} todavía no tiene respuesta. Si la aceptan, habrá que hacer su nota crédito.',
+    },
+    changed: {
+      accepted:
+        'La factura {{invoice}} ya no corresponde a la venta: haz su nota crédito y factura la venta de nuevo.',
+      undecided:
+        'La factura {{invoice}} ya no corresponde a la venta y todavía no tiene respuesta. Si la aceptan, haz su nota crédito y factura la venta de nuevo.',
+    },
+  },
   cancelError: 'Error al cancelar',
   cancelErrorDesc: 'No se pudo cancelar la venta POS. Inténtalo de nuevo.',
   cancelOrder: 'Cancelar pedido',

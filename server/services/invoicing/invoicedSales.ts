@@ -1,0 +1,59 @@
+import { isDeepStrictEqual } from 'node:util';
+import { getCompany } from '../access/companyService.ts';
+import type { getSaleById } from '../sales/saleReading.ts';
+import { invoiceOfSale } from './documentForm.ts';
+import { findStanding } from './documents.ts';
+import type { InvoiceInput } from './invoiceMapping.ts';
+
+type ServedSale = Awaited<ReturnType<typeof getSaleById>>;
+
+/** The number of an invoice that does not fit its sale any more. */
+export interface InvoiceDue {
+  /** It was accepted, and only a credit note takes it back. */
+  invoice_to_credit?: string | null;
+  /** It may be accepted yet, and need a credit note then. */
+  undecided_invoice?: string | null;
+}
+
+/** A sale that was cancelled or changed, with the invoice that does not fit it any more. */
+export async function withInvoiceDue(sale: ServedSale): Promise<ServedSale & InvoiceDue> {
+  try {
+    return { ...sale, ...(await findInvoiceDue(sale)) };
+  } catch (error) {
+    // The sale is stored, whatever becomes of this.
+    console.error('What is due for an invoice could not be told:', error);
+    return sale;
+  }
+}
+
+async function findInvoiceDue(sale: ServedSale): Promise<InvoiceDue> {
+  const standing = await findStanding(await getCompany(sale.company_id), sale.sale_id);
+  if (!standing || fits(standing.invoice.payload, sale)) return {};
+  const { full_number } = standing.invoice;
+  return standing.stage === 'accepted'
+    ? { invoice_to_credit: full_number }
+    : { undecided_invoice: full_number };
+}
+
+function fits(invoiced: InvoiceInput, sale: ServedSale): boolean {
+  if (sale.status === 'CANCELLED') return false;
+  // Invoices of earlier versions do not say of which product a line is.
+  const namesProducts = linesOf(invoiced).every(({ product_id }) => product_id);
+  const goodsOf = (invoice: InvoiceInput) =>
+    linesOf(invoice)
+      // A product may be called otherwise since.
+      .map(({ product_id, code_identification: _, title: __, ...sold }) => [
+        namesProducts && product_id,
+        sold,
+      ])
+      .map(line => JSON.stringify(line))
+      .sort();
+  try {
+    return isDeepStrictEqual(goodsOf(invoiced), goodsOf(invoiceOfSale(sale, {})));
+  } catch {
+    // What nobody could invoice is no longer what was invoiced.
+    return false;
+  }
+}
+
+const linesOf = ({ invoice_lines }: InvoiceInput) => invoice_lines as Record<string, unknown>[];

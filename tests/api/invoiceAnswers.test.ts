@@ -1,0 +1,174 @@
+import { afterAll, beforeEach, expect, test } from 'vitest';
+import { DianDocument } from '../../server/model/invoicing/dianDocument.ts';
+import { completeRecords } from '../../server/services/earlierRecords.ts';
+import { aBillingService, hangsUp, says } from '../support/billingService.ts';
+import { create, prepare, SETUP, upload } from '../support/invoicing.ts';
+import { anOwner } from '../support/server.ts';
+
+const billing = await aBillingService();
+afterAll(billing.close);
+beforeEach(billing.connect);
+const { answering } = billing;
+
+/** Somebody who may invoice, with ways to make documents, to send them and to see what has become of them. */
+async function anIssuer() {
+  const owner = await anOwner();
+  await prepare(owner);
+  return {
+    owner,
+    make: async (): Promise<number> => (await create(owner)).body.data.dian_document_id,
+    send: (id: number) => owner.post(`/api/dian/documents/${id}/send`),
+    list: async () => (await owner.get('/api/dian/documents')).body.data,
+    validate: (zip_key: string, document_id?: number) =>
+      owner.post('/api/dian/zipkey/status', { zip_key, document_id }),
+  };
+}
+
+const sent = () => billing.askedFor('/invoices').map(({ documentKey, body }) => ({ documentKey, body }));
+
+test.each([
+  { answer: { success: false, message: 'El NIT no existe.' } },
+  { answer: { success: false, data: { errors: ['El NIT no existe.'] } } },
+  { answer: { success: false, status: 422, message: 'El NIT no existe.' } },
+])('$answer refuses the invoice and frees its number', async ({ answer }) => {
+  const { owner, make, send, list } = await anIssuer();
+  answering({ invoice: says(200, answer) });
+  const refused = await send(await make());
+  expect([refused.status, refused.body.success]).toEqual([422, false]);
+  expect(await list()).toMatchObject([{ status: 'REJECTED', full_number: null }]);
+  expect(JSON.stringify(await list())).toContain('El NIT no existe.');
+  expect((await create(owner)).body.data.full_number).toBe('SETP990000000');
+});
+
+test.each([
+  { answer: { success: true }, asking: 'finds nothing', state: says(404) },
+  { answer: { success: true, message: 'Recibido' }, asking: 'always fails', state: says(500) },
+  {
+    answer: { data: { uuid: 'CUFE-1', dian_track_id: 'zip-7' } },
+    asking: 'is never answered',
+    state: hangsUp,
+  },
+  { answer: { data: { status: 200 } }, asking: 'says the same', state: says(200, { data: { status: 200 } }) },
+  { answer: { data: { status: { code: 'ok' } } }, asking: 'is refused', state: says(401) },
+])('after $answer the same invoice goes out again where asking for it $asking', async given => {
+  const { make, send, list } = await anIssuer();
+  const id = await make();
+  answering({ invoice: says(200, given.answer), state: given.state });
+  await send(id);
+  expect(await list()).toMatchObject([{ status: 'ERROR', full_number: 'SETP990000000' }]);
+  answering({ state: given.state });
+  expect((await send(id)).body.data).toMatchObject({ status: 'ACCEPTED', full_number: 'SETP990000000' });
+  const [first, second, ...others] = sent();
+  expect([second, others]).toEqual([first, []]);
+});
+
+test('an invoice that the billing service has taken does not go out again, whatever its state says', async () => {
+  const { make, send } = await anIssuer();
+  const id = await make();
+  answering({ invoice: says(200, { data: { status: 'PENDING' } }), state: says(500) });
+  await send(id);
+  expect((await send(id)).body.data.status).toBe('PENDING');
+  expect(sent()).toHaveLength(1);
+});
+
+test('what an earlier version took for sent without having been told so can go out again', async () => {
+  const { make, send, list } = await anIssuer();
+  const [told, untold] = [await make(), await make()];
+  answering({ invoice: says(200, { data: { status: 'SENT' } }), state: says(404) });
+  for (const id of [told, untold]) await send(id);
+  await DianDocument.update({ dian_response: { success: true } }, { dian_document_id: untold });
+  await completeRecords(new Set(['companies.dian_told']));
+  expect(await list()).toMatchObject([{ status: 'ERROR' }, { status: 'SENT' }]);
+  for (const id of [told, untold]) await send(id);
+  expect(sent().map(({ body }) => body.number)).toEqual([990000000, 990000001, 990000001]);
+});
+
+const pending = (dian_track_id?: string) => says(200, { data: { status: 'PENDING', dian_track_id } });
+const tells = (is_valid: unknown) => ({ data: { is_valid, status_description: 'Dicho por la DIAN' } });
+
+test.each([
+  { says: true, state: undefined, status: 'ACCEPTED' },
+  { says: 'True', state: undefined, status: 'ACCEPTED' },
+  { says: false, state: 'REJECTED', status: 'REJECTED' },
+  { says: false, state: 'ACCEPTED', status: 'ACCEPTED' },
+  // Not yet.
+  { says: false, state: 'PENDING', status: 'PENDING' },
+  { says: false, state: undefined, status: 'PENDING' },
+])('a ZipKey that is valid: $says, of an invoice in state $state, leaves it $status', async given => {
+  const { make, send, list, validate } = await anIssuer();
+  answering({ invoice: pending('zip-a') });
+  await send(await make());
+  billing.answers = ({ call }, response) =>
+    call.includes('/zipkeys/')
+      ? says(200, tells(given.says))(response)
+      : says(given.state ? 200 : 404, { data: { status: given.state } })(response);
+  const { document, response } = (await validate('zip-a')).body.data;
+  expect([document.status, response.status_description]).toEqual([given.status, 'Dicho por la DIAN']);
+  expect(await list()).toMatchObject([{ status: given.status }]);
+});
+
+test.each([
+  { road: 'the key alone, which an accepted one has too', keys: ['zip-a', 'zip-a'], accepted: 0, settled: 1 },
+  {
+    road: 'the key alone, under which a later one is done',
+    keys: ['zip-a', 'zip-a'],
+    accepted: 1,
+    settled: 0,
+  },
+  { road: 'the key and its document', keys: ['zip-a', 'zip-a'], named: 0, settled: 0 },
+  { road: 'the key and another document', keys: ['zip-a', 'zip-b'], named: 1, settled: 0 },
+  { road: 'the key and one that has none', keys: ['zip-a', undefined], named: 1, settled: 0 },
+  { road: 'a key that nobody has and its document', keys: ['zip-b', undefined], named: 1, settled: 1 },
+])('a ZipKey settles the document that it belongs to, asked by $road', async given => {
+  const { make, send, list, validate } = await anIssuer();
+  const ids: number[] = [];
+  for (const key of given.keys) {
+    answering({ invoice: pending(key) });
+    ids.push(await make());
+    await send(ids.at(-1) ?? 0);
+  }
+  const idAt = (index: number | undefined) => (index === undefined ? undefined : ids[index]);
+  if (given.accepted !== undefined)
+    await DianDocument.update({ status: 'ACCEPTED' }, { dian_document_id: idAt(given.accepted) });
+  billing.answers = undefined;
+  const { document } = (await validate('zip-a', idAt(given.named))).body.data;
+  expect(document).toMatchObject({ dian_document_id: idAt(given.settled), status: 'ACCEPTED' });
+  const statuses = (await list()).map((one: { status: string }) => one.status).reverse();
+  const isDone = (index: number) => [given.settled, given.accepted].includes(index);
+  expect(statuses).toEqual([0, 1].map(index => (isDone(index) ? 'ACCEPTED' : 'PENDING')));
+});
+
+test('a ZipKey settles the document whose answer was lost with it', async () => {
+  const { make, send, list, validate } = await anIssuer();
+  await send(await make());
+  const id = await make();
+  billing.spoils = hangsUp;
+  await send(id);
+  expect(await list()).toMatchObject([{ status: 'ERROR', dian_track_id: null }, { status: 'ACCEPTED' }]);
+  billing.spoils = undefined;
+  const { document } = (await validate('zip-1')).body.data;
+  expect(document).toMatchObject({ dian_document_id: id, status: 'ACCEPTED' });
+});
+
+test('the ZipKey of a refused try says nothing of the next one', async () => {
+  const { make, send, list, validate } = await anIssuer();
+  const id = await make();
+  answering({ invoice: says(200, { data: { status: 'REJECTED', uuid: 'CUFE-0', dian_track_id: 'zip-a' } }) });
+  await send(id);
+  answering({ invoice: hangsUp });
+  await send(id);
+  expect(await list()).toMatchObject([{ status: 'ERROR', uuid: null, dian_track_id: null }]);
+  billing.answers = undefined;
+  expect((await validate('zip-a')).body.data).not.toHaveProperty('document');
+});
+
+test('a set-up and a certificate that the billing service answers with "no" have not arrived', async () => {
+  const owner = await anOwner();
+  const no = { success: false, message: 'La clave está errada.' };
+  billing.answers = ({ call }, response) =>
+    /(configuration|certificate)$/.test(call) && says(200, no)(response);
+  const { data } = (await owner.put('/api/dian/configuration', SETUP)).body;
+  expect(data).toMatchObject({ ready: false, last_error: no.message });
+  expect(await upload(owner)).toMatchObject({ status: 422, body: { message: no.message } });
+  expect((await owner.get('/api/dian/configuration')).body.data.has_certificate).toBe(false);
+});

@@ -1,0 +1,133 @@
+import { afterAll, beforeEach, expect, test } from 'vitest';
+import { Product } from '../../server/model/catalog/product.ts';
+import { DianDocument } from '../../server/model/invoicing/dianDocument.ts';
+import { aBillingService, hangsUp, says } from '../support/billingService.ts';
+import { aSaleToInvoice, create } from '../support/invoicing.ts';
+import type { Person } from '../support/server.ts';
+
+const billing = await aBillingService();
+afterAll(billing.close);
+beforeEach(billing.connect);
+const { answering } = billing;
+
+const NUMBER = 'SETP990000000';
+const accepted = says(200, { data: { status: 'ACCEPTED' } });
+const pending = says(200, { data: { status: 'PENDING' } });
+const refused = says(422, { message: 'El NIT no existe.' });
+
+/** A sale on credit whose invoice was answered in this way; without an answer it never went out. */
+async function anInvoicedSale(invoice?: typeof accepted) {
+  const shop = await aSaleToInvoice(({ client_id }) => ({
+    ...{ client_id, payment_status: 'PENDING', payment_method_id: undefined },
+    ...{ discount: 100, total_amount: 900 },
+  }));
+  const { dian_document_id: id } = (await shop.invoiceAnew()).body.data;
+  const act = (action: string, key = id) => shop.owner.post(`/api/dian/documents/${key}/${action}`);
+  answering({ invoice });
+  if (invoice) await act('send');
+  return { ...shop, id, act, path: `/api/pos-sales/${shop.sale_id}` };
+}
+
+const STANDING = [
+  { state: 'accepted', invoice: accepted, told: { invoice_to_credit: NUMBER } },
+  { state: 'undecided', invoice: pending, told: { undecided_invoice: NUMBER } },
+  { state: 'lost', invoice: hangsUp, told: { undecided_invoice: NUMBER } },
+  { state: 'refused', invoice: refused, told: {} },
+  { state: 'unsent', invoice: undefined, told: {} },
+];
+
+const toldIn = ({ invoice_to_credit, undecided_invoice }: Record<string, unknown>) =>
+  JSON.parse(JSON.stringify({ invoice_to_credit, undecided_invoice }));
+
+const ROADS = {
+  cancelled: (owner: Person, path: string) => owner.post(`${path}/cancel`),
+  'changed to cancelled': (owner: Person, path: string) => owner.put(path, { status: 'CANCELLED' }),
+  'given more goods': (owner: Person, path: string, product_id = 0) =>
+    owner.put(path, { saleItems: [{ product_id, quantity: 3, unit_price: 1000 }], request_id: 'a' }),
+};
+
+test.each(STANDING.flatMap(row => Object.entries(ROADS).map(([road, take]) => ({ ...row, road, take }))))(
+  'a sale whose invoice is $state tells what is due when it is $road',
+  async given => {
+    const { owner, path, products } = await anInvoicedSale(given.invoice);
+    const { status, body } = await given.take(owner, path, products[0]);
+    expect([status, toldIn(body.data)]).toEqual([200, given.told]);
+  },
+);
+
+interface Change {
+  change: string;
+  fits: boolean;
+  /** What is changed of its only line. */
+  line?: object;
+  /** What is changed beside it. */
+  sale?: object;
+  /** The invoice was made by a version that kept no products. */
+  isEarlier?: boolean;
+}
+
+test.each<Change>([
+  { change: 'other notes', fits: true, sale: { notes: 'Para llevar' } },
+  { change: 'the same goods under a new name', fits: true, line: {} },
+  { change: 'its payment', fits: true, line: {}, sale: { payment_status: 'PAID', status: 'COMPLETED' } },
+  { change: 'nothing', fits: true, line: {}, isEarlier: true },
+  { change: 'the quantity', fits: false, line: { quantity: 2 }, isEarlier: true },
+  { change: 'other goods for the same money', fits: false, line: { product_id: 0, sold_item_id: undefined } },
+  { change: 'a higher price', fits: false, line: { unit_price: 2000 } },
+  { change: 'no discount', fits: false, line: {}, sale: { discount: 0 } },
+  {
+    change: 'what nobody can invoice',
+    fits: false,
+    line: { unit_price: 0, tax: 900 },
+    sale: { discount: 0 },
+  },
+])('after a change to $change the invoice fits: $fits', async ({ fits, line, sale, isEarlier }) => {
+  const { owner, path, products, cash, id: dian_document_id } = await anInvoicedSale(accepted);
+  const [product_id, other] = products;
+  await Product.update({ name: 'Arroz blanco' }, { product_id });
+  if (isEarlier) {
+    const { payload } = (await DianDocument.findByKey(dian_document_id)) ?? {};
+    const earlier = JSON.parse(
+      JSON.stringify(payload, (name, value) => (name === 'product_id' ? undefined : value)),
+    );
+    await DianDocument.update({ payload: earlier }, { dian_document_id });
+  }
+  const [sold] = (await owner.get(path)).body.data.saleItems;
+  const changed = line && { ...sold, sold_item_id: sold.item_id, ...line };
+  if (changed?.product_id === 0) changed.product_id = other;
+  const payments = [{ payment_method_id: cash, amount: 900 }];
+  const { status, body } = await owner.put(path, {
+    ...(changed && { saleItems: [changed], discount: 100 }),
+    ...(sale && 'payment_status' in sale && { payments }),
+    ...sale,
+  });
+  expect([status, toldIn(body.data ?? body)]).toEqual([200, fits ? {} : { invoice_to_credit: NUMBER }]);
+});
+
+test('an invoice that is accepted after its sale was cancelled asks for a credit note until it has one', async () => {
+  const { owner, id, act, path, sale_id } = await anInvoicedSale(pending);
+  const due = async () => (await owner.get('/api/dian/documents')).body.data.at(-1).credit_note_due;
+  await owner.post(`${path}/cancel`);
+  expect(await due()).toBe(false);
+  answering({ state: accepted });
+  expect((await act('status')).body.data).toMatchObject({ status: 'ACCEPTED', credit_note_due: true });
+  expect(await due()).toBe(true);
+  billing.answers = undefined;
+  const note = { document_type: 'CREDIT_NOTE', corrected_document_id: id };
+  const made = (await owner.post(`/api/dian/documents/from-sale/${sale_id}`, note)).body.data;
+  const twin = (await owner.post(`/api/dian/documents/from-sale/${sale_id}`, note)).body.data;
+  expect((await act('send', made.dian_document_id)).body.data.status).toBe('ACCEPTED');
+  expect(await due()).toBe(false);
+  // One that was prepared before does not take the invoice back again.
+  expect((await act('send', twin.dian_document_id)).status).toBe(409);
+  expect((await create(owner, note)).status).toBe(409);
+});
+
+test.each(STANDING)(
+  'an unpaid sale whose invoice is $state is deleted only where nobody has it',
+  async given => {
+    const { owner, path } = await anInvoicedSale(given.invoice);
+    const isHeld = Object.keys(given.told).length > 0;
+    expect((await owner.delete(path)).status).toBe(isHeld ? 409 : 200);
+  },
+);
