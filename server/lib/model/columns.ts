@@ -1,4 +1,4 @@
-import { Column } from './column.ts';
+import { Column, LONGEST_TEXT } from './column.ts';
 
 export { NOW } from './column.ts';
 
@@ -11,7 +11,10 @@ export const longText = () => new Column<string, false>({ kind: 'longText' });
 export const boolean = () => new Column<boolean, false>({ kind: 'boolean' });
 export const date = () => new Column<string, false>({ kind: 'date' });
 export const dateTime = () => new Column<string, false>({ kind: 'dateTime' });
-export const json = <Value>() => new Column<Value, false>({ kind: 'json' });
+/** What people have put together. A list may hold a hundred of them. */
+export const json = <Value>(length = LONGEST_TEXT) => new Column<Value, false>({ kind: 'json', length });
+/** What programs have said to each other. A database server takes no more at once. */
+export const largeJson = <Value>() => json<Value>(16_000_000);
 
 export const decimal = (precision: number, scale: number) =>
   new Column<number, false>({ kind: 'decimal', precision, scale });
