@@ -35,12 +35,6 @@ export class Allowance {
     return count + 1;
   }
 
-  /** Takes back a use that turned out to be none. */
-  giveBack(key: string) {
-    const uses = this.#uses.get(digest(key));
-    if (uses) uses.count -= 1;
-  }
-
   #forget() {
     for (const [key, { until }] of this.#uses) if (until <= Date.now()) this.#uses.delete(key);
     const [oldest] = this.#uses.keys();

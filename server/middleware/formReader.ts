@@ -1,19 +1,16 @@
 import type { RequestHandler } from 'express';
 import multer, { type Multer, memoryStorage, type Options } from 'multer';
-import { BusyError } from '../lib/errors.ts';
+import { LONGEST_TEXT } from '../lib/model/column.ts';
+import { holdArrivals } from './arrivals.ts';
 
 const MEGABYTE = 1024 * 1024;
 
 /** No form has many texts, or long ones. They stay in memory, wherever the files go. */
-const TEXTS = { fields: 20, fieldSize: 100 * 1024 };
+const TEXTS = { fields: 20, fieldSize: LONGEST_TEXT };
 
 /** Reads forms with files. */
 export const formReader = ({ limits, ...options }: Options): Multer =>
   multer({ ...options, limits: { ...TEXTS, ...limits }, defParamCharset: 'utf8' });
-
-/** What may wait in memory at once, of all forms together. */
-const MOST_HELD = 64 * MEGABYTE;
-let held = 0;
 
 interface FilesInMemory {
   most: number;
@@ -27,21 +24,18 @@ interface FilesInMemory {
  */
 export function withFiles({ most, megabytes, read }: FilesInMemory) {
   const limits = { files: most, fileSize: megabytes * MEGABYTE };
-  const largest = most * limits.fileSize + TEXTS.fields * TEXTS.fieldSize;
   const readForm = read(formReader({ storage: memoryStorage(), limits }));
 
   return (handler: RequestHandler): RequestHandler =>
     async (request, response, next) => {
-      const size = Math.min(Number(request.get('content-length') ?? largest), largest);
-      if (held + size > MOST_HELD) throw new BusyError();
-      held += size;
+      const letGo = holdArrivals(request, request.user.company_id);
       try {
         await new Promise<void>((resolve, reject) => {
           readForm(request, response, error => (error ? reject(error) : resolve()));
         });
         await handler(request, response, next);
       } finally {
-        held -= size;
+        letGo();
       }
     };
 }

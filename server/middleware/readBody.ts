@@ -1,10 +1,13 @@
 import express, { type RequestHandler, Router } from 'express';
 import { requireFewValues, requireShortLists } from '../lib/shortLists.ts';
+import { requireShortTexts } from '../lib/shortTexts.ts';
 import { verifyToken } from '../services/access/tokenService.ts';
+import { endSilence, holdArrivals } from './arrivals.ts';
 import { tokenOf } from './authenticate.ts';
 
-const checkLists: RequestHandler = (request, _response, next) => {
+const checkSizes: RequestHandler = (request, _response, next) => {
   requireShortLists(request.body);
+  requireShortTexts(request.body);
   next();
 };
 
@@ -13,9 +16,13 @@ const readSmall = bodyReader('100kb');
 
 /** Reads JSON and forms. What a stranger sends must not keep the shop waiting, so only signed-in users send much. */
 export const readBody: RequestHandler = (request, response, next) => {
+  // Forms with files are read where they are expected.
+  if (!request.is(['json', 'urlencoded'])) return next();
   try {
-    verifyToken(tokenOf(request) ?? '');
+    const { company_id } = verifyToken(tokenOf(request) ?? '');
+    response.on('close', holdArrivals(request, company_id));
   } catch (refusal) {
+    endSilence(request);
     return readSmall(request, response, error => next(error?.type === 'entity.too.large' ? refusal : error));
   }
   readLarge(request, response, next);
@@ -23,5 +30,5 @@ export const readBody: RequestHandler = (request, response, next) => {
 
 function bodyReader(limit: string) {
   const readJson = express.json({ limit, verify: (_request, _response, json) => requireFewValues(json) });
-  return Router().use(readJson, express.urlencoded({ limit, extended: true }), checkLists);
+  return Router().use(readJson, express.urlencoded({ limit, extended: true }), checkSizes);
 }

@@ -3,7 +3,9 @@ import { parse } from 'node:path';
 import type { ErrorRequestHandler, RequestHandler } from 'express';
 import { diskStorage, MulterError } from 'multer';
 import { HttpError } from '../lib/errors.ts';
+import { firstBytes } from '../utils/names.ts';
 import { ensureUploadsDir } from '../utils/pathUtils.ts';
+import { endSilence } from './arrivals.ts';
 import { formReader } from './formReader.ts';
 
 const LARGEST_IMAGE = 5 * 1024 * 1024;
@@ -59,12 +61,14 @@ export function imageUpload(images: Images): RequestHandler {
   });
   const readForm = field ? form.single(field) : form.any();
 
-  return (request, response, next) =>
+  return (request, response, next) => {
+    endSilence(request);
     readForm(request, response, error => {
       // A full disk, for instance, is not the sender's fault.
       const isOurs = !error || 'syscall' in error;
       next(isOurs ? error : new HttpError(400, refusalText(error)));
     });
+  };
 }
 
 /** Stands behind the handlers that follow an upload: a request that failed leaves no image. */
@@ -83,9 +87,7 @@ function storedName({ originalname, mimetype }: Express.Multer.File) {
 /** Without what means something else in an address or to a file system, and short enough for one. */
 function baseName(sent: string) {
   const name = parse(sent).name.replace(/["#%*:<>?|\p{Cc}]/gu, '_');
-  const bytes = Buffer.from(name.trim()).subarray(0, LONGEST_BASE_NAME);
-  // A letter that was cut in two is left out.
-  return new TextDecoder().decode(bytes, { stream: true });
+  return firstBytes(name.trim(), LONGEST_BASE_NAME);
 }
 
 function refusalText(error: Error) {

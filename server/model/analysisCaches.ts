@@ -1,4 +1,4 @@
-import { dateTime, integer, json, text } from '../lib/model/columns.ts';
+import { dateTime, integer, largeJson, text } from '../lib/model/columns.ts';
 import { defineModel } from '../lib/model/model.ts';
 import { belongsTo, type Relations } from '../lib/model/relations.ts';
 import type { Columns } from '../lib/model/types.ts';
@@ -39,35 +39,35 @@ const relations = {
 export const ForecastCache = defineCache('ForecastCache', {
   table: 'forecast_cache',
   parameters: { ...scope, historical_days: integer().default(365).min(1).max(1095) },
-  result: { forecast_data: json() },
+  result: { forecast_data: largeJson() },
   relations,
 });
 
 export const PriceOptimizationCache = defineCache('PriceOptimizationCache', {
   table: 'price_optimization_cache',
   parameters: scope,
-  result: { optimization_data: json() },
+  result: { optimization_data: largeJson() },
   relations,
 });
 
 export const SlowMovingCache = defineCache('SlowMovingCache', {
   table: 'slow_moving_cache',
   parameters: { ...scope, analysis_days: integer().default(180) },
-  result: { alert_data: json() },
+  result: { alert_data: largeJson() },
   relations,
 });
 
 export const StockoutImpactCache = defineCache('StockoutImpactCache', {
   table: 'stockout_impact_cache',
   parameters: { ...scope, analysis_days: integer().default(90).min(1).max(365) },
-  result: { impact_data: json() },
+  result: { impact_data: largeJson() },
   relations,
 });
 
 export const CrossSellCache = defineCache('CrossSellCache', {
   table: 'cross_sell_cache',
   parameters: { ...scope, historical_days: integer().default(365) },
-  result: { cross_sell_data: json() },
+  result: { cross_sell_data: largeJson() },
   relations,
 });
 
@@ -83,6 +83,6 @@ export const ProductPerformanceCache = defineCache('ProductPerformanceCache', {
     category_id,
     historical_days: integer().default(365).min(1).max(1095),
   },
-  result: { performance_data: json() },
+  result: { performance_data: largeJson() },
   relations: { company, location, category },
 });

@@ -1,4 +1,4 @@
-import { integer, json, text } from '../lib/model/columns.ts';
+import { integer, largeJson, text } from '../lib/model/columns.ts';
 import { defineModel } from '../lib/model/model.ts';
 
 /** A request that was carried out, with its answer, so that a device that lost the answer can ask again. */
@@ -11,7 +11,7 @@ export const CompletedRequest = defineModel('CompletedRequest', {
     operation: text(100),
     /** Tells whether the same request came again, or another one under its id. */
     body_digest: text(64),
-    answer: json().nullable(),
+    answer: largeJson().nullable(),
   },
   stamps: 'created',
   unique: [['company_id', 'request_id']],

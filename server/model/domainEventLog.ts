@@ -13,13 +13,13 @@ export const DomainEventLog = defineModel('DomainEventLog', {
     actor_id: integer().nullable(),
     entity_type: text(80).nullable(),
     entity_id: integer().nullable(),
-    event_name: text(190).nullable(),
+    event_name: text(190).nullable().cut(),
     status: text(20).default('info'),
-    source: text(190).nullable(),
+    source: text(190).nullable().cut(),
     /** JSON texts. */
-    payload_json: longText().nullable(),
-    result_json: longText().nullable(),
-    error_message: longText().nullable(),
+    payload_json: longText().nullable().cut(),
+    result_json: longText().nullable().cut(),
+    error_message: longText().nullable().cut(),
   },
   indexes: [['company_id'], ['trace_id']],
 });

@@ -27,9 +27,7 @@ export const Log = defineModel('Log', {
       .nullable()
       .whole('Entity ID must be an integer')
       .min(1, 'Entity ID must be greater than 0'),
-    description: longText()
-      .nullable()
-      .length(0, VALIDATION.LOG_DESCRIPTION_MAX_LENGTH, 'Description is too long'),
+    description: longText().nullable().cut(),
   },
   stamps: 'created',
   indexes: [

@@ -1,9 +1,8 @@
-import { type ClientRequest, request } from 'node:http';
-import { afterAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeEach, expect, test } from 'vitest';
 import { aLanguageModel } from '../support/languageModel.ts';
 import { longestWaitDuring } from '../support/longestWait.ts';
 import { aPdf, pdfOf } from '../support/pdf.ts';
-import { address, anOwner, type Person } from '../support/server.ts';
+import { anOwner, type Person } from '../support/server.ts';
 
 const model = await aLanguageModel();
 afterAll(model.close);
@@ -277,26 +276,4 @@ test('an invoice is read from its text or from its picture', async () => {
     type: 'image_url',
     image_url: { url: `data:application/octet-stream;base64,${btoa('photo')}` },
   });
-});
-
-test('documents that wait in memory are bounded together, and make room when they are gone', async () => {
-  const headers = {
-    authorization: `Bearer ${owner.token}`,
-    'content-type': 'multipart/form-data; boundary=x',
-    'content-length': 10 * 1024 * 1024,
-  };
-  const statusOfOne = async () =>
-    (await readInvoice([Buffer.alloc(5 * 1024 * 1024), 'a.txt', 'text/plain'])).status;
-
-  const slow: ClientRequest[] = [];
-  await vi.waitFor(async () => {
-    const sending = request(`${address}/api/invoice-ocr/extract`, { method: 'POST', headers });
-    sending.on('error', () => {}).write('--x');
-    slow.push(sending);
-    // Lets it arrive first.
-    await owner.get('/api/auth/profile');
-    expect(await statusOfOne()).toBe(503);
-  }, 20_000);
-  for (const sending of slow) sending.destroy();
-  await vi.waitFor(async () => expect(await statusOfOne()).toBe(400), 20_000);
 });

@@ -114,10 +114,10 @@ test.each<{ what: string; entries: [string, string | File][]; message: string }>
     message: 'Upload error: Too many fields',
   },
   {
-    what: 'a text of more than 100 kB',
+    what: 'a text of more than 64 kB',
     entries: [
       ['logo', logo],
-      ['alt_text', 'x'.repeat(100 * 1024 + 1)],
+      ['alt_text', 'x'.repeat(65_536)],
     ],
     message: 'Upload error: Field value too long',
   },

@@ -1,7 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { db } from '../../server/lib/database.ts';
 import { PATIENCE } from '../../server/lib/turnstile.ts';
+import { Client } from '../../server/model/catalog/client.ts';
 import { longestWaitDuring } from '../support/longestWait.ts';
+import { sold } from '../support/sales.ts';
 import { anOwner, send } from '../support/server.ts';
 import { aShop } from '../support/shop.ts';
 
@@ -20,19 +22,27 @@ test.each([
 });
 
 test('only a signed-in user may send megabytes', async () => {
-  const body = { name: 'Granos', notes: 'a'.repeat(2_000_000) };
+  const body = { name: 'Granos', notes: Array(40).fill('a'.repeat(50_000)) };
   expect((await owner.post('/api/categories', body)).status).toBe(201);
   const stranger = await send('POST', '/api/categories', { token: 'of yesterday', body });
   expect([stranger.status, stranger.body.message]).toEqual([401, 'Invalid token']);
 });
 
-test('a search looks for its first hundred letters', async () => {
-  await owner.post('/api/categories', { name: 'ñ'.repeat(100) });
-  const found = async (search: string) =>
-    (await owner.get(`/api/categories?search=${search}`)).body.data.length;
-  expect(await found(`${'ñ'.repeat(100)}${'_a'.repeat(1000)}`)).toBe(1);
-  expect(await found(`${'ñ'.repeat(99)}a`)).toBe(0);
-});
+const searching = await aShop({ products: [{ name: 'ñ'.repeat(100) }] });
+const { client_id, company_id } = searching;
+await Client.update({ name: 'ñ'.repeat(100) }, { client_id });
+await sold(searching, { client_id, payment_status: 'PENDING' });
+await searching.owner.post('/api/categories', { company_id, name: 'ñ'.repeat(100) });
+
+test.each(['categories', 'clients', 'products', 'credit-accounts'])(
+  'a search of the %s looks for its first hundred letters',
+  async list => {
+    const found = async (search: string) =>
+      (await searching.owner.get(`/api/${list}?search=${search}`)).body.data.length;
+    expect(await found(`${'ñ'.repeat(100)}${'_a'.repeat(1000)}`)).toBe(1);
+    expect(await found(`${'ñ'.repeat(99)}a`)).toBe(0);
+  },
+);
 
 test('a request of a thousand steps lets others in between', async () => {
   const { owner, products } = await aShop();

@@ -5,7 +5,7 @@ import { json } from 'node:stream/consumers';
 import { afterAll, beforeEach, expect, test } from 'vitest';
 import { Company } from '../../server/model/access/company.ts';
 import { User } from '../../server/model/access/user.ts';
-import { anOwner, send, signIn } from '../support/server.ts';
+import { anOwner, type Person, send, signIn } from '../support/server.ts';
 
 /** Stands in for the account service: keeps what it was asked and gives the next reply. */
 const asked: { request: IncomingMessage; body: unknown }[] = [];
@@ -36,14 +36,12 @@ beforeEach(() => {
 /** An owner whose company the account service knows. */
 async function anAccountHolder(details = {}) {
   const owner = await anOwner(details);
-  const { company_id } = owner.user;
-  await owner.post('/api/settings', {
-    company_id,
-    setting_key: 'account_service_id',
-    setting_value: `shop/${company_id}`,
-  });
+  await nameAccount(owner, `shop ñ-${owner.user.company_id}`);
   return owner;
 }
+
+const nameAccount = ({ post, user: { company_id } }: Person, setting_value: string) =>
+  post('/api/settings', { company_id, setting_key: 'account_service_id', setting_value });
 
 const recover = (company_id: unknown, email: unknown) =>
   send('POST', '/api/auth/recover-password', { body: { company_id, email } });
@@ -75,7 +73,7 @@ test('a user who forgot the password gets a link from the account service', asyn
   const [call] = asked;
   expect(call?.request).toMatchObject({
     method: 'POST',
-    url: `/portal/api/registrations/shop%2F${company_id}/password-reset`,
+    url: `/portal/api/registrations/shop%20%C3%B1-${company_id}/password-reset`,
     headers: { authorization: 'Bearer shared', 'x-admin-ingest-token': 'shared' },
   });
   expect(call?.body).toEqual({
@@ -109,6 +107,17 @@ test.each([
   const { status, body } = await recover(user.company_id, email);
   expect({ status, message: body.message }).toEqual(expected);
 });
+
+test.each(['..', '.', '../../admin/users/1', '1/2', '..\\1', '%2e%2e', '1?a=b', '1#'])(
+  'the account "%s" is a path, and asks the account service nothing',
+  async account => {
+    const owner = await anAccountHolder();
+    await nameAccount(owner, account);
+    const { status, body } = await recover(owner.user.company_id, owner.email);
+    expect({ status, message: body.message }).toEqual(notConfigured);
+    expect(asked).toEqual([]);
+  },
+);
 
 test('a link that was made but not sent, and its expiry, are told', async () => {
   const { user, email } = await anAccountHolder();

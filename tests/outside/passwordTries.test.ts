@@ -57,6 +57,12 @@ test('a hundred wrong passwords close a connection, whatever accounts and addres
   expect((await attempt(owner.password, { headers: AWAY })).status).toBe(429);
 });
 
+test('however many sign in at once from one connection, no right password is refused', async () => {
+  for (let wrong = 0; wrong < 9; wrong += 1) await attempt('wrong');
+  const replies = await Promise.all(Array.from({ length: 110 }, () => attempt(owner.password)));
+  expect(countOf(replies, 200)).toBe(110);
+});
+
 const register = (number: number) =>
   send('POST', '/api/auth/register', {
     headers: { 'x-forwarded-for': `203.0.113.${number}` },

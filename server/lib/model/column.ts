@@ -1,11 +1,15 @@
 import { isEmail } from '../../utils/email.ts';
+import { isLonger } from '../../utils/names.ts';
 import type { SqlValue } from '../session.ts';
 
 export type ColumnType =
-  | { kind: 'integer' | 'longText' | 'boolean' | 'dateTime' | 'date' | 'json' }
-  | { kind: 'text'; length: number }
+  | { kind: 'integer' | 'longText' | 'boolean' | 'dateTime' | 'date' }
+  | { kind: 'text' | 'json'; length: number }
   | { kind: 'decimal'; precision: number; scale: number }
   | { kind: 'enumeration'; words: readonly string[] };
+
+/** As many bytes as MySQL keeps of a long text. No column takes a longer text from people. */
+export const LONGEST_TEXT = 65_535;
 
 /** The business time at which a row is stored. */
 export const NOW = Symbol('now');
@@ -26,13 +30,23 @@ interface Details {
   /** The table whose key the column holds, and what becomes of the two when the row that it points at is deleted. */
   reference?: { table: string; rule: ReferenceRule | undefined };
   rules: readonly Rule[];
+  /** What is said of a value that is longer than the column takes. */
+  tooLong: (column: string) => string;
+  /** Whether the column keeps the beginning of a text that is too long for it. */
+  isCut: boolean;
   /** Changes the value of a record that is saved. */
   beforeSave?: (value: never) => unknown;
   /** How the value is written down in the database, and read again. */
   stored?: { write: (value: never) => SqlValue; read: (value: never) => unknown };
 }
 
-const PLAIN: Details = { isNullable: false, isHidden: false, rules: [] };
+const PLAIN: Details = {
+  isNullable: false,
+  isHidden: false,
+  rules: [],
+  tooLong: column => `${column} is too long`,
+  isCut: false,
+};
 
 /** One column: its type, its rules, and what TypeScript knows of its values. */
 export class Column<Value = unknown, IsOptional extends boolean = boolean> {
@@ -75,6 +89,11 @@ export class Column<Value = unknown, IsOptional extends boolean = boolean> {
     return this.#with({ isHidden: true });
   }
 
+  /** For what the server notes of its work, which must not fail because there was much to say. */
+  cut(): Column<Value, IsOptional> {
+    return this.#with({ isCut: true });
+  }
+
   beforeSave(change: (value: NonNullable<Value>) => unknown): Column<Value, IsOptional> {
     return this.#with({ beforeSave: change });
   }
@@ -94,13 +113,12 @@ export class Column<Value = unknown, IsOptional extends boolean = boolean> {
 
   length(least: number, most: number, message?: string) {
     const hasLength = (value: unknown) => {
-      const { length } = [...String(value)];
-      return length >= least && length <= most;
+      const text = String(value);
+      return isLonger(text, least - 1) && !isLonger(text, most);
     };
-    return this.rule(
-      hasLength,
-      message ?? (column => `${column} must have between ${least} and ${most} characters`),
-    );
+    const tooLong = (column: string) =>
+      message ?? `${column} must have between ${least} and ${most} characters`;
+    return this.rule(hasLength, tooLong).#with<Value, IsOptional>({ tooLong });
   }
 
   email() {

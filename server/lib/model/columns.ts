@@ -1,4 +1,4 @@
-import { Column } from './column.ts';
+import { Column, LONGEST_TEXT } from './column.ts';
 
 export { NOW } from './column.ts';
 
@@ -13,7 +13,10 @@ export const date = () => new Column<string, false>({ kind: 'date' });
 export const dateTime = () => new Column<string, false>({ kind: 'dateTime' });
 /** For `deleted_at`: the record was deleted, and stays for those that refer to it with the rule "keep". */
 export const deletedAt = () => dateTime().nullable().hidden();
-export const json = <Value>() => new Column<Value, false>({ kind: 'json' });
+/** What people have put together. A list may hold a hundred of them. */
+export const json = <Value>(length = LONGEST_TEXT) => new Column<Value, false>({ kind: 'json', length });
+/** What programs have said to each other. A database server takes no more at once. */
+export const largeJson = <Value>() => json<Value>(16_000_000);
 
 export const decimal = (precision: number, scale: number) =>
   new Column<number, false>({ kind: 'decimal', precision, scale });

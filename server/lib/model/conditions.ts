@@ -1,3 +1,4 @@
+import { firstCharacters } from '../../utils/names.ts';
 import { toSqlValue } from '../bindParameters.ts';
 import { db } from '../database.ts';
 import type { SqlValue } from '../session.ts';
@@ -28,7 +29,7 @@ const LONGEST_SEARCH = 100;
  * can cost a walk through every text, so what is beyond the longest search is cut off.
  */
 export const containing = (search: unknown) =>
-  new Comparison('LIKE', `%${[...String(search)].slice(0, LONGEST_SEARCH).join('')}%`);
+  new Comparison('LIKE', `%${firstCharacters(String(search), LONGEST_SEARCH).join('')}%`);
 
 /** A piece of SQL with the values of its placeholders, in their order. */
 export interface Fragment {

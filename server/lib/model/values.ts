@@ -1,7 +1,8 @@
 import { roundTo } from '../../utils/amounts.ts';
+import { firstBytes, firstCharacters, isLonger } from '../../utils/names.ts';
 import type { Dialect } from '../dialects.ts';
 import type { SqlValue } from '../session.ts';
-import type { Column, ColumnType } from './column.ts';
+import { type Column, type ColumnType, LONGEST_TEXT } from './column.ts';
 
 /**
  * The value as its column means it: services may hand over what a request said, such as "12" for a number.
@@ -47,14 +48,34 @@ const TIME =
 const isTime = (text: string) => isDay(TIME.exec(text)?.[1] ?? '');
 
 /** Whether the calendar has the day; February 30 would become a day of March. */
-const isDay = (text: string) => new Date(text).toJSON()?.slice(0, 10) === text;
+const isDay = (text: string) => text.length === 10 && new Date(text).toJSON()?.slice(0, 10) === text;
 
-/** As many bytes as MySQL keeps of a long text. */
-const LONGEST_TEXT = 65_535;
+/** Whether the column takes only shorter values. SQLite would store anything, and MySQL fail. */
+export function isTooLong({ type, details }: Column, value: unknown): boolean {
+  if (isBeyond(type, value)) return true;
+  return details.stored !== undefined && isBeyond(type, details.stored.write(value as never));
+}
 
-/** Why the column cannot hold the value, if so. SQLite would store anything, and MySQL fail. */
-export function misfitOf({ type, details }: Column, value: unknown): string | undefined {
-  const stored = details.stored ? details.stored.write(value as never) : value;
+function isBeyond(type: ColumnType, value: unknown): boolean {
+  switch (type.kind) {
+    case 'text':
+      return isLonger(String(value), type.length);
+    case 'longText':
+      return Buffer.byteLength(String(value)) > LONGEST_TEXT;
+    case 'json':
+      return JSON.stringify(value).length > type.length;
+    default:
+      return false;
+  }
+}
+
+/** As much of the text as the column takes. */
+export function cutToFit(type: ColumnType, text: string): string {
+  return type.kind === 'text' ? firstCharacters(text, type.length).join('') : firstBytes(text, LONGEST_TEXT);
+}
+
+/** Why the column cannot hold the number, if so. */
+export function misfitOf({ type }: Column, value: unknown): string | undefined {
   switch (type.kind) {
     case 'integer':
       if (!Number.isInteger(value)) return 'must be a whole number';
@@ -63,10 +84,6 @@ export function misfitOf({ type, details }: Column, value: unknown): string | un
       const limit = 10 ** (type.precision - type.scale);
       return Math.abs(roundTo(value as number, type.scale)) < limit ? undefined : 'is too large';
     }
-    case 'text':
-      return [...String(stored)].length > type.length ? 'is too long' : undefined;
-    case 'longText':
-      return Buffer.byteLength(String(stored)) > LONGEST_TEXT ? 'is too long' : undefined;
   }
 }
 

@@ -2,7 +2,7 @@ import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { type BrokenRule, ModelValidationError } from '../errors.ts';
 import { type Column, NOW } from './column.ts';
 import { type Columns, Prepared } from './types.ts';
-import { misfitOf, readAs } from './values.ts';
+import { cutToFit, isTooLong, misfitOf, readAs } from './values.ts';
 
 type Values = Record<string, unknown>;
 
@@ -20,13 +20,18 @@ export function requireAccepted(columns: Columns, given: Values): Values {
   const own = Object.fromEntries(Object.entries(columns).filter(([name]) => given[name] !== undefined));
   const values = mapColumns(own, (column, name) => {
     const value = unwrapped(given[name]);
-    const meant = value === null ? null : readAs(column.type, value);
+    const meant = value === null ? null : meantBy(column, value);
     const messages = messagesOf(column, name, meant);
     broken.push(...messages.map(message => ({ field: name, message, value })));
     return meant;
   });
   if (broken.length > 0) throw new ModelValidationError(broken);
   return values;
+}
+
+function meantBy({ type, details }: Column, value: unknown): unknown {
+  const meant = readAs(type, value);
+  return details.isCut && typeof meant === 'string' ? cutToFit(type, meant) : meant;
 }
 
 const NOUNS: { [kind: string]: string } = {
@@ -40,6 +45,8 @@ function messagesOf(column: Column, name: string, value: unknown): string[] {
   const { type, details } = column;
   if (value === null) return details.isNullable ? [] : [`${name} cannot be null`];
   if (value === undefined) return [`${name} must be a ${NOUNS[type.kind] ?? type.kind}`];
+  // Comes first: a rule may look at every letter.
+  if (isTooLong(column, value)) return [details.tooLong(name)];
   const broken = details.rules.filter(rule => !rule.test(value as never)).map(rule => rule.message(name));
   if (broken.length > 0) return broken;
   const misfit = misfitOf(column, value);

@@ -59,7 +59,7 @@ export const Company = defineModel('Company', {
     dian_told: longText().nullable().storedAs(encrypted).hidden(),
     dian_ready: boolean().default(false),
     dian_last_validation_at: dateTime().nullable(),
-    dian_last_error: longText().nullable(),
+    dian_last_error: longText().nullable().cut(),
 
     /** While it is false, nobody of the company can sign in or use the server. */
     is_active: boolean().default(true),

@@ -1,4 +1,4 @@
-import { boolean, dateTime, integer, json, oneOf, text } from '../../lib/model/columns.ts';
+import { boolean, dateTime, integer, json, largeJson, oneOf, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { belongsTo } from '../../lib/model/relations.ts';
 import { DOCUMENT_TYPES } from '../../utils/documentTypes.ts';
@@ -28,14 +28,15 @@ export const DianDocument = defineModel('DianDocument', {
     full_number: text(40).nullable(),
     /** By this key the billing service knows the document again when it is sent or asked for a second time. */
     submission_key: text(36).hidden(),
-    payload: json<Record<string, unknown>>().hidden(),
+    /** There is room for a thousand lines with the longest names. */
+    payload: json<Record<string, unknown>>(500_000).hidden(),
     uuid: text(255).nullable(),
     dian_track_id: text(255).nullable(),
     zip_file_name: text(255).nullable(),
-    validation_errors: json<unknown>().nullable(),
-    dian_response: json<unknown>().nullable(),
+    validation_errors: largeJson<unknown>().nullable(),
+    dian_response: largeJson<unknown>().nullable(),
     /** What came with these answers: the PDF, XML and ZIP of the document, too heavy for any list. */
-    files: json<Record<string, string>>().nullable().hidden(),
+    files: largeJson<Record<string, string>>().nullable().hidden(),
     /** When it was first handed over, under the key that it has. */
     sent_at: dateTime().nullable(),
     /** What has become of the e-mail to the customer; none where the billing service or nobody sends it. */

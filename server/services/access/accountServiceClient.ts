@@ -15,15 +15,18 @@ type Reply = (ResetLink & { data?: ResetLink; message?: string }) | undefined;
 /** Refusals that tell the user what to do. */
 const TELLING = /required|valid email|not linked/;
 
+/** A number or a name. A path, such as "..", would lead to another address of the service, with its token. */
+const ACCOUNT = /^[\p{L}\p{N}][\p{L}\p{N} @._-]*$/u;
+
 interface Asking {
   user_id: number;
   company_id: number;
 }
 
 /** Lets the account service make a link to a new password; gives nothing where there is no such account. */
-export async function requestResetLink(account: string | null | undefined, user: Asking) {
+export async function requestResetLink(account: string, user: Asking) {
   const { url, environment } = settings.accountService;
-  if (!url || !account) return undefined;
+  if (!url || !ACCOUNT.test(account)) return undefined;
   const path = `/api/registrations/${encodeURIComponent(account)}/password-reset`;
   const { ok, status, body } = await post(url + path, {
     sendEmail: true,

@@ -27,7 +27,7 @@ export async function requestPasswordRecoveryEmail(companyId?: number, email?: s
   if (!user.company.is_active) throw new HttpError(403, 'Company is inactive');
 
   const account = await getSetting(companyId, ACCOUNT_KEY);
-  const reply = await requestResetLink(account?.setting_value, {
+  const reply = await requestResetLink(account?.setting_value ?? '', {
     user_id: user.user_id,
     company_id: companyId,
   });

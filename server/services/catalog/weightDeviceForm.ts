@@ -58,7 +58,7 @@ const LONGEST_PATTERN = 240;
 
 function isPattern(text: string): boolean {
   try {
-    return Boolean(new RegExp(text)) && text.length <= LONGEST_PATTERN;
+    return text.length <= LONGEST_PATTERN && Boolean(new RegExp(text));
   } catch {
     return false;
   }

@@ -4,6 +4,7 @@ import { HttpError } from '../../lib/errors.ts';
 import { sendMail } from '../../lib/sendMail.ts';
 import { isRecipient } from '../../utils/email.ts';
 import { readText } from '../../utils/input.ts';
+import { firstCharacters } from '../../utils/names.ts';
 import { DOWNLOAD_SETTINGS, downloadMessage, type Platform } from './downloadMessage.ts';
 
 const LONGEST_NAME = 80;
@@ -25,7 +26,7 @@ export async function requestDownloadLink(form: { email?: unknown; name?: unknow
 /** One short line: the message goes to strangers in the shop's name, and is no place for somebody else's text. */
 function readName(name: unknown): string {
   const line = (readText(name) ?? '').replace(/[\s\p{Cc}]+/gu, ' ').trim();
-  return [...line].slice(0, LONGEST_NAME).join('').trim();
+  return firstCharacters(line, LONGEST_NAME).join('').trim();
 }
 
 export async function sendDownloadLink(email: string, name: string, platform: Platform) {

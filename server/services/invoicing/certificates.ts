@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process';
 import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
 import { HttpError } from '../../lib/errors.ts';
-import { inTurn } from '../../lib/inTurn.ts';
+import { Turnstile } from '../../lib/turnstile.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import type { CertificateAnswer } from './certificateProgram.ts';
 
@@ -11,13 +11,15 @@ const PROGRAM = fileURLToPath(new URL('./certificateProgram.ts', import.meta.url
 const PATIENCE = 5000;
 const PATIENCE_WITH_START = 60_000;
 
+const openings = new Turnstile(1, 20);
+
 /**
  * Until when the certificate in a P12 file is valid; one with which nobody can sign is refused. Nothing when this
  * machine cannot tell, for a phone starts no programs.
  */
 export async function readCertificate(file: Buffer, passphrase: string): Promise<string | null> {
   const question = { file: file.toString('base64'), passphrase };
-  const answer = await inTurn('certificate', () => runProgram(question));
+  const answer = await openings.pass(() => runProgram(question), Number.POSITIVE_INFINITY);
   if (!answer) return null;
   if ('trouble' in answer) throw new HttpError(400, refusalFor(answer.trouble));
   const end = new Date(answer.end);

@@ -1,4 +1,5 @@
 import { db } from '../../lib/database.ts';
+import { containing } from '../../lib/model/conditions.ts';
 import { CENT, isOpen, roundMoney } from '../../utils/amounts.ts';
 import { formatBusinessDateTimeForApi } from '../../utils/businessTime.ts';
 import { doublePageInfo, type Page } from '../../utils/pagination.ts';
@@ -48,7 +49,7 @@ function accountsFound() {
 
 /** A page of what the clients owe, the highest debt first. The search knows them, and their open sales. */
 export async function listCreditAccounts(companyId: number, page: Page, search: string) {
-  const values = { companyId, search: `%${search}%`, ...sliceOf(page) };
+  const values = { companyId, search: containing(search).value, ...sliceOf(page) };
   const accounts = accountsFound();
   const data = await db.select<CreditAccount>(
     `SELECT client_id, name, phone, email, sales, balance FROM ${accounts}
@@ -60,7 +61,7 @@ export async function listCreditAccounts(companyId: number, page: Page, search: 
 
 const sliceOf = ({ page, limit }: Page) => ({ limit, offset: (page - 1) * limit });
 
-async function countOf(rows: string, values: Record<string, string | number>): Promise<number> {
+async function countOf(rows: string, values: Record<string, unknown>): Promise<number> {
   const [found] = await db.select<{ count: number }>(`SELECT COUNT(*) AS count FROM ${rows}`, values);
   return found?.count ?? 0;
 }

@@ -1,9 +1,11 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
+import { SalePayment as StoredPayment } from '../../model/cash/salePayment.ts';
 import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
 import { amountsMatch, roundMoney } from '../../utils/amounts.ts';
-import { formatBusinessDateTime } from '../../utils/businessTime.ts';
+import { normalizeBusinessDateTime } from '../../utils/businessTime.ts';
 import { readDecimal, readKey } from '../../utils/input.ts';
+import { refuse } from '../crudService.ts';
 import { notDeleted } from '../deletedRecords.ts';
 
 /** Money received for a sale, and the register that took it, where a session was open. */
@@ -82,17 +84,13 @@ const COLUMNS = [
 ] as const;
 
 /** Stores the payments of a sale in their order. */
-export async function insertPayments(saleId: number, payments: readonly SalePayment[]): Promise<void> {
-  if (payments.length === 0) return;
-  const now = formatBusinessDateTime();
-  const rows = payments.map(({ received_at = now, ...payment }) => {
-    return [saleId, now, now, received_at, ...COLUMNS.map(column => payment[column])];
-  });
-  await db.run(
-    `INSERT INTO pos_sale_payments (sale_id, created_at, updated_at, received_at, ${COLUMNS.join(', ')})
-     VALUES ${rows.map(() => '(?)').join(', ')}`,
-    rows,
-  );
+export async function insertPayments(sale_id: number, payments: readonly SalePayment[]): Promise<void> {
+  const rows = payments.map(({ received_at, ...payment }) => ({
+    ...payment,
+    sale_id,
+    received_at: normalizeBusinessDateTime(received_at),
+  }));
+  await StoredPayment.createMany(rows).catch(refuse);
 }
 
 /** The payments of a sale as they are stored, the first one first. */

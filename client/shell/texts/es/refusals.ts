@@ -139,6 +139,9 @@ export const refusals: Record<string, string> = {
   'Checklist answers cannot be read': 'No pudimos leer las respuestas',
 
   'Validation failed: {{column}} is too large': 'El número es demasiado grande',
+  'Validation failed: {{column}} is too long': 'Uno de los textos es demasiado largo',
+  'Validation failed: {{column}} must have between {{least}} and {{most}} characters':
+    'Uno de los textos debe tener entre {{least}} y {{most}} caracteres',
   'Validation failed: {{reason}}': 'Revisa los datos: hay un valor que no se puede guardar',
   'Database validation error': 'Revisa los datos: hay un valor que no se puede guardar',
   'Duplicate entry': 'Ya existe un registro igual',

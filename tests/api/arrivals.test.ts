@@ -1,0 +1,84 @@
+import { once } from 'node:events';
+import { type ClientRequest, request } from 'node:http';
+import { Socket } from 'node:net';
+import { afterEach, expect, test, vi } from 'vitest';
+import { LONGEST_SILENCE } from '../../server/middleware/arrivals.ts';
+import { address, anOwner, type Person } from '../support/server.ts';
+
+const MEGABYTE = 1024 * 1024;
+const owner = await anOwner();
+
+const FORM = 'multipart/form-data; boundary=x';
+const FILE = '--x\r\nContent-Disposition: form-data; name="invoice"; filename="a.txt"\r\n\r\n';
+
+interface Sending {
+  token?: string;
+  path?: string;
+  type?: string;
+  start?: string;
+}
+
+const begun: ClientRequest[] = [];
+afterEach(() => {
+  for (const sending of begun.splice(0)) sending.destroy();
+});
+
+/** Sends the beginning of a request that promises more. */
+function begin({
+  token = owner.token,
+  path = '/api/invoice-ocr/extract',
+  type = FORM,
+  start = FILE,
+}: Sending) {
+  const headers = {
+    authorization: `Bearer ${token}`,
+    'content-type': type,
+    'content-length': 10 * MEGABYTE,
+  };
+  const sending = request(address + path, { method: 'POST', headers });
+  sending.on('error', () => {}).write(start);
+  begun.push(sending);
+  return sending;
+}
+
+test('what arrives counts, not what is promised, and a company leaves room for the others', async () => {
+  const neighbour = await anOwner();
+  const statusFor = async ({ post }: Person) => {
+    const form = new FormData();
+    form.append('invoice', new File([Buffer.alloc(9 * MEGABYTE)], 'a.txt'));
+    return (await post('/api/invoice-ocr/extract', form)).status;
+  };
+  for (let count = 0; count < 20; count += 1) begin({});
+  expect(await statusFor(owner)).toBe(400);
+
+  const part = Buffer.alloc(9 * MEGABYTE);
+  await Promise.all(
+    begun.slice(0, 3).map(sending => new Promise<void>(done => sending.write(part, () => done()))),
+  );
+  await expect.poll(() => statusFor(owner)).toBe(503);
+  const notes = Array(180).fill('a'.repeat(50_000));
+  expect((await owner.post('/api/categories', { name: 'Granos', notes })).status).toBe(503);
+  expect((await owner.post('/api/categories', { name: 'Granos' })).status).toBe(201);
+  expect((await neighbour.post('/api/categories', { name: 'Granos', notes })).status).toBe(201);
+  expect(await statusFor(neighbour)).toBe(400);
+
+  for (const sending of begun) sending.destroy();
+  await expect.poll(() => statusFor(owner)).toBe(400);
+});
+
+const { setTimeout: wait } = Socket.prototype;
+const JSON_TEXT = { type: 'application/json', start: '{"name":' };
+test.each<[string, Sending]>([
+  ['a record', { path: '/api/categories', ...JSON_TEXT }],
+  ['the words of a stranger', { path: '/api/auth/login', token: 'none', ...JSON_TEXT }],
+  ['a document', {}],
+  ['a certificate', { path: '/api/dian/certificate' }],
+  ['a logo', { path: '/api/files' }],
+  ['a photo of a checklist', { path: '/api/checklist-submissions' }],
+])('%s of which nothing more comes is given up after half a minute', async (_what, sending) => {
+  vi.spyOn(Socket.prototype, 'setTimeout').mockImplementation(function (this: Socket, time, done) {
+    return wait.call(this, time === LONGEST_SILENCE ? 50 : time, done);
+  });
+  await expect(once(begin(sending), 'response')).rejects.toThrow('socket hang up');
+  vi.restoreAllMocks();
+});
