@@ -22,7 +22,9 @@ export function aWaiter(page: Page) {
   const readChange = async () => {
     await receipt.waitFor();
     const change = sumAfter('Cambio', await receipt.innerText());
-    await press('Cerrar');
+    // A press so soon after the last one would count as its double.
+    await page.keyboard.press('Escape');
+    await receipt.waitFor({ state: 'detached' });
     return change;
   };
 

@@ -70,7 +70,7 @@ test.each([
   {
     event: 'nothing happens',
     sale: reading(20),
-    accounts: ['Mesa 1: ', 'Factura F-7: 3 Agua, 1 Pan'],
+    accounts: ['Factura F-7: 3 Agua, 1 Pan'],
     due: 2500,
   },
   {
@@ -79,38 +79,38 @@ test.each([
       saleItems: [soldLine(2, water, 2), soldLine(3, bread, 1)],
       payments: [{ payment_method_id: 1, amount: 4500 }],
     }),
-    accounts: ['Mesa 1: ', 'Factura F-7: 2 Agua, 1 Pan, 1 Agua, 1 Pan'],
+    accounts: ['Factura F-7: 2 Agua, 1 Pan, 1 Agua, 1 Pan'],
     due: 2500,
   },
   {
     event: 'an older reading arrives late',
     sale: reading(5, { saleItems: [], payments: [] }),
-    accounts: ['Mesa 1: ', 'Factura F-7: 3 Agua, 1 Pan'],
+    accounts: ['Factura F-7: 3 Agua, 1 Pan'],
     due: 2500,
   },
   {
     event: 'it is cancelled',
     sale: reading(20, { status: 'CANCELLED' }),
-    accounts: ['Mesa 1: ', 'Mesa 2: 1 Agua, 1 Pan'],
+    accounts: ['Mesa 1: 1 Agua, 1 Pan'],
     due: 2500,
   },
   {
     event: 'its credit is paid on account',
     sale: reading(20, { payments: [{ payment_method_id: 1, amount: 4000, notes: 'Abono factura F-7' }] }),
-    accounts: ['Mesa 1: ', 'Mesa 2: 1 Agua, 1 Pan'],
+    accounts: ['Mesa 1: 1 Agua, 1 Pan'],
     due: 2500,
   },
 ])('what was added to a saved sale stays when $event', ({ sale, accounts, due }) => {
   const state = takeReading(sale)(opened());
   expect(accountsOf(state)).toEqual(accounts);
-  expect(billOf(state.tabs[1] as PosTab).balance).toBe(due);
+  expect(billOf(state.tabs[0] as PosTab).balance).toBe(due);
 });
 
 test('a cancelled sale opens as a new one, once, beside what was added to it', () => {
   const restore = applyPosSaleRestore(reading(20, { status: 'CANCELLED' }));
   const state = restore(restore(opened()));
-  expect(accountsOf(state)).toEqual(['Mesa 1: ', 'Mesa 2: 1 Agua, 1 Pan', 'Mesa 3: 2 Agua']);
-  expect(state.tabs.findIndex(({ id }) => id === state.activeTabId)).toBe(2);
+  expect(accountsOf(state)).toEqual(['Mesa 1: 1 Agua, 1 Pan', 'Mesa 2: 2 Agua']);
+  expect(state.tabs.findIndex(({ id }) => id === state.activeTabId)).toBe(1);
 });
 
 test('a sale that is opened twice has one account, which stays as it was sent while nobody knows more', () => {
@@ -122,7 +122,7 @@ test('a sale that is opened twice has one account, which stays as it was sent wh
 });
 
 test('a price that was changed stays on its goods, and takes no others with it', () => {
-  const [, tab] = opened().tabs as [PosTab, PosTab];
+  const [tab] = opened().tabs as [PosTab];
   const cheaper = changeLine(tab, '1', { unit_price: 1500 });
   expect(billOf(cheaper).total).toBe(5000);
   const moved = { ...cheaper, restoreMovement: reading(20, { saleItems: [soldLine(2, water, 2)] }) };

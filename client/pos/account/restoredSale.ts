@@ -1,6 +1,13 @@
 import { isSettlementNote } from '../../../server/utils/settlementNotes.ts';
 import { besideLinesOf, lineOf } from '../bill/bill.ts';
-import { addedGoods, createPosTab, nextTableName, type PosTab, type SavedSale } from '../bill/posTab.ts';
+import {
+  addedGoods,
+  createPosTab,
+  hasData,
+  nextTableName,
+  type PosTab,
+  type SavedSale,
+} from '../bill/posTab.ts';
 import type { PosSale } from '../records.ts';
 import type { Change } from './accounts.ts';
 
@@ -42,10 +49,10 @@ export function applyPosSaleRestore(sale: SavedSale): Change {
     const { tabs } = follow(state);
     const known = tabs.find(tab => tab.id === opened.id || tab.restoreMovement?.sale_id === sale.sale_id);
     if (known) return { tabs, activeTabId: known.id };
-    return {
-      tabs: [...tabs, { ...opened, name: opened.name || nextTableName(tabs) }],
-      activeTabId: opened.id,
-    };
+    // Where nothing was open, there is only the account that waits for a first guest.
+    const others = tabs.length > 1 ? tabs : tabs.filter(hasData);
+    const tab = { ...opened, name: opened.name || nextTableName(others) };
+    return { tabs: [...others, tab], activeTabId: tab.id };
   };
 }
 
