@@ -6,6 +6,9 @@ export function sumAfter(words: string, text: string): number {
   return Number(amount.replaceAll('.', ''));
 }
 
+/** How long a hand needs from one button to the next. What comes sooner counts as a double press. */
+const HAND = 400;
+
 export type Waiter = ReturnType<typeof aWaiter>;
 
 /** Somebody at a window of the counter, who presses what it offers and believes what it says. */
@@ -22,7 +25,6 @@ export function aWaiter(page: Page) {
   const readChange = async () => {
     await receipt.waitFor();
     const change = sumAfter('Cambio', await receipt.innerText());
-    // A press so soon after the last one would count as its double.
     await page.keyboard.press('Escape');
     await receipt.waitFor({ state: 'detached' });
     return change;
@@ -66,7 +68,10 @@ export function aWaiter(page: Page) {
       const way = button(/^(Productos|Agregar producto)$/);
       for (const product of products) {
         await charge.waitFor();
-        if (await way.first().isVisible()) await way.last().click();
+        if (await way.first().isVisible()) {
+          await way.last().click();
+          await page.waitForTimeout(HAND);
+        }
         await shelf.getByRole('button', { name: new RegExp(product) }).click();
       }
     },
