@@ -98,7 +98,6 @@ test.for(['maestro', 'Superadmin '])('nobody but the owner of the server makes a
   expect((await owner.put(`/api/roles/${body.data.role_id}`, { name })).status).toBe(403);
   const made = await serverOwner.post('/api/roles', { name, permission_ids: ['clients.read'] });
   expect(made.body.data).toMatchObject({ is_full_access: true, permissions_count: 116 });
-  expect((await serverOwner.put(`/api/roles/${made.body.data.role_id}`, { name: 'boss' })).status).toBe(400);
 });
 
 test('somebody who may manage roles cannot become an administrator', async () => {

@@ -27,6 +27,7 @@ import {
   requireMayGiveRole,
   requireNotOwnRole,
 } from './roleRules.ts';
+import { hasAdminRole } from './tokenService.ts';
 
 const crud = createRoleCrudService();
 
@@ -103,9 +104,8 @@ export async function updateRole(id: unknown, form: RoleForm, editor: RequestUse
   });
 }
 
-/** Full access lies in the name alone. */
 async function requireMayRename({ name }: { name: string }, newName: string, editor: RequestUser) {
-  if (isFullAccessRole(name)) throw new HttpError(400, `The role "${name}" cannot be renamed`);
+  if (hasAdminRole([name])) throw new HttpError(400, `The role "${name}" cannot be renamed`);
   await requireMayGiveRole(editor, newName);
   await requireFreeName(newName, 'Role name already exists');
 }
