@@ -2,6 +2,7 @@ import type { ProductChoice } from '../../catalog/records.ts';
 import type { Charge } from '../account/saleRequests.ts';
 import type { SaleTabs } from '../account/useSaleTabs.ts';
 import { newLine } from '../bill/cart.ts';
+import { sumOf } from '../bill/money.ts';
 import type { PosTab } from '../bill/posTab.ts';
 import type { Cart } from '../cart/useCart.ts';
 import { VolumeCalculatorDialog } from '../cart/VolumeCalculatorDialog.tsx';
@@ -42,7 +43,15 @@ export function SaleDialogs(props: SaleDialogsProps) {
     case 'opening':
       return <OpenRegisterDialog terminalId={terminalId} opened={session} onClose={onClose} />;
     case 'closing':
-      return <CloseRegisterDialog sessionId={open.sessionId} onClose={onClose} />;
+      return (
+        <CloseRegisterDialog
+          sessionId={open.sessionId}
+          paidByGuests={sumOf(
+            tabs.tabs.flatMap(({ splitGuests }) => splitGuests.flatMap(guest => guest.payments)),
+          )}
+          onClose={onClose}
+        />
+      );
     case 'products':
       return <ProductSheet {...shelf} onPick={onPick} onClose={onClose} />;
     case 'presentations':

@@ -10,6 +10,7 @@ import { TextField } from '../../shell/ui/Field.tsx';
 import { FieldTable } from '../../shell/ui/FieldTable.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { FormHead } from '../../shell/ui/FormHead.tsx';
+import { Notice } from '../../shell/ui/Signs.tsx';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
 import { useSaleTime } from '../useSaleTime.ts';
 import { CloseColumnSettings } from './CloseColumnSettings.tsx';
@@ -28,8 +29,15 @@ const valuesOf = (methods: readonly SessionMethod[]): ClosingValues => ({
   methods: methods.map(({ net_sales_amount }) => ({ counted: writeAmount(net_sales_amount), note: '' })),
 });
 
+interface CloseRegisterDialogProps {
+  sessionId: number;
+  /** Money in the drawer of accounts that are still open: no sale tells of it yet. */
+  paidByGuests: number;
+  onClose: () => void;
+}
+
 /** Ends a turn at the counter: what was counted stands beside what was sold. */
-export function CloseRegisterDialog({ sessionId, onClose }: { sessionId: number; onClose: () => void }) {
+export function CloseRegisterDialog({ sessionId, paidByGuests, onClose }: CloseRegisterDialogProps) {
   const { t } = useTexts();
   const money = useMoney();
   const timeOf = useSaleTime();
@@ -101,6 +109,9 @@ export function CloseRegisterDialog({ sessionId, onClose }: { sessionId: number;
       onSubmit={form.handleSubmit(values => closing.mutate(values, { onError: () => session.refetch() }))}
       onClose={onClose}
     >
+      {paidByGuests > 0 && (
+        <Notice tone="warn">{t('register.paidByGuests', { amount: money(paidByGuests) })}</Notice>
+      )}
       <FormHead title={t('register.summary')}>
         <CloseColumnSettings visible={visible} onChange={show} />
       </FormHead>

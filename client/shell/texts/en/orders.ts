@@ -166,6 +166,8 @@ export const posOrders: typeof es.posOrders = {
   saleChangedDesc: 'Here it is as it stands now. What you added is still on the account.',
   saleCancelled: 'Sale Cancelled',
   saleCancelledDesc: 'The sale was voided and inventory was returned successfully.',
+  paidSaleCancelledDesc:
+    'The sale was voided and inventory was returned successfully. Give {{amount}} back to the customer.',
   invoiceDue: {
     cancelled: {
       accepted: 'Invoice {{invoice}} has already been accepted: it needs a credit note.',

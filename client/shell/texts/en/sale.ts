@@ -209,6 +209,8 @@ export const register: typeof es.register = {
   openNote: 'Before you sell, enter what lies in each register.',
   closeNote:
     'Base shows the opening. Net sales shows only what this register sold. Enter what you counted, and the difference is taken from those net sales.',
+  paidByGuests:
+    'People of open accounts have paid {{amount}} already, which is not counted here. Charge those accounts before you close.',
   none: 'This terminal has no registers.',
   summary: 'Closing summary',
   columns: {

@@ -165,6 +165,8 @@ export const posOrders = {
   saleChangedDesc: 'Aquí está como quedó. Lo que agregaste sigue en la cuenta.',
   saleCancelled: 'Venta cancelada',
   saleCancelledDesc: 'La venta fue anulada y el inventario se devolvió correctamente.',
+  paidSaleCancelledDesc:
+    'La venta fue anulada y el inventario se devolvió correctamente. Devuelve {{amount}} al cliente.',
   /** What to do about the electronic invoice of a sale. */
   invoiceDue: {
     cancelled: {

@@ -206,6 +206,8 @@ export const register = {
   openNote: 'Antes de vender, registra el monto de apertura por caja.',
   closeNote:
     'Base muestra la apertura. Ventas netas muestra solo lo vendido en esta caja. Ingresa el valor contado y la diferencia se calcula contra esas ventas netas.',
+  paidByGuests:
+    'Hay {{amount}} que ya pagaron personas de cuentas abiertas, y que aquí no se cuentan. Cobra esas cuentas antes de cerrar.',
   none: 'Esta terminal no tiene cajas configuradas.',
   summary: 'Resumen de cierre',
   columns: {
