@@ -112,6 +112,13 @@ export const lineStockLimit = (line: CartLine) =>
 export const fallsShort = (line: CartLine) =>
   lineInventoryUnits(line) > (lineStockLimit(line) ?? Number.POSITIVE_INFINITY);
 
+/** What somebody is told of a line that takes more from the shelf than there is. */
+export const shortageOf = (line: CartLine) => ({
+  product: line.product.name,
+  needed: roundMoney(lineInventoryUnits(line)),
+  limit: roundMoney(lineStockLimit(line) ?? 0),
+});
+
 export function amountsOf(line: CartLine) {
   const gross = line.quantity * line.unit_price;
   const discount = line.discount_rate > 0 ? (gross * line.discount_rate) / 100 : line.discount;

@@ -1,20 +1,11 @@
 import { Calculator, Minus, Plus, Tag, Trash2, UsersRound } from 'lucide-react';
 import { useState } from 'react';
-import { roundMoney } from '../../../server/utils/amounts.ts';
 import { ProductPicture } from '../../catalog/products/ProductPicture.tsx';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
-import {
-  amountsOf,
-  type CartLine,
-  fallsShort,
-  isMeasured,
-  isServiceLine,
-  lineInventoryUnits,
-  lineStockLimit,
-} from '../bill/cart.ts';
+import { amountsOf, type CartLine, fallsShort, isMeasured, isServiceLine, shortageOf } from '../bill/cart.ts';
 import { PricePanel } from './PricePanel.tsx';
 import { QuantityField } from './QuantityField.tsx';
 import type { Cart } from './useCart.ts';
@@ -45,14 +36,7 @@ export function CartLineRow(props: CartLineRowProps) {
         {product.name} {presentation && <Badge>{presentation.name}</Badge>}{' '}
         {isServiceLine(line) && <Badge tone="brand">{t('products.service')}</Badge>}{' '}
         {/* What was sent may be sold already: then the shelf lacks just these. */}
-        {!isDisabled && fallsShort(line) && (
-          <Badge tone="bad">
-            {t('sale.short', {
-              needed: roundMoney(lineInventoryUnits(line)),
-              limit: roundMoney(lineStockLimit(line) ?? 0),
-            })}
-          </Badge>
-        )}
+        {!isDisabled && fallsShort(line) && <Badge tone="bad">{t('sale.short', shortageOf(line))}</Badge>}
       </p>
       <p className="money">{money(amountsOf(line).total)}</p>
       <div className="controls">

@@ -1,5 +1,4 @@
 import { useMemo } from 'react';
-import { roundMoney } from '../../../server/utils/amounts.ts';
 import { toastService } from '../../shell/notifications.ts';
 import { type RequestError, request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -12,9 +11,8 @@ import {
   isAlike,
   isMeasured,
   isServiceLine,
-  lineInventoryUnits,
-  lineStockLimit,
   normalizeLineQuantity,
+  shortageOf,
 } from '../bill/cart.ts';
 import { changeLine, putIn, takeOut } from '../bill/changes.ts';
 import { emptyAccount, type PosTab } from '../bill/posTab.ts';
@@ -58,13 +56,7 @@ export function useCart({ tabs, locationId, mayDecrease, onMeasure }: CartOption
     tabs.edit(active.id, tab => (tab.attempt ? tab : next(tab)));
 
   const refuse = (reason: 'onlyLeft' | 'presentationNeeds' | 'quantityNeeds', line: CartLine) =>
-    toastService.error(
-      t('sale.insufficientStock'),
-      t(`sale.${reason}`, {
-        needed: roundMoney(lineInventoryUnits(line)),
-        limit: roundMoney(lineStockLimit(line) ?? 0),
-      }),
-    );
+    toastService.error(t('sale.insufficientStock'), t(`sale.${reason}`, shortageOf(line)));
   const keep = (reason: 'mayNotDecrease' | 'keepsLine' | 'guestsHavePaid') =>
     toastService.error(t('sale.keepsUnits'), t(`sale.${reason}`));
 
@@ -75,6 +67,13 @@ export function useCart({ tabs, locationId, mayDecrease, onMeasure }: CartOption
     if (isPaidFor({ ...line, ...values })) return keep('guestsHavePaid');
     change(tab => changeLine(tab, line.key, values));
     return true;
+  };
+  const problemOf = () => {
+    const short = lines.find(fallsShort);
+    if (short) return `${t('sale.shortage', shortageOf(short))} ${mayDecrease ? '' : t('sale.askToRemove')}`;
+    // A service always lies on the shelf.
+    const gone = lines.find(line => isServiceLine(line) && !line.restored_quantity && isMissing(line));
+    return gone && t('sale.isGone', shortageOf(gone));
   };
   const remove = async (line: CartLine) => {
     if (line.restored_quantity) return keep('keepsLine');
@@ -89,10 +88,8 @@ export function useCart({ tabs, locationId, mayDecrease, onMeasure }: CartOption
     /** Until the shelf is known, nobody can say whether there is enough. */
     isVerifying:
       shelf.isFetching && lines.some(line => !isServiceLine(line) && line.available_quantity === undefined),
-    /** The first line that keeps the account from being charged. A service always lies on the shelf. */
-    unsellable: lines.find(
-      line => fallsShort(line) || (isServiceLine(line) && !line.restored_quantity && isMissing(line)),
-    ),
+    /** Names what keeps the account from being charged, and who can help. */
+    problem: problemOf(),
     /** A line that was sold before says why nothing can be taken out. */
     mayRemove: (line: CartLine) => mayDecrease || line.restored_quantity !== undefined || isMissing(line),
     /** A lower price gives back money that a saved sale has received. */

@@ -5,7 +5,7 @@ import { useMoney } from '../../shell/session/companySettings.ts';
 import { roleNamesOf } from '../../shell/session/permissions.ts';
 import { useSession } from '../../shell/session/session.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { Failure } from '../../shell/ui/Signs.tsx';
+import { Failure, Notice } from '../../shell/ui/Signs.tsx';
 import { SaleTabBar } from '../account/SaleTabBar.tsx';
 import { attemptFor, type Charge } from '../account/saleRequests.ts';
 import { useCharge } from '../account/useCharge.ts';
@@ -17,7 +17,6 @@ import { hasData } from '../bill/posTab.ts';
 import { isShared } from '../bill/splitGuests.ts';
 import { CartLineRow } from '../cart/CartLineRow.tsx';
 import { OrderCard } from '../cart/OrderCard.tsx';
-import { Unsellable } from '../cart/Unsellable.tsx';
 import { useCart } from '../cart/useCart.ts';
 import { usePicking } from '../cart/usePicking.ts';
 import { ChangeDue } from '../checkout/ChangeDue.tsx';
@@ -88,7 +87,7 @@ export default function PosSaleScreen() {
     restoreMovement?.readAt !== 0 &&
     (active.balance >= 0 || mayDecrease) &&
     !cart.isVerifying &&
-    !cart.unsellable;
+    !cart.problem;
   const clear = cart.mayClear && mayDecrease && !isLocked ? cart.clear : undefined;
   const shelf = { locationId, isDisabled: isLocked };
 
@@ -138,7 +137,7 @@ export default function PosSaleScreen() {
             {counter.isGone && <GoneTerminal />}
             {reading.error && !reading.data && !counter.isGone && <Failure of={reading} />}
             {reopened.error && !reopened.data && <Failure of={reopened} />}
-            {cart.unsellable && !isLocked && <Unsellable line={cart.unsellable} mayDecrease={mayDecrease} />}
+            {cart.problem && !isLocked && <Notice tone="warn">{cart.problem}</Notice>}
             {counter.isReady && !session && (
               <ClosedRegister
                 mayOpen={counter.may('session.open')}

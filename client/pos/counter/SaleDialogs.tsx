@@ -2,8 +2,8 @@ import type { ProductChoice } from '../../catalog/records.ts';
 import type { Charge } from '../account/saleRequests.ts';
 import type { SaleTabs } from '../account/useSaleTabs.ts';
 import { newLine } from '../bill/cart.ts';
-import { sumOf } from '../bill/money.ts';
 import type { PosTab } from '../bill/posTab.ts';
+import { guestsPaid, isShared } from '../bill/splitGuests.ts';
 import type { Cart } from '../cart/useCart.ts';
 import { VolumeCalculatorDialog } from '../cart/VolumeCalculatorDialog.tsx';
 import { CheckoutDialog } from '../checkout/CheckoutDialog.tsx';
@@ -13,7 +13,8 @@ import { ReceiptPrintDialog } from '../receipt/ReceiptPrintDialog.tsx';
 import { CloseRegisterDialog } from '../register/CloseRegisterDialog.tsx';
 import { OpenRegisterDialog } from '../register/OpenRegisterDialog.tsx';
 import type { Counter } from '../register/register.ts';
-import { SplitBill } from '../split/SplitBill.tsx';
+import { SplitGuestsDialog } from '../split/SplitGuestsDialog.tsx';
+import { SplitProductDialog } from '../split/SplitProductDialog.tsx';
 import type { OpenDialog } from './useOpenDialog.ts';
 
 interface SaleDialogsProps {
@@ -39,19 +40,12 @@ export function SaleDialogs(props: SaleDialogsProps) {
     onEdit: (change: (tab: PosTab) => PosTab) => tabs.edit(tabs.active.id, change),
     onClose,
   };
+  const paidByGuests = tabs.tabs.reduce((sum, tab) => sum + guestsPaid(tab), 0);
   switch (open.dialog) {
     case 'opening':
       return <OpenRegisterDialog terminalId={terminalId} opened={session} onClose={onClose} />;
     case 'closing':
-      return (
-        <CloseRegisterDialog
-          sessionId={open.sessionId}
-          paidByGuests={sumOf(
-            tabs.tabs.flatMap(({ splitGuests }) => splitGuests.flatMap(guest => guest.payments)),
-          )}
-          onClose={onClose}
-        />
-      );
+      return <CloseRegisterDialog {...{ ...open, paidByGuests, onClose }} />;
     case 'products':
       return <ProductSheet {...shelf} onPick={onPick} onClose={onClose} />;
     case 'presentations':
@@ -75,7 +69,11 @@ export function SaleDialogs(props: SaleDialogsProps) {
         />
       );
     case 'split':
-      return <SplitBill {...bill} line={open.line} />;
+      return isShared(tabs.active, open.line) ? (
+        <SplitGuestsDialog {...bill} />
+      ) : (
+        <SplitProductDialog {...bill} line={open.line} />
+      );
     case 'checkout':
       return (
         <CheckoutDialog

@@ -3,9 +3,9 @@ import { useChange } from '../../shell/records/changes.ts';
 import { request } from '../../shell/session/api.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { ConfirmationDialog } from '../../shell/ui/Dialog.tsx';
+import { Button } from '../../shell/ui/Button.tsx';
+import { ConfirmationDialog, Dialog } from '../../shell/ui/Dialog.tsx';
 import { sumOf } from '../bill/money.ts';
-import { InvoiceNoticeDialog } from '../InvoiceNoticeDialog.tsx';
 import { type ChangedSale, invoiceNotice } from '../invoiceNotice.ts';
 import type { PosSale } from '../records.ts';
 
@@ -30,7 +30,15 @@ export function CancelSaleDialog({ saleId, onClose }: { saleId: number; onClose:
     },
   });
   if (notice) {
-    return <InvoiceNoticeDialog title={t('posOrders.saleCancelled')} notice={notice} onClose={onClose} />;
+    return (
+      <Dialog
+        title={t('posOrders.saleCancelled')}
+        onClose={onClose}
+        footer={<Button onClick={onClose}>{t('common.close')}</Button>}
+      >
+        {notice}
+      </Dialog>
+    );
   }
   return (
     <ConfirmationDialog

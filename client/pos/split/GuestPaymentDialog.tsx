@@ -41,19 +41,12 @@ export function GuestPaymentDialog(props: GuestPaymentDialogProps) {
 
   const pay = () => {
     if (!method || !amount || error) return;
-    const isAll = amount > balance || readsAsNothing(balance - amount, money);
-    const taken = isAll ? balance : amount;
+    const taken = readsAsNothing(Math.max(0, balance - amount), money) ? balance : amount;
     const left = roundMoney(balance - taken);
     onChange(payShare(method.payment_method_id, taken));
-    toastService.success(
-      t('splitBill.added'),
-      [
-        t('splitBill.addedNote', { amount: money(taken), name }),
-        isOpen(change) && `${t('checkout.change')}: ${money(change)}`,
-      ]
-        .filter(Boolean)
-        .join(' '),
-    );
+    const note = t('splitBill.addedNote', { amount: money(taken), name });
+    const back = isOpen(change) ? ` ${t('checkout.change')}: ${money(change)}` : '';
+    toastService.success(t('splitBill.added'), note + back);
     if (isOpen(left)) type(writeAmount(left));
     else onClose();
   };

@@ -12,11 +12,10 @@ import { guestsOf, guestsPaid, splitLineAmongGuests } from '../bill/splitGuests.
 
 interface SplitProductDialogProps extends BillDialogProps {
   line: CartLine;
-  onDone: () => void;
 }
 
 /** Asks among how many persons a line is shared, and shows what each of them will pay. */
-export function SplitProductDialog({ line, bill, onEdit, onDone, onClose }: SplitProductDialogProps) {
+export function SplitProductDialog({ line, bill, onEdit, onClose }: SplitProductDialogProps) {
   const { t } = useTexts();
   const money = useMoney();
   const [typed, type] = useState('');
@@ -37,7 +36,6 @@ export function SplitProductDialog({ line, bill, onEdit, onDone, onClose }: Spli
       onSubmit={() => {
         onEdit(tab => ({ ...tab, ...split }));
         toastService.success(t('splitBill.done'), t('splitBill.doneNote', { product, count }));
-        onDone();
       }}
       onClose={onClose}
     >
