@@ -13,46 +13,29 @@ interface SaleTabBarProps extends SaleTabs {
 }
 
 /** The accounts that are open at the counter. */
-export function SaleTabBar({ tabs, active, show, update, close, mayDecrease }: SaleTabBarProps) {
-  return (
-    <ul className="sale-tabs">
-      {tabs.map(tab => (
-        <SaleTabChip
-          key={tab.id}
-          tab={tab}
-          isActive={tab.id === active.id}
-          mayDecrease={mayDecrease}
-          onShow={() => show(tab.id)}
-          onRename={name => update(tab.id, { name })}
-          onClose={() => close(tab.id)}
-        />
-      ))}
-    </ul>
-  );
-}
+export const SaleTabBar = (props: SaleTabBarProps) => (
+  <ul className="sale-tabs">
+    {props.tabs.map(tab => (
+      <SaleTabChip key={tab.id} {...props} tab={tab} />
+    ))}
+  </ul>
+);
 
-interface SaleTabChipProps {
-  tab: PosTab;
-  isActive: boolean;
-  mayDecrease: boolean;
-  onShow: () => void;
-  onRename: (name: string) => void;
-  onClose: () => void;
-}
-
-function SaleTabChip({ tab, isActive, mayDecrease, onShow, onRename, onClose }: SaleTabChipProps) {
+function SaleTabChip(props: SaleTabBarProps & { tab: PosTab }) {
+  const { tab, active, show, update, close, mayDecrease } = props;
+  const isActive = tab.id === active.id;
   const { t } = useTexts();
   /** With the account goes all that stands on it, so what keeps a line from being taken out keeps the account. */
-  const close = () => {
+  const end = () => {
     const refuse = (reason: 'guestsHavePaid' | 'mayNotDecrease') =>
       toastService.error(t('sale.keepsTab'), t(`sale.${reason}`));
     if (guestsPaid(tab) > 0) return refuse('guestsHavePaid');
     if (!mayDecrease && addedGoods(tab).length > 0) return refuse('mayNotDecrease');
-    if (!hasData(tab) || window.confirm(t('sale.closeTabNote'))) onClose();
+    if (!hasData(tab) || window.confirm(t('sale.closeTabNote'))) close(tab.id);
   };
   const rename = () => {
     const name = window.prompt(t('sale.tabName'), tab.name)?.trim();
-    if (name) onRename(name);
+    if (name) update(tab.id, { name });
   };
   // A new account stands at the end, where a long row is cut off.
   const chip = useRef<HTMLLIElement>(null);
@@ -62,7 +45,7 @@ function SaleTabChip({ tab, isActive, mayDecrease, onShow, onRename, onClose }: 
   }, [isActive, tab.name, tab.splitGuests.length]);
   return (
     <li ref={chip}>
-      <button type="button" aria-current={isActive || undefined} onClick={onShow}>
+      <button type="button" aria-current={isActive || undefined} onClick={() => show(tab.id)}>
         <span className="name">{tab.name}</span>
         {tab.splitGuests.length > 0 && <Badge>{t('sale.divided')}</Badge>}
         {tab.restoreMovement && <Badge>{t('sale.edited')}</Badge>}
@@ -74,7 +57,7 @@ function SaleTabChip({ tab, isActive, mayDecrease, onShow, onRename, onClose }: 
         type="button"
         aria-label={t('sale.closeTab')}
         disabled={tab.attempt !== undefined}
-        onClick={close}
+        onClick={end}
       >
         <X aria-hidden className="small" />
       </button>

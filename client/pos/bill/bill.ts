@@ -60,13 +60,8 @@ function linesWith({ saleItems }: SavedSale, added: readonly CartLine[]): CartLi
     const more = added.find(({ key }) => key === line.key);
     if (!more) return line;
     const { unit_price, discount_rate, tax_rate } = more;
-    return {
-      ...line,
-      unit_price,
-      discount_rate,
-      tax_rate,
-      quantity: roundQuantity(line.quantity + more.quantity),
-    };
+    const quantity = roundQuantity(line.quantity + more.quantity);
+    return { ...line, unit_price, discount_rate, tax_rate, quantity };
   });
   // Where somebody else has changed the sale since, its lines have other keys: what was added stands by itself then.
   return [...lines, ...added.filter(({ key, quantity }) => !keys.has(key) && quantity > 0)];

@@ -84,12 +84,6 @@ function closeGap(payments: Payment[], gap: number, money: Money): Payment[] {
   return payments.with(-1, { ...last, amount: roundMoney(last.amount + gap) });
 }
 
-/** Cash that was typed for what was due at that moment. For another sum nobody has handed over anything yet. */
-export interface Handed {
-  text: string;
-  due: number;
-}
-
 /** What is to be taken and given for a bill as it stands now. */
 export interface Settlement {
   /** What is to be taken now: a saved sale has received money, and persons may have paid their shares. */
@@ -106,7 +100,13 @@ export interface Settlement {
   problem: 'noMethods' | 'nothingDue' | 'unfinished' | 'short' | 'tooMuch' | 'counted' | undefined;
 }
 
-export function settle(bill: Bill, methods: Methods, money: Money, handed?: Handed): Settlement {
+/** Cash was typed for what was due at that moment. For another sum nobody has handed over anything yet. */
+export function settle(
+  bill: Bill,
+  methods: Methods,
+  money: Money,
+  handed?: { text: string; due: number },
+): Settlement {
   const { total, rest, balance, final, free, splitGuests, splitPayments } = bill;
   const paid = [...free, ...splitGuests.flatMap(guest => guest.payments)];
   const due = Math.max(0, balance);

@@ -10,6 +10,7 @@ import { readAmount, readQuantity, writeAmount } from '../../shell/values/amount
 import { formatQuantity } from '../../shell/values/formatting.ts';
 import { VolumeUnitField } from '../../shell/values/VolumeUnitField.tsx';
 import { convertVolume, handyUnit, litre, millilitre } from '../../shell/values/volumes.ts';
+import { Amounts } from '../Amounts.tsx';
 import { type CartLine, lineVolumeUnit, normalizeLineQuantity } from '../bill/cart.ts';
 
 const QUICK_VOLUMES = [
@@ -46,6 +47,13 @@ export function VolumeCalculatorDialog({ line, onUse, onClose }: VolumeCalculato
   const measures = [...new Set([saleUnit, ...others])].map(
     each => `${formatQuantity(roundTo(convertVolume(quantity, saleUnit, each), 3))} ${each.symbol}`,
   );
+
+  const ordered = [
+    t('volumeCalculator.ordered', { amount: money(entered ?? 0) }),
+    isOpen(Math.abs(difference))
+      ? t('volumeCalculator.difference', { amount: money(difference) })
+      : t('volumeCalculator.exact'),
+  ] as const;
 
   return (
     <FormDialog
@@ -111,26 +119,13 @@ export function VolumeCalculatorDialog({ line, onUse, onClose }: VolumeCalculato
               </Button>
             ))}
       </div>
-      <dl className="whole amounts">
-        <div>
-          <dt>{t('volumeCalculator.sale')}</dt>
-          <dd>{measures.join(' · ')}</dd>
-        </div>
-        <div>
-          <dt>{t(isMoney ? 'volumeCalculator.total' : 'volumeCalculator.estimate')}</dt>
-          <dd>{money(total)}</dd>
-        </div>
-        {isMoney && quantity > 0 && (
-          <div>
-            <dt>{t('volumeCalculator.ordered', { amount: money(entered ?? 0) })}</dt>
-            <dd>
-              {isOpen(Math.abs(difference))
-                ? t('volumeCalculator.difference', { amount: money(difference) })
-                : t('volumeCalculator.exact')}
-            </dd>
-          </div>
-        )}
-      </dl>
+      <Amounts
+        rows={[
+          [t('volumeCalculator.sale'), measures.join(' · ')],
+          [t(isMoney ? 'volumeCalculator.total' : 'volumeCalculator.estimate'), money(total)],
+          ...(isMoney && quantity > 0 ? [ordered] : []),
+        ]}
+      />
       <p className="note whole">{t('volumeCalculator.note')}</p>
     </FormDialog>
   );

@@ -3,7 +3,6 @@ import { toastService } from '../../shell/notifications.ts';
 import { type RequestError, request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { SaleTabs } from '../account/useSaleTabs.ts';
-import { billOf } from '../bill/bill.ts';
 import {
   amountsOf,
   type CartLine,
@@ -32,7 +31,7 @@ export type Cart = ReturnType<typeof useCart>;
 /** What is being bought, and the rules by which it changes. A refusal says why and changes nothing. */
 export function useCart({ tabs, locationId, mayDecrease, onMeasure }: CartOptions) {
   const { t } = useTexts();
-  const { active, accounts } = tabs;
+  const { active } = tabs;
   const shelf = useShelf(locationId);
   const onShelf = useMemo(
     () => new Map(shelf.data?.map(each => [each.product_id, each.available_quantity])),
@@ -46,11 +45,6 @@ export function useCart({ tabs, locationId, mayDecrease, onMeasure }: CartOption
     return { ...line, available_quantity: isMissing(line) ? 0 : onShelf.get(line.product_id) };
   };
   const lines = active.lines.map(withStock);
-  /** A press may come late, when its product had to be asked for. */
-  const readLines = () => {
-    const tab = accounts.get().tabs.find(({ id }) => id === active.id);
-    return tab ? billOf(tab).lines.map(withStock) : [];
-  };
   /** What was sent stays as it was sent. */
   const change = (next: (tab: PosTab) => PosTab) =>
     tabs.edit(active.id, tab => (tab.attempt ? tab : next(tab)));
@@ -102,7 +96,7 @@ export function useCart({ tabs, locationId, mayDecrease, onMeasure }: CartOption
     add(line: CartLine) {
       if (line.available_quantity !== undefined && line.available_quantity <= 0)
         return toastService.error(t('sale.outOfStock'), t('sale.outOfStockNote'));
-      const known = readLines().find(each => isAlike(each, line));
+      const known = lines.find(each => isAlike(each, line));
       if (known && isMeasured(known)) return onMeasure(known);
       // The shelf may have been filled since the product was first picked.
       const next = known

@@ -43,6 +43,7 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
   const isPaying = step === 'pay';
   const isReady = isPaying ? !problem : client_id !== '';
   const onBack = () => setStep('choice');
+  const hideGuests = () => showGuests(undefined);
 
   const submit = (event: FormEvent) => {
     event.preventDefault();
@@ -116,23 +117,9 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
         )}
       </form>
       {guests === 'pending' && (
-        <PendingGuestsDialog
-          bill={bill}
-          methods={methods}
-          onEdit={onEdit}
-          onCharge={onCharge}
-          onReview={() => showGuests('all')}
-          onClose={() => showGuests(undefined)}
-        />
+        <PendingGuestsDialog {...props} onReview={() => showGuests('all')} onClose={hideGuests} />
       )}
-      {guests === 'all' && (
-        <SplitGuestsDialog
-          bill={bill}
-          methods={methods}
-          onEdit={onEdit}
-          onClose={() => showGuests(undefined)}
-        />
-      )}
+      {guests === 'all' && <SplitGuestsDialog {...props} onClose={hideGuests} />}
     </Dialog>
   );
 }

@@ -63,7 +63,7 @@ export function PayStep(props: PayStepProps) {
           />
         )}
       </div>
-      <PaidTally bill={bill} due={due} isSplit={isSplit} />
+      <PaidTally bill={bill} due={due} />
       {isSplit ? (
         <PaymentRows
           rows={bill.splitPayments}

@@ -1,6 +1,5 @@
-import { useCallback, useState } from 'react';
+import { useState } from 'react';
 import { useParams } from 'react-router';
-import type { ProductChoice } from '../../catalog/records.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { roleNamesOf } from '../../shell/session/permissions.ts';
 import { useSession } from '../../shell/session/session.ts';
@@ -57,18 +56,12 @@ export default function PosSaleScreen() {
     mayDecrease,
     onMeasure: line => show({ dialog: 'volume', line }),
   });
-  const putIn = usePicking(cart, (product, presentations) =>
+  const pick = usePicking(cart, (product, presentations) =>
     show({ dialog: 'presentations', product, presentations }),
   );
   // The customer may still wait for it when the receipt is closed, while nobody else is served.
   const [change, setChange] = useState({ amount: 0, accountId: '' });
-  const pick = useCallback(
-    (product: ProductChoice) => {
-      setChange({ amount: 0, accountId: '' });
-      putIn(product);
-    },
-    [putIn],
-  );
+  const isWaiting = change.accountId === active.id && !hasData(active);
   const { isSending, send } = useCharge(tabs, session?.session?.session_id, (sale, { changeDue = 0 }) => {
     const { tabs: left, activeTabId } = tabs.accounts.get();
     if (!left.some(hasData)) setChange({ amount: changeDue, accountId: activeTabId });
@@ -131,9 +124,7 @@ export default function PosSaleScreen() {
         above={
           <>
             {showsTabs && <SaleTabBar {...tabs} mayDecrease={mayDecrease} />}
-            <ChangeDue
-              amount={change.accountId === active.id ? change.amount : (active.attempt?.changeDue ?? 0)}
-            />
+            <ChangeDue amount={isWaiting ? change.amount : (active.attempt?.changeDue ?? 0)} />
             {counter.isGone && <GoneTerminal />}
             {reading.error && !reading.data && !counter.isGone && <Failure of={reading} />}
             {reopened.error && !reopened.data && <Failure of={reopened} />}

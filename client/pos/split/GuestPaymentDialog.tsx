@@ -7,6 +7,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { AmountField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
+import { Amounts } from '../Amounts.tsx';
 import { readsAsNothing } from '../bill/money.ts';
 import { isCash } from '../bill/payments.ts';
 import type { SplitGuest } from '../bill/posTab.ts';
@@ -62,22 +63,13 @@ export function GuestPaymentDialog(props: GuestPaymentDialogProps) {
       onClose={onClose}
     >
       <h3 className="whole">{name}</h3>
-      <dl className="whole amounts">
-        <div>
-          <dt>{t('splitBill.paid')}</dt>
-          <dd>{money(paid)}</dd>
-        </div>
-        <div>
-          <dt>{t('splitBill.balance')}</dt>
-          <dd>{money(balance)}</dd>
-        </div>
-        {isOpen(change) && !error && (
-          <div className="strong">
-            <dt>{t('checkout.change')}</dt>
-            <dd>{money(change)}</dd>
-          </div>
-        )}
-      </dl>
+      <Amounts
+        rows={[
+          [t('splitBill.paid'), money(paid)],
+          [t('splitBill.balance'), money(balance)],
+        ]}
+        sum={isOpen(change) && !error && [t('checkout.change'), money(change)]}
+      />
       <div className="whole">
         <GuestPayments guest={guest} methods={methods} />
       </div>

@@ -3,6 +3,7 @@ import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Dialog } from '../../shell/ui/Dialog.tsx';
+import { Amounts } from '../Amounts.tsx';
 import type { Charge } from '../account/saleRequests.ts';
 import { type BillDialogProps, billOf } from '../bill/bill.ts';
 import { mainMethod, settle } from '../bill/payments.ts';
@@ -49,18 +50,13 @@ export function PendingGuestsDialog(props: PendingGuestsDialogProps) {
     >
       <div className="details">
         <p>{t('splitBill.reminderNote', { product: sharedLine(bill)?.product.name })}</p>
-        <dl className="amounts">
-          {pending.map(guest => (
-            <div key={guest.id}>
-              <dt>{guest.name}</dt>
-              <dd>{money(guest.balance)}</dd>
-            </div>
-          ))}
-          <div className="strong">
-            <dt>{t('splitBill.pendingCount', { count: pending.length })}</dt>
-            <dd>{money(pending.reduce((sum, guest) => sum + (guest.balance ?? 0), 0))}</dd>
-          </div>
-        </dl>
+        <Amounts
+          rows={pending.map(({ name, balance }) => [name, money(balance)])}
+          sum={[
+            t('splitBill.pendingCount', { count: pending.length }),
+            money(pending.reduce((sum, { balance = 0 }) => sum + balance, 0)),
+          ]}
+        />
         <p className="note">{t('splitBill.payAllNote', { method: method?.payment_method_name })}</p>
       </div>
     </Dialog>

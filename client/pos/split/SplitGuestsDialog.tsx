@@ -7,6 +7,7 @@ import { Button } from '../../shell/ui/Button.tsx';
 import { Dialog } from '../../shell/ui/Dialog.tsx';
 import { Empty } from '../../shell/ui/Signs.tsx';
 import { writeAmount } from '../../shell/values/amounts.ts';
+import { Amounts } from '../Amounts.tsx';
 import type { BillDialogProps } from '../bill/bill.ts';
 import { amountsOf } from '../bill/cart.ts';
 import { mainMethod } from '../bill/payments.ts';
@@ -54,18 +55,12 @@ export function SplitGuestsDialog({ bill, methods, onEdit, onClose }: BillDialog
       onClose={onClose}
       footer={<Button onClick={onClose}>{t('common.close')}</Button>}
     >
-      <dl className="amounts">
-        <div>
-          <dt>{line?.product.name}</dt>
-          <dd>{money(line && amountsOf(line).total)}</dd>
-        </div>
-        <div>
-          <dt>{t('splitBill.pending')}</dt>
-          <dd>
-            {guests.filter(isPending).length} {t('common.of')} {guests.length}
-          </dd>
-        </div>
-      </dl>
+      <Amounts
+        rows={[
+          [line?.product.name, money(line && amountsOf(line).total)],
+          [t('splitBill.pending'), `${guests.filter(isPending).length} ${t('common.of')} ${guests.length}`],
+        ]}
+      />
       {guests.length === 0 && <Empty icon={UsersRound} title={t('splitBill.empty')} />}
       <ul className="guests">
         {guests.map(guest => (

@@ -6,6 +6,7 @@ import { TextField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
+import { Amounts } from '../Amounts.tsx';
 import type { BillDialogProps } from '../bill/bill.ts';
 import { amountsOf, type CartLine } from '../bill/cart.ts';
 import { guestsOf, guestsPaid, splitLineAmongGuests } from '../bill/splitGuests.ts';
@@ -39,19 +40,8 @@ export function SplitProductDialog({ line, bill, onEdit, onClose }: SplitProduct
       }}
       onClose={onClose}
     >
-      {hasPayments && (
-        <div className="whole">
-          <Notice tone="warn">{t('splitBill.hasPayments')}</Notice>
-        </div>
-      )}
-      <dl className="whole amounts">
-        <div>
-          <dt>
-            {formatQuantity(line.quantity)} × {product}
-          </dt>
-          <dd>{money(amountsOf(line).total)}</dd>
-        </div>
-      </dl>
+      {hasPayments && <Notice tone="warn">{t('splitBill.hasPayments')}</Notice>}
+      <Amounts rows={[[`${formatQuantity(line.quantity)} × ${product}`, money(amountsOf(line).total)]]} />
       <TextField
         isWhole
         autoFocus
@@ -65,14 +55,9 @@ export function SplitProductDialog({ line, bill, onEdit, onClose }: SplitProduct
         onChange={event => type(event.target.value.replace(/\D/g, ''))}
       />
       {count >= 2 ? (
-        <dl className="whole amounts">
-          {guestsOf({ ...bill, ...split }, money).map(guest => (
-            <div key={guest.name}>
-              <dt>{guest.name}</dt>
-              <dd>{money(guest.share)}</dd>
-            </div>
-          ))}
-        </dl>
+        <Amounts
+          rows={guestsOf({ ...bill, ...split }, money).map(({ name, share }) => [name, money(share)])}
+        />
       ) : (
         <p className="whole note">{t('splitBill.noPreview')}</p>
       )}
