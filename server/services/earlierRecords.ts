@@ -68,12 +68,14 @@ async function emptyDeletedCategories() {
   );
 }
 
-/** Earlier versions left the key of a deleted location with its users, who then could not be saved again. */
+/**
+ * Earlier versions left the key of a deleted location with its users, who then could not be saved again, and with its
+ * empty shelves, which would be full of missing goods now.
+ */
 async function leaveDeletedLocations() {
-  await db.run(
-    `UPDATE user_roles SET location_id = NULL
-     WHERE location_id NOT IN (SELECT location_id FROM locations WHERE deleted_at IS NULL)`,
-  );
+  const isGone = 'location_id NOT IN (SELECT location_id FROM locations WHERE deleted_at IS NULL)';
+  await db.run(`UPDATE user_roles SET location_id = NULL WHERE ${isGone}`);
+  await db.run(`DELETE FROM inventory WHERE ${isGone}`);
 }
 
 /** Earlier versions took a document for sent when the billing service had not said what became of it. */

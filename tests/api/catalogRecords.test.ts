@@ -299,6 +299,7 @@ test('a deleted client has left every list and choice, and old sales keep the na
     await owner.put(`/api/clients/${client_id}`, { name: 'Otra' }),
     await owner.delete(`/api/clients/${client_id}`),
     await owner.post('/api/pos-sales', aSale(shop, { client_id })),
+    await owner.put(`/api/pos-sales/${sale_id}`, { payment_status: 'PENDING', payments: [] }),
     await owner.post('/api/quotations', { client_id, items }),
     await convert(),
   ];

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { AnyModel } from '../../server/lib/model/model.ts';
+import { UserRole } from '../../server/model/access/userRole.ts';
 import { OperationalCycle } from '../../server/model/cash/operationalCycle.ts';
 import { Category } from '../../server/model/catalog/category.ts';
 import { Client } from '../../server/model/catalog/client.ts';
@@ -29,6 +30,15 @@ interface Use {
   use(shop: Shop, key: number): Promise<Reply>;
 }
 
+const newCashier = (location_id: number) => ({
+  username: `cashier${location_id}`,
+  email: `cashier${location_id}@shop.co`,
+  full_name: 'Luz Marina',
+  password: 'secret-1',
+  role: 'cashier',
+  location_id,
+});
+
 const ofLocation = { model: Location, path: 'locations' };
 const ofProduct = { model: Product, path: 'products' };
 const ofService = { ...ofProduct, form: () => ({ item_type: 'service' }) };
@@ -47,6 +57,11 @@ test.each<Use>([
     naming: StockMovement,
     use: ({ owner, products }, location_id) =>
       owner.post('/api/stockMovements', { ...entry, location_id, product_id: products[0] }),
+  },
+  {
+    ...ofLocation,
+    naming: UserRole,
+    use: ({ owner }, location_id) => owner.post('/api/users', newCashier(location_id)),
   },
   {
     ...ofProduct,
@@ -152,15 +167,17 @@ test('a storeroom that was deleted has left every list, and what was taken out o
     expect((await owner.get(`/api/stockMovements${query}`)).body.data).toMatchObject(history);
 });
 
-test('the movements of a storeroom that an earlier version has forgotten are seen again', async () => {
+test('the movements of a storeroom that an earlier version has forgotten are seen again, and its shelves are not', async () => {
   const { owner, products, company_id } = await aShop();
   const { location_id } = await Location.create({ company_id, name: 'Bodega' });
   await owner.post('/api/stockMovements', { product_id: products[0], location_id, ...entry });
   await Location.destroy({ location_id });
-  await completeRecords(new Set(['locations.deleted_at']));
+  await completeRecords(new Set(['locations.deleted_at', 'users.deleted_at']));
   const location = { location_id, name: `Ubicación #${location_id}` };
   expect((await owner.get('/api/stockMovements')).body.data).toMatchObject([{ location }]);
   expect((await owner.get('/api/locations')).body.data).toHaveLength(1);
+  const report = await owner.get(`/api/reports/critical-stock-levels?company_id=${company_id}`);
+  expect(report.body.data).toMatchObject([{ location: { name: 'Counter' } }]);
 });
 
 test('a terminal goes only when its cycle has ended, and the money stays', async () => {

@@ -84,6 +84,8 @@ export async function createUser(companyId: number, form: UserForm, creator: Req
   const password_hash = await preparePassword(password);
 
   return db.transaction(async () => {
+    // It may have been deleted while the password was hashed.
+    await resolveAssignedLocationId(companyId, location_id);
     await requireFreeEmail(account.email);
     await requireFreeUsername(account.username);
     const role = await findRole(form.role);

@@ -110,10 +110,13 @@ async function findSales(where: string, values: Record<string, number>) {
   }));
 }
 
-/** All that a client has not paid yet, the oldest sale first; 0 stands for those who gave no name. */
+/** The sales of a client; 0 stands for those who gave no name. */
+const boughtBy = (clientId: number) => (clientId ? 'sales.client_id = :clientId' : 'sales.client_id IS NULL');
+
+/** All that a client has not paid yet, the oldest sale first. */
 export async function listOpenCredits(companyId: number, clientId: number) {
   const sales = await findSales(
-    `sales.company_id = :companyId AND sales.payment_status = 'PENDING' AND COALESCE(sales.client_id, 0) = :clientId
+    `sales.company_id = :companyId AND sales.payment_status = 'PENDING' AND ${boughtBy(clientId)}
      ORDER BY sales.sale_date, sales.sale_id`,
     { companyId, clientId },
   );
@@ -125,8 +128,7 @@ export async function listOpenCredits(companyId: number, clientId: number) {
  * bought is a credit only while it is unpaid.
  */
 export async function listCreditHistory(companyId: number, page: Page, clientId: number | undefined) {
-  const byClient = clientId ? 'AND sales.client_id = :clientId' : 'AND sales.client_id IS NULL';
-  const bought = `sales.company_id = :companyId ${clientId === undefined ? '' : byClient}
+  const bought = `sales.company_id = :companyId ${clientId === undefined ? '' : `AND ${boughtBy(clientId)}`}
     AND (sales.client_id IS NOT NULL OR sales.payment_status = 'PENDING')`;
   const values = { companyId, clientId: clientId ?? 0, ...sliceOf(page) };
   const data = await findSales(`${bought} ORDER BY sales.sale_id DESC LIMIT :limit OFFSET :offset`, values);

@@ -10,6 +10,7 @@ import {
 } from './posSaleService.ts';
 import type { StoredSale } from './saleChanges.ts';
 import { readAmount, type SaleLine } from './saleLines.ts';
+import { isOnCredit } from './saleRights.ts';
 
 /** What a request changes of a sale. Whatever it leaves out stays as it is. */
 export interface SaleChanges extends SaleForm {
@@ -22,14 +23,19 @@ export interface SaleChanges extends SaleForm {
 /** The columns of the sale as the changes leave them. */
 export async function changedColumns(sale: StoredSale, changes: SaleChanges, newLines?: SaleLine[]) {
   const { sale_date, notes } = changes;
+  const status = changes.status ?? statusFor(changes.payment_status) ?? sale.status;
+  const payment_status = changes.payment_status ?? sale.payment_status;
+  const isLentNow = isOnCredit({ status, payment_status }) && !isOnCredit(sale);
+  // A client who owes cannot be deleted, so one who was deleted cannot come to owe.
+  const known = isLentNow ? { ...sale, client_id: null } : sale;
   return {
-    ...(await requireSalePlace({ ...sale, ...changes }, sale.company_id, sale)),
+    ...(await requireSalePlace({ ...sale, ...changes }, sale.company_id, known)),
     ...(newLines
       ? calculateSaleTotals(newLines, { ...amountsBesideLines(sale, sale.saleItems), ...changes })
       : readTotals(sale, changes)),
     sale_date: sale_date === undefined ? sale.sale_date : normalizeBusinessDateTime(readText(sale_date)),
-    status: changes.status ?? statusFor(changes.payment_status) ?? sale.status,
-    payment_status: changes.payment_status ?? sale.payment_status,
+    status,
+    payment_status,
     notes: notes === undefined ? sale.notes : readText(notes) || null,
   };
 }
