@@ -1,10 +1,7 @@
-// First: the server starts on this database when its module is loaded.
-import './support/largeDatabase.ts';
 import { performance } from 'node:perf_hooks';
-import { findProgram } from '../tests/support/programs.ts';
-import { startLargeMysql } from './support/largeMysql.ts';
+import { onBothDatabases } from './support/bothDatabases.ts';
 import { report } from './support/measure.ts';
-import { headers, server, signIn, startBenchServer } from './support/server.ts';
+import { headers, server } from './support/server.ts';
 
 /** How long the screens of a shop with a million sales wait for what they ask, in milliseconds. */
 const MOST = { SQLite: 150, MariaDB: 500 };
@@ -50,26 +47,14 @@ const BREAKDOWNS = [
   '/api/pos-cash/fund-balances',
 ];
 
-await signIn();
-await measure('SQLite', server.address);
-await server.kill();
+await onBothDatabases(async name => {
+  await reportSlowest(`${name}: a list, a detail or a sum of a screen`, QUESTIONS, MOST[name]);
+  await reportSlowest(`${name}: a breakdown of two years`, BREAKDOWNS, MOST_FOR_BREAKDOWN);
+});
 
-if (findProgram('mysql')) {
-  const database = await startLargeMysql();
-  const other = await startBenchServer(database.settings);
-  await measure('MariaDB', other.address);
-  await other.kill();
-  await database.stop();
-} else console.log('  MariaDB is not installed and was skipped');
-
-async function measure(name: keyof typeof MOST, address: string) {
-  await reportSlowest(`${name}: a list, a detail or a sum of a screen`, address, QUESTIONS, MOST[name]);
-  await reportSlowest(`${name}: a breakdown of two years`, address, BREAKDOWNS, MOST_FOR_BREAKDOWN);
-}
-
-async function reportSlowest(what: string, address: string, paths: readonly string[], most: number) {
+async function reportSlowest(what: string, paths: readonly string[], most: number) {
   const times: { path: string; time: number }[] = [];
-  for (const path of paths) times.push({ path, time: await timeOf(address + path) });
+  for (const path of paths) times.push({ path, time: await timeOf(server.address + path) });
   times.sort((a, b) => b.time - a.time);
   for (const { path, time } of times.slice(0, 5)) console.log(`  ${time.toFixed(0).padStart(5)} ms  ${path}`);
   const slowest = times[0]?.time ?? Number.POSITIVE_INFINITY;

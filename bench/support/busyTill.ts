@@ -34,7 +34,8 @@ export async function compareTill(reading: string, lists: readonly string[]) {
   );
 }
 
-function startReading(lists: readonly string[], first: number) {
+/** Somebody who reads in the name of whoever is signed in now, until the thread is ended. */
+export function startReading(lists: readonly string[], first = 0) {
   const workerData = { address: server.address, headers, lists, first };
   return new Worker(new URL('./readLists.ts', import.meta.url), { workerData });
 }

@@ -14,6 +14,8 @@ const kept = keptShop.replace(/\.sqlite$/, '-mariadb');
 export async function startLargeMysql() {
   if (!existsSync(kept)) await makeShop(`${kept}.new`);
   const { process: database, environment } = await startMariadb(kept);
+  // The next benchmark finds the files in use where this one fails and leaves it running.
+  process.once('exit', () => database.kill());
   return {
     settings: { ...environment, DB_DIALECT: 'mysql', DB_NAME },
     stop: () => end(database),

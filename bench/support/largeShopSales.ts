@@ -2,6 +2,7 @@ import type { DatabaseSync } from 'node:sqlite';
 
 const SALES = 1_000_000;
 const CLIENTS = 5000;
+const QUOTATIONS = 2000;
 const DAYS = 730;
 const FIRST_DAY = '2024-12-23';
 /** A cash cycle takes a month. */
@@ -48,6 +49,14 @@ const STEPS = {
     ${numbersTo(CLIENTS)}
     INSERT INTO clients (company_id, name, phone, created_at, updated_at)
     SELECT 1, 'Cliente ' || number, 3000000000 + number, '${FIRST_DAY}T12:00:00.000Z', '${FIRST_DAY}T12:00:00.000Z' FROM numbers`,
+
+  // Whoever wrote these pastes his terms and conditions into each.
+  quotations: `
+    ${numbersTo(QUOTATIONS)}
+    INSERT INTO quotations (company_id, quotation_number, issue_date, status, total_amount, notes, created_by, created_at, updated_at)
+    SELECT 1, 'COT-' || number, '${FIRST_DAY} 12:00:00', 'sent', 1000 * number, replace(hex(zeroblob(5000)), '00', 'condición '), 1,
+      '${FIRST_DAY}T12:00:00.000Z', '${FIRST_DAY}T12:00:00.000Z'
+    FROM numbers`,
 
   pos_sales: `
     ${numbersTo(SALES)}

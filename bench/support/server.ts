@@ -4,11 +4,17 @@ import { databaseFile } from './newDatabase.ts';
 import { owner } from './owner.ts';
 
 /** A server in a process of its own. */
-export const startBenchServer = async (database: Record<string, string>) =>
+const startBenchServer = async (database: Record<string, string>) =>
   startServer({ ...database, PORT: String(await freePort()) });
 
-/** The one on the new SQLite file. */
-export const server = await startBenchServer({ DB_DIALECT: 'sqlite', DB_STORAGE: databaseFile });
+/** Whom all requests go to: at first, the one on the new SQLite file. */
+export let server = await startBenchServer({ DB_DIALECT: 'sqlite', DB_STORAGE: databaseFile });
+
+/** Ends it in favour of one on another database. */
+export async function moveServer(database: Record<string, string>): Promise<void> {
+  await server.kill();
+  server = await startBenchServer(database);
+}
 
 /** Those of every request, with the token of the shop's owner as soon as there is one. */
 export const headers: Record<string, string> = { 'content-type': 'application/json' };
@@ -24,15 +30,16 @@ export async function send(method: string, path: string, body?: object) {
 
 export const post = (path: string, body: object) => send('POST', path, body);
 
-/** Sends what follows in the name of the shop's owner. */
-export async function signIn(): Promise<void> {
-  headers.authorization = `Bearer ${(await post('/api/auth/login', owner)).token}`;
+/** Sends what follows in the name of a shop's owner. */
+export async function signIn(account = owner): Promise<void> {
+  headers.authorization = `Bearer ${(await post('/api/auth/login', account)).token}`;
 }
 
 /** Registers a shop that takes cash at one location, and signs its owner in. */
-export async function openShop(): Promise<{ location_id: number; payment_method_id: number }> {
-  await post('/api/auth/register', { ...owner, username: 'rosa', full_name: 'Rosa', company_name: 'Shop' });
-  await signIn();
+export async function openShop(account = owner): Promise<{ location_id: number; payment_method_id: number }> {
+  const { email } = account;
+  await post('/api/auth/register', { ...account, username: email, full_name: 'Rosa', company_name: email });
+  await signIn(account);
   const { location_id } = await post('/api/locations', { name: 'Counter' });
   const { payment_method_id } = await post('/api/payment-methods', { name: 'Cash', type: 'CASH' });
   return { location_id, payment_method_id };

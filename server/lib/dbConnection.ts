@@ -4,6 +4,7 @@ import { afterConflicts } from './afterConflicts.ts';
 import { bindParameters, type Parameters } from './bindParameters.ts';
 import { type Dialect, mysql, sqlite } from './dialects.ts';
 import { DatabaseError } from './errors.ts';
+import { type Lane, ReadingLanes } from './readingLanes.ts';
 import type { Driver, OpenTransaction, Session, SqlValue, Statement, TransactionOptions } from './session.ts';
 
 type Work<Result> = () => Promise<Result>;
@@ -20,6 +21,7 @@ export class DbConnection {
   /** Pieces of SQL in the words of this database. */
   readonly sql: Dialect;
   readonly #driver: Driver;
+  readonly #lanes: ReadingLanes | undefined;
   readonly #place = new AsyncLocalStorage<Transaction | Aside | typeof START_UP>();
   #startUp: StartUp | undefined;
   #endOfStint = 0;
@@ -28,6 +30,7 @@ export class DbConnection {
     this.dialect = dialect;
     this.sql = dialect === 'sqlite' ? sqlite : mysql;
     this.#driver = driver;
+    this.#lanes = driver.aside && new ReadingLanes(driver.aside);
   }
 
   get isInTransaction(): boolean {
@@ -69,11 +72,11 @@ export class DbConnection {
    * its reads; its changes and transactions are what they are elsewhere. Say it where a request comes in. What has
    * not been read when the signal tells that nobody waits any more is dropped.
    */
-  aside<Result>(work: () => Result, gone?: AbortSignal): Result {
-    const session = this.#driver.aside?.(gone);
+  aside<Result>(work: () => Result, gone?: AbortSignal, lane: Lane = 'reports'): Result {
     // Inside a transaction only its own connection sees what it has changed.
-    if (!session || this.#place.getStore()) return work();
-    return this.#place.run(new Aside(session), work);
+    if (!this.#lanes || this.#place.getStore()) return work();
+    const run = this.#driver.run.bind(this.#driver);
+    return this.#place.run(new Aside({ ...this.#lanes.enter(lane, gone), run }), work);
   }
 
   /** Work that must not happen unless the changes are stored. Its failure is logged and changes no answer. */

@@ -3,7 +3,7 @@ import { dirname } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { DatabaseError } from './errors.ts';
 import { ReadingThreads } from './readingThreads.ts';
-import type { Driver, OpenTransaction, Session, SqlValue, TransactionOptions } from './session.ts';
+import type { Driver, OpenTransaction, SqlValue, TransactionOptions } from './session.ts';
 import { SqliteEngine } from './sqliteEngine.ts';
 import { SqliteTransaction } from './sqliteTransaction.ts';
 import { PATIENCE, Turnstile } from './turnstile.ts';
@@ -14,9 +14,9 @@ import { PATIENCE, Turnstile } from './turnstile.ts';
  * by other threads.
  */
 export class FileSqliteDatabase implements Driver {
+  readonly aside: ReadingThreads;
   readonly #writer: SqliteEngine;
   readonly #reader: SqliteEngine;
-  readonly #threads: ReadingThreads;
   readonly #turnstile = new Turnstile();
   #isLasting = true;
 
@@ -31,7 +31,7 @@ export class FileSqliteDatabase implements Driver {
     this.#writer.database.exec('BEGIN IMMEDIATE; PRAGMA optimize = 0x10002; COMMIT');
     this.#writer.database.exec('PRAGMA busy_timeout = 0');
     this.#reader = new SqliteEngine(filename, { readOnly: true, timeout: 1000 });
-    this.#threads = new ReadingThreads(filename);
+    this.aside = new ReadingThreads(filename);
   }
 
   async all(sql: string, values: SqlValue[]) {
@@ -50,15 +50,15 @@ export class FileSqliteDatabase implements Driver {
   }
 
   async begin({ isRepairable = false }: TransactionOptions = {}): Promise<OpenTransaction> {
-    await this.#turnstile.enter();
+    const leave = await this.#turnstile.enter();
     try {
       this.#makeLasting(!isRepairable);
       await patiently(() => this.#writer.run('BEGIN IMMEDIATE'));
     } catch (error) {
-      this.#turnstile.leave();
+      leave();
       throw error;
     }
-    return new SqliteTransaction(this.#writer, () => this.#turnstile.leave());
+    return new SqliteTransaction(this.#writer, leave);
   }
 
   /** Whether the next commit waits for the disk. The first one that does also brings those before it there. */
@@ -68,17 +68,9 @@ export class FileSqliteDatabase implements Driver {
     this.#isLasting = isLasting;
   }
 
-  aside(gone?: AbortSignal): Session {
-    return {
-      all: (sql, values) => this.#threads.all(sql, values, gone),
-      lists: (sql, values) => this.#threads.lists(sql, values, gone),
-      run: (sql, values) => this.run(sql, values),
-    };
-  }
-
   /** The writer ends last: only then does the engine bring the last changes home from the file beside the database. */
   async close() {
-    await this.#threads.close();
+    await this.aside.close();
     this.#reader.database.close();
     this.#writer.database.close();
   }

@@ -39,16 +39,15 @@ export class MemorySqliteDatabase implements Driver {
   }
 
   async begin(): Promise<OpenTransaction> {
-    const { queue } = this.#state;
-    await queue.enter();
+    const leave = await this.#state.queue.enter();
     try {
       const { engine } = this.#state;
       engine.run('BEGIN');
       const before = versionOf(engine);
       const save = () => this.#state.persistSince(before);
-      return new SqliteTransaction(engine, () => queue.leave(), save);
+      return new SqliteTransaction(engine, leave, save);
     } catch (error) {
-      queue.leave();
+      leave();
       throw error;
     }
   }

@@ -7,7 +7,7 @@ import {
 } from 'mysql2/promise';
 import { afterConflicts } from './afterConflicts.ts';
 import { DatabaseError, isConflict, UniqueViolationError } from './errors.ts';
-import type { Driver, OpenTransaction, Row, Session, SqlValue, Statement } from './session.ts';
+import type { Driver, OpenTransaction, Reader, Row, Session, SqlValue, Statement } from './session.ts';
 import { Turnstile } from './turnstile.ts';
 
 export interface MysqlSettings {
@@ -24,36 +24,36 @@ const CONNECTION_SET_UP = [
   'SET SESSION TRANSACTION ISOLATION LEVEL READ COMMITTED',
 ];
 
+const CONNECTIONS = 10;
+/** Others, for lists and for reports each: however long somebody reads, a sale finds one of its own. */
+const READING_CONNECTIONS = 5;
+
 /**
  * On each connection. Every length of a list makes a statement of its own, and the server refuses more than 16382 of all
  * connections together.
  */
-const MOST_PREPARED = 500;
+const MOST_PREPARED = 400;
+const MOST_PREPARED_FOR_READING = 100;
 
-const CONNECTIONS = 10;
-
-/** A MySQL or MariaDB schema, reached through a pool of connections. The first statement opens the first one. */
+/** A MySQL or MariaDB schema, reached through two pools of connections. The first statement opens the first one. */
 export class MysqlDatabase implements Driver {
+  readonly aside: Reader;
   readonly #pool: Pool;
+  readonly #readingPool: Pool;
   readonly #alone: Session;
   /** The pool itself lets everybody wait without end. */
   readonly #turnstile = new Turnstile(CONNECTIONS);
 
   constructor(settings: MysqlSettings) {
-    this.#pool = createPool({
-      ...settings,
-      charset: 'utf8mb4',
-      timezone: '-05:00',
-      dateStrings: true,
-      decimalNumbers: true,
-      jsonStrings: true,
-      maxPreparedStatements: MOST_PREPARED,
-      connectionLimit: CONNECTIONS,
-    });
-    this.#pool.on('connection', connection => {
-      for (const statement of CONNECTION_SET_UP) connection.query(statement);
-    });
+    this.#pool = openPool(settings, CONNECTIONS, MOST_PREPARED);
+    this.#readingPool = openPool(settings, 2 * READING_CONNECTIONS, MOST_PREPARED_FOR_READING);
     this.#alone = sessionOn(this.#pool);
+    const { all, lists } = sessionOn(this.#readingPool);
+    this.aside = {
+      places: READING_CONNECTIONS,
+      all: (sql, values) => afterConflicts(() => all(sql, values)),
+      lists: (sql, values) => afterConflicts(() => lists(sql, values)),
+    };
   }
 
   all(sql: string, values: SqlValue[]) {
@@ -69,23 +69,27 @@ export class MysqlDatabase implements Driver {
   }
 
   async begin(): Promise<OpenTransaction> {
-    await this.#turnstile.enter();
+    const leave = await this.#turnstile.enter();
     try {
-      return await this.#begin();
+      return await this.#begin(leave);
     } catch (error) {
-      this.#turnstile.leave();
+      leave();
       throw error;
     }
   }
 
-  async #begin(): Promise<OpenTransaction> {
+  async #begin(leave: () => void): Promise<OpenTransaction> {
     const connection = await this.#pool.getConnection().catch(raise);
     const end = async (statement: string) => {
       await connection.query(statement).catch(raise);
       connection.release();
-      this.#turnstile.leave();
+      leave();
     };
-    await connection.query('START TRANSACTION').catch(raise);
+    await connection.query('START TRANSACTION').catch(error => {
+      // The pool would count it for ever.
+      connection.destroy();
+      raise(error);
+    });
     return {
       ...sessionOn(connection),
       commit: () => end('COMMIT'),
@@ -93,14 +97,31 @@ export class MysqlDatabase implements Driver {
       rollback: () =>
         end('ROLLBACK').catch(() => {
           connection.destroy();
-          this.#turnstile.leave();
+          leave();
         }),
     };
   }
 
   async close() {
-    await this.#pool.end();
+    await Promise.all([this.#pool.end(), this.#readingPool.end()]);
   }
+}
+
+function openPool(settings: MysqlSettings, connectionLimit: number, maxPreparedStatements: number): Pool {
+  const pool = createPool({
+    ...settings,
+    charset: 'utf8mb4',
+    timezone: '-05:00',
+    dateStrings: true,
+    decimalNumbers: true,
+    jsonStrings: true,
+    maxPreparedStatements,
+    connectionLimit,
+  });
+  pool.on('connection', connection => {
+    for (const statement of CONNECTION_SET_UP) connection.query(statement);
+  });
+  return pool;
 }
 
 function sessionOn(connection: Pool | PoolConnection): Session {

@@ -2,16 +2,15 @@ import { availableParallelism } from 'node:os';
 import { Worker } from 'node:worker_threads';
 import { DatabaseError } from './errors.ts';
 import type { Answer, Question } from './readingThread.ts';
-import type { Row, SqlValue } from './session.ts';
-import { Turnstile } from './turnstile.ts';
+import type { Reader, Row, SqlValue } from './session.ts';
 
 /** The thread that sells needs a core too. */
-const MOST_THREADS = Math.max(1, Math.min(4, Math.floor(availableParallelism() / 2)));
+const MOST_OF_ONE_COMPANY = Math.max(1, Math.min(4, Math.floor(availableParallelism() / 2)));
 
 /** Threads that read an SQLite file while this one does something else. They start when they are needed. */
-export class ReadingThreads {
+export class ReadingThreads implements Reader {
+  readonly places = MOST_OF_ONE_COMPANY + 1;
   readonly #filename: string;
-  readonly #turnstile = new Turnstile(MOST_THREADS);
   readonly #threads = new Set<ReadingThread>();
   #isClosed = false;
 
@@ -19,13 +18,13 @@ export class ReadingThreads {
     this.#filename = filename;
   }
 
-  async all(sql: string, values: SqlValue[], gone?: AbortSignal): Promise<Row[]> {
-    const { names, rows } = await this.#read(sql, values, gone);
+  async all(sql: string, values: SqlValue[]): Promise<Row[]> {
+    const { names, rows } = await this.#read(sql, values);
     return rows.map(list => rowOf(names, list));
   }
 
-  async lists(sql: string, values: SqlValue[], gone?: AbortSignal): Promise<SqlValue[][]> {
-    return (await this.#read(sql, values, gone)).rows;
+  async lists(sql: string, values: SqlValue[]): Promise<SqlValue[][]> {
+    return (await this.#read(sql, values)).rows;
   }
 
   /** Reads that are not done yet fail; each thread ends with the statement that it is at. */
@@ -34,19 +33,19 @@ export class ReadingThreads {
     await Promise.all([...this.#threads].map(thread => thread.end()));
   }
 
-  /** Whoever wants a report waits as long as it takes, or goes away. */
-  #read(sql: string, values: SqlValue[], gone?: AbortSignal) {
-    const read = () => {
-      gone?.throwIfAborted();
-      if (this.#isClosed) throw new DatabaseError('The database is closed');
-      return this.#freeThread().read(sql, values);
-    };
-    return this.#turnstile.pass(read, Number.POSITIVE_INFINITY);
+  async #read(sql: string, values: SqlValue[]) {
+    if (this.#isClosed) throw new DatabaseError('The database is closed');
+    return this.#freeThread().read(sql, values);
   }
 
+  /** To start one takes longer than most reads, so the next one is always there before somebody needs it. */
   #freeThread(): ReadingThread {
-    const free = this.#threads.values().find(thread => !thread.isBusy);
-    if (free) return free;
+    const [free = this.#start(), next] = [...this.#threads].filter(thread => !thread.isBusy);
+    if (!next) this.#start();
+    return free;
+  }
+
+  #start(): ReadingThread {
     const thread = new ReadingThread(this.#filename, () => this.#threads.delete(thread));
     this.#threads.add(thread);
     return thread;
@@ -57,14 +56,14 @@ export class ReadingThreads {
 class ReadingThread {
   isBusy = false;
   readonly #worker: Worker;
-  #answer = Promise.withResolvers<Answer>();
+  #answer: PromiseWithResolvers<Answer> | undefined;
 
   constructor(filename: string, onEnd: () => void) {
     this.#worker = new Worker(new URL('./readingThread.ts', import.meta.url), { workerData: filename });
-    this.#worker.on('message', (answer: Answer) => this.#answer.resolve(answer));
+    this.#worker.on('message', (answer: Answer) => this.#answer?.resolve(answer));
     const fail = (error: Error) => {
       onEnd();
-      this.#answer.reject(new DatabaseError(error.message, undefined, error));
+      this.#answer?.reject(new DatabaseError(error.message, undefined, error));
     };
     this.#worker.on('error', fail);
     this.#worker.on('exit', () => fail(new Error('The reading thread has ended')));

@@ -25,14 +25,17 @@ export interface TransactionOptions {
   isRepairable?: boolean;
 }
 
+/** What reads beside whoever sells, in the two lanes of `readingLanes.ts`. */
+export interface Reader extends Pick<Session, 'all' | 'lists'> {
+  /** How many reads of one lane it does at once. */
+  places: number;
+}
+
 /** One database of any kind. Its own statements run outside every transaction. */
 export interface Driver extends Session {
   begin(options?: TransactionOptions): Promise<OpenTransaction>;
-  /**
-   * The same database, read without keeping this thread from its other work. Missing where every read does that,
-   * or none can. A read that still waits when the signal comes is dropped.
-   */
-  aside?(gone?: AbortSignal): Session;
+  /** Reads the same database without keeping anybody else from it. Missing where all statements share one connection. */
+  readonly aside?: Reader;
   /** Waits for a write that is under way, then lets go of the database. */
   close(): Promise<void>;
 }

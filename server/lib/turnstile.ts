@@ -1,59 +1,97 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
 import { BusyError } from './errors.ts';
 
 /** How long a change waits for those before it, in milliseconds. */
 export const PATIENCE = 10_000;
 
+/** Nobody in particular is a stranger, a user without a company, or the server itself. */
+type Company = number | null | undefined;
+
+const companies = new AsyncLocalStorage<Company>();
+
+/** Does the work in the name of a company: wherever it has to wait, companies take turns. */
+export const inNameOf = <Result>(company: Company, work: () => Result): Result =>
+  companies.run(company, work);
+
 /**
- * Lets one in at a time, or a few, in the order of arrival. Who waits too long, or comes when too many wait, fails as
- * busy instead of hanging.
+ * Lets one in at a time, or a few. Companies take turns, however many of one wait, and no company takes the last free
+ * place while it has another one: what it does there may take long. Who waits too long, or comes when too many of the
+ * same company wait, fails as busy instead of hanging.
  */
 export class Turnstile {
   #places: number;
   readonly #mostWaiting: number;
-  readonly #waiting = new Set<() => void>();
+  readonly #inside = new Map<Company, number>();
+  /** The company whose turn comes next stands first. */
+  readonly #waiting = new Map<Company, Set<() => void>>();
 
   constructor(places = 1, mostWaiting = Number.POSITIVE_INFINITY) {
     this.#places = places;
     this.#mostWaiting = mostWaiting;
   }
 
-  async enter(patience = PATIENCE): Promise<void> {
-    if (this.#places > 0) {
-      this.#places -= 1;
-      return;
-    }
-    if (this.#waiting.size >= this.#mostWaiting) throw new BusyError();
-    await new Promise<void>((resolve, reject) => {
-      const giveUp = () => {
-        this.#waiting.delete(admit);
-        reject(new BusyError());
-      };
-      const timer = Number.isFinite(patience) ? setTimeout(giveUp, patience) : undefined;
-      const admit = () => {
-        clearTimeout(timer);
-        resolve();
-      };
-      this.#waiting.add(admit);
-    });
-  }
-
-  leave(): void {
-    const [next] = this.#waiting;
-    if (!next) {
-      this.#places += 1;
-      return;
-    }
-    this.#waiting.delete(next);
-    next();
+  /** Gives what must be called once to leave again. */
+  async enter(patience = PATIENCE): Promise<() => void> {
+    const company = companies.getStore();
+    if (this.#hasPlaceFor(company)) this.#admit(company);
+    else await this.#wait(company, patience);
+    return () => this.#leave(company);
   }
 
   /** Does the work inside. */
   async pass<Result>(work: () => Result | Promise<Result>, patience?: number): Promise<Result> {
-    await this.enter(patience);
+    const leave = await this.enter(patience);
     try {
       return await work();
     } finally {
-      this.leave();
+      leave();
     }
+  }
+
+  #hasPlaceFor(company: Company): boolean {
+    return this.#places > 1 || (this.#places === 1 && !(company && this.#inside.has(company)));
+  }
+
+  #admit(company: Company) {
+    this.#places -= 1;
+    this.#inside.set(company, (this.#inside.get(company) ?? 0) + 1);
+  }
+
+  #wait(company: Company, patience: number): Promise<void> {
+    const queue = this.#waiting.get(company) ?? new Set();
+    if (queue.size >= this.#mostWaiting) throw new BusyError();
+    this.#waiting.set(company, queue);
+    return new Promise((resolve, reject) => {
+      const stopWaiting = (settle: () => void) => {
+        clearTimeout(timer);
+        queue.delete(enter);
+        if (queue.size === 0) this.#waiting.delete(company);
+        settle();
+      };
+      const enter = () => stopWaiting(resolve);
+      const giveUp = () => stopWaiting(() => reject(new BusyError()));
+      const timer = Number.isFinite(patience) ? setTimeout(giveUp, patience) : undefined;
+      queue.add(enter);
+    });
+  }
+
+  #leave(company: Company) {
+    this.#places += 1;
+    const others = (this.#inside.get(company) ?? 0) - 1;
+    if (others > 0) this.#inside.set(company, others);
+    else this.#inside.delete(company);
+    this.#putLast(company);
+    for (const [next, [enter]] of this.#waiting) {
+      if (!enter || !this.#hasPlaceFor(next)) continue;
+      this.#admit(next);
+      enter();
+    }
+  }
+
+  #putLast(company: Company) {
+    const queue = this.#waiting.get(company);
+    if (!queue) return;
+    this.#waiting.delete(company);
+    this.#waiting.set(company, queue);
   }
 }

@@ -1,12 +1,19 @@
 import type { RequestHandler } from 'express';
 import { db } from '../lib/database.ts';
 import { HttpError } from '../lib/errors.ts';
+import type { Lane } from '../lib/readingLanes.ts';
 
-/** Before a handler that may read for long. Whoever sells meanwhile does not wait for it. */
-export const aside: RequestHandler = (_request, response, next) => {
-  const gone = new AbortController();
-  response.on('close', () => {
-    if (!response.writableFinished) gone.abort(new HttpError(499, 'Nobody waits for this answer any more'));
-  });
-  db.aside(next, gone.signal);
-};
+/** Before a handler that lists what grows with the years. Whoever sells meanwhile does not wait for it. */
+export const aside = readingIn('lists');
+/** Before a handler that reads through the sales of weeks or years. Whoever opens a list does not wait for it, either. */
+export const reportAside = readingIn('reports');
+
+function readingIn(lane: Lane): RequestHandler {
+  return (_request, response, next) => {
+    const gone = new AbortController();
+    response.on('close', () => {
+      if (!response.writableFinished) gone.abort(new HttpError(499, 'Nobody waits for this answer any more'));
+    });
+    db.aside(next, gone.signal, lane);
+  };
+}

@@ -1,6 +1,7 @@
 import type { Request, RequestHandler } from 'express';
 import { db } from '../lib/database.ts';
 import { HandlerError, HttpError } from '../lib/errors.ts';
+import { inNameOf } from '../lib/turnstile.ts';
 import { markPassword, type TokenPayload, verifyToken } from '../services/access/tokenService.ts';
 
 /** The signed-in user, as every handler behind `authenticate` finds it. */
@@ -31,7 +32,7 @@ export const authenticate: RequestHandler = async (request, response, next) => {
   } catch (error) {
     throw new HandlerError(error, failing);
   }
-  next();
+  inNameOf(request.user.company_id, next);
 };
 
 export const tokenOf = ({ headers }: Request) => (headers.authorization ?? '').split(' ')[1];

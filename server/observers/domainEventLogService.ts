@@ -1,6 +1,7 @@
 import { appendFile, mkdir } from 'node:fs/promises';
 import { DomainEventLog } from '../model/domainEventLog.ts';
 import { readKey } from '../utils/input.ts';
+import { MOST_ROWS } from '../utils/pagination.ts';
 import type { TraceContext } from './workflowTraceService.ts';
 
 /** What one line of the event log says, beside its trace. */
@@ -64,7 +65,7 @@ export function listRecent(companyId: number, limit: unknown) {
       where: { company_id: companyId },
       without: ['updated_at'],
       order: { event_log_id: 'desc' },
-      limit: readKey(limit) ?? 100,
+      limit: Math.min(readKey(limit) ?? 100, MOST_ROWS),
     }),
   );
 }

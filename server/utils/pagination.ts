@@ -10,11 +10,14 @@ export function leadingInteger(value: unknown): number | undefined {
   return Number.isNaN(number) ? undefined : number;
 }
 
-/** Page and page size from the query of a list that bounds neither but by what makes sense. */
+/** An export asks for so many rows at once. More of them would fill the memory that all companies share. */
+export const MOST_ROWS = 5000;
+
+/** Page and page size from the query of a list that has no closer bounds. */
 export function readPage({ page, limit }: { page?: unknown; limit?: unknown }): Page {
   return {
     page: Math.max(leadingInteger(page) ?? 1, 1),
-    limit: Math.max(leadingInteger(limit) ?? 10, 1),
+    limit: Math.min(Math.max(leadingInteger(limit) ?? 10, 1), MOST_ROWS),
   };
 }
 

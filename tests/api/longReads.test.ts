@@ -2,13 +2,15 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { settings } from '../../server/config/settings.ts';
 import { db } from '../../server/lib/database.ts';
 import { DatabaseError } from '../../server/lib/errors.ts';
+import type { Lane } from '../../server/lib/readingLanes.ts';
 import { Product } from '../../server/model/catalog/product.ts';
 import { aColleague } from '../support/server.ts';
 import { anOpenShop, aShop } from '../support/shop.ts';
 
 afterEach(() => vi.restoreAllMocks());
 
-const READERS = 4;
+/** More than can be read at once, in both lanes. */
+const LANES = Array.from({ length: 16 }, (_, number): Lane => (number % 2 ? 'lists' : 'reports'));
 const REPORT = `WITH RECURSIVE numbers (number) AS (SELECT 1 UNION ALL SELECT number + 1 FROM numbers WHERE number < 4000000)
   SELECT COUNT(*) AS count FROM numbers`;
 
@@ -33,6 +35,10 @@ const LISTS = [
   '/api/credit-accounts',
   '/api/reserved-quantities/available',
   '/api/quotations',
+  '/api/checklist-templates',
+  '/api/checklist-submissions',
+  '/api/dian/documents',
+  '/api/domain-event-traces',
   '/api/pos-cash/sessions',
   '/api/pos-cash/accounts',
   '/api/pos-cash/dashboard/payment-methods',
@@ -45,7 +51,7 @@ test.runIf(db.dialect === 'sqlite' && !settings.phoneDataDir)(
   'a till sells while others wait for long reports and lists, and the lists then show the sale',
   async () => {
     const shop = await anOpenShop();
-    const reports = Array.from({ length: READERS }, () => db.aside(() => db.select(REPORT)));
+    const reports = LANES.map(lane => db.aside(() => db.select(REPORT), undefined, lane));
     const answered: string[] = [];
     const lists = LISTS.map(async path => {
       const { status, body } = await shop.owner.get(path);

@@ -1,4 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises';
+import { Connection } from 'mysql2/promise';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { db } from '../../server/lib/database.ts';
 import { Role } from '../../server/model/access/role.ts';
@@ -140,6 +141,18 @@ test('start-up work that failed is done before the next statement, once for all 
   expect(seen).toEqual(Array(3).fill(['made at the start']));
   expect(work).toHaveBeenCalledTimes(3);
 });
+
+test.runIf(db.dialect === 'mysql')(
+  'transactions that cannot begin take no connection with them',
+  async () => {
+    const query = vi.spyOn(Connection.prototype, 'query').mockRejectedValue(new Error('Not yet prepared'));
+    const failing = Array.from({ length: 20 }, () => db.transaction(names));
+    for (const { status } of await Promise.allSettled(failing)) expect(status).toBe('rejected');
+    query.mockRestore();
+    expect(await db.transaction(names)).toEqual([]);
+  },
+  30_000,
+);
 
 test.runIf(db.dialect === 'mysql')(
   'a connection does not fill the server with all the statements that it ever ran',

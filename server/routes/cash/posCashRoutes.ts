@@ -3,7 +3,7 @@ import { OperationalCashController } from '../../controllers/cash/operationalCas
 import { PosCashController } from '../../controllers/cash/posCashController.ts';
 import { TerminalAccessController } from '../../controllers/cash/terminalAccessController.ts';
 import { PosTerminalController } from '../../controllers/sales/posTerminalController.ts';
-import { aside } from '../../middleware/aside.ts';
+import { aside, reportAside } from '../../middleware/aside.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
 import { can } from '../../middleware/can.ts';
 
@@ -80,7 +80,7 @@ export const posCashRoutes = Router()
   .use('/operational-cycles', cycles)
   .get('/fund-movements', canReadCash, aside, OperationalCashController.listFundMovements)
   .post('/fund-movements', canReadCash, OperationalCashController.createFundMovement)
-  .get('/fund-balances', canReadCash, aside, OperationalCashController.getFundBalances)
+  .get('/fund-balances', canReadCash, reportAside, OperationalCashController.getFundBalances)
   .post('/sales', may('posOrders', 'create'), PosCashController.createSale)
   // Whoever has lost the right to sell must still learn what became of the last sale.
   .post('/sent-sales/:request_id', authenticate, PosCashController.findSentSale)
@@ -88,6 +88,6 @@ export const posCashRoutes = Router()
   .get(
     '/dashboard/payment-methods',
     may('dashboardPayments', 'read'),
-    aside,
+    reportAside,
     PosCashController.getPaymentMethodBreakdown,
   );

@@ -3,13 +3,14 @@ import {
   ChecklistSubmissionController,
   ChecklistTemplateController,
 } from '../../controllers/integrations/checklistController.ts';
+import { aside } from '../../middleware/aside.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
 import { can } from '../../middleware/can.ts';
 import { checklistUpload, discardUpload } from '../../middleware/uploadMiddleware.ts';
 
 export const checklistTemplateRoutes = Router()
   .use(authenticate)
-  .get('/', can('checklistTemplates', 'read'), ChecklistTemplateController.list)
+  .get('/', can('checklistTemplates', 'read'), aside, ChecklistTemplateController.list)
   .get('/:id', can('checklistTemplates', 'read'), ChecklistTemplateController.getById)
   .post('/', can('checklistTemplates', 'create'), ChecklistTemplateController.create)
   .put('/:id', can('checklistTemplates', 'update'), ChecklistTemplateController.update)
@@ -17,7 +18,7 @@ export const checklistTemplateRoutes = Router()
 
 export const checklistSubmissionRoutes = Router()
   .use(authenticate)
-  .get('/', can('checklistSubmissions', 'read'), ChecklistSubmissionController.list)
+  .get('/', can('checklistSubmissions', 'read'), aside, ChecklistSubmissionController.list)
   .get('/:id', can('checklistSubmissions', 'read'), ChecklistSubmissionController.getById)
   .post(
     '/',

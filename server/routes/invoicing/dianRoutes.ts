@@ -1,5 +1,6 @@
 import { Router } from 'express';
 import { DianController } from '../../controllers/invoicing/dianController.ts';
+import { aside } from '../../middleware/aside.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
 import { can } from '../../middleware/can.ts';
 import { certificateUpload } from '../../middleware/certificateUpload.ts';
@@ -13,7 +14,7 @@ export const dianRoutes = Router()
   .get('/configuration', mayRead, DianController.getConfiguration)
   .put('/configuration', mayUpdate, DianController.updateConfiguration)
   .post('/certificate', mayUpdate, certificateUpload(DianController.uploadCertificate))
-  .get('/documents', mayRead, DianController.listDocuments)
+  .get('/documents', mayRead, aside, DianController.listDocuments)
   .post('/documents', mayUpdate, DianController.createDocument)
   .post('/documents/from-sale/:saleId', mayUpdate, DianController.createFromSale)
   .post('/documents/:id/sign', mayUpdate, DianController.signDocument)

@@ -11,7 +11,7 @@ const MOST_MEMORY = { maxOldGenerationSizeMb: 512 };
 const BEYOND_LIMITS = ['ABORT_ERR', 'ERR_WORKER_OUT_OF_MEMORY'];
 
 /** However many files come in, there is time left for the shop. */
-const readings = new Turnstile(2, 20);
+const readings = new Turnstile(3, 20);
 
 // A built server consists of JavaScript.
 const THREAD = new URL(`./pdfThread${extname(import.meta.url)}`, import.meta.url);
