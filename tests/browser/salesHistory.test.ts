@@ -80,6 +80,17 @@ test('the owner finds an old sale by a piece of its number, prints it, changes i
   expect(await shop.stockOf(products[0] as number)).toBe(37);
 });
 
+test('on a tablet the history pushes no button out of sight', async () => {
+  const { owner, products, sell } = await anOpenShop({ products: [{ price: 12_345_678 }] });
+  await sell(products[0] ?? 0, 1);
+  const page = await visit('/pos-orders', { person: owner });
+  for (const width of [768, 1024]) {
+    await page.setViewportSize({ width, height: 768 });
+    await page.getByRole('row').getByText('$ 12.345.678').waitFor();
+    expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(width);
+  }
+});
+
 test('a sale that was paid on account cannot be edited, and one that is partly paid only takes the rest', async () => {
   const shop = await anOpenShop();
   const [open, partly, settled] = await lend(shop, 3);

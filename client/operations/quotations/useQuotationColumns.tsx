@@ -15,7 +15,7 @@ export type QuotationDeed = 'edit' | 'convert' | 'remove';
 export function useQuotationColumns(
   rights: ReturnType<typeof useRights>,
   onChoose: (deed: QuotationDeed, row: ListedQuotation) => void,
-): Column<ListedQuotation>[] {
+): (Column<ListedQuotation> | false)[] {
   const { t, language } = useTexts();
   const money = useMoney();
   const { hasPermission } = usePermissions();
@@ -62,7 +62,7 @@ export function useQuotationColumns(
       isAmount: true,
       cell: ({ total_amount }) => money(total_amount),
     },
-    {
+    (mayConvert || rights.update || rights.delete) && {
       title: t('common.actions'),
       place: 'row-actions',
       cell: row => row.status !== 'converted' && <RowActions actions={actionsOf(row)} />,

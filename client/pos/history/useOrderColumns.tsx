@@ -19,13 +19,17 @@ export function useOrderColumns(): Column<PosSale>[] {
       place: 'item-cell',
       cell: sale => (
         <>
-          <strong>{sale.invoice_number}</strong>
+          <strong className="sale-number">{sale.invoice_number}</strong>
           <p className="note phone-only">{clientOf(sale)}</p>
-          <p className="note phone-only">{timeOf(sale.sale_date)}</p>
+          <p className="note sale-time">{timeOf(sale.sale_date)}</p>
         </>
       ),
     },
-    { title: t('posOrders.date'), cell: sale => <span className="code">{timeOf(sale.sale_date)}</span> },
+    {
+      title: t('posOrders.date'),
+      isSpare: true,
+      cell: sale => <span className="code">{timeOf(sale.sale_date)}</span>,
+    },
     {
       title: t('posOrders.details'),
       cell: sale => {

@@ -1,5 +1,6 @@
 import { FileCheck } from 'lucide-react';
 import { useMoney } from '../../shell/session/companySettings.ts';
+import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { Tone } from '../../shell/ui/classes.ts';
 import { type Column, DataTable } from '../../shell/ui/DataTable.tsx';
@@ -19,6 +20,7 @@ export function DocumentsTable({ kind, rows }: DocumentsTableProps) {
   const { t } = useTexts();
   const { documents } = useInvoicing();
   const money = useMoney();
+  const mayAct = useRights('settings.additionalSettings').update;
   const troublesOf = (document: DianDocument) => [
     ...(document.credit_note_due ? [t('invoicing.documents.creditNoteDue')] : []),
     ...visibleDocumentErrors(document),
@@ -26,7 +28,7 @@ export function DocumentsTable({ kind, rows }: DocumentsTableProps) {
   const errors = (document: DianDocument) => (
     <Errors texts={troublesOf(document)} none={t(`invoicing.${kind}.noErrors`)} />
   );
-  const columns: Column<DianDocument>[] = [
+  const columns: (Column<DianDocument> | false)[] = [
     {
       title: t(`invoicing.${kind}.number`),
       place: 'item-cell',
@@ -76,7 +78,7 @@ export function DocumentsTable({ kind, rows }: DocumentsTableProps) {
         </>
       ),
     },
-    {
+    mayAct && {
       title: t('common.actions'),
       place: 'row-actions',
       cell: document => <DocumentActions document={document} isInvoice={kind === 'invoices'} />,

@@ -22,7 +22,8 @@ export interface Column<Row> {
 
 interface DataTableProps<Row> {
   query: Reading<readonly Row[]> & Partial<Pick<Among<Row>, 'narrowedBy'>>;
-  columns: readonly Column<Row>[];
+  /** Those that have nothing for the user are left out. */
+  columns: readonly (Column<Row> | false)[];
   keyOf: (row: Row) => string | number;
   /** Tints a row that needs attention; a word in it says why. */
   toneOf?: ((row: Row) => Tone | undefined) | undefined;
@@ -32,7 +33,8 @@ interface DataTableProps<Row> {
 }
 
 /** A list from the server in any state: on its way, failed, empty or full. */
-export function DataTable<Row>({ query, columns, keyOf, toneOf, sort, empty }: DataTableProps<Row>) {
+export function DataTable<Row>({ query, keyOf, toneOf, sort, empty, ...props }: DataTableProps<Row>) {
+  const columns = props.columns.filter(column => column !== false);
   const { data, error, isPlaceholderData } = query;
   const { drawn, end } = useDrawnRows(data, {
     search: JSON.stringify(query.narrowedBy),
