@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { useParams } from 'react-router';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { roleNamesOf } from '../../shell/session/permissions.ts';
+import { useRights } from '../../shell/session/rights.ts';
 import { useSession } from '../../shell/session/session.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Failure, Notice } from '../../shell/ui/Signs.tsx';
@@ -70,9 +71,12 @@ export default function PosSaleScreen() {
   const terminalSwitch = useTerminalSwitch(tabs.tabs, counter);
   const guardPresses = useDoublePress();
 
+  const { create, update } = useRights('posOrders', { withCashiers: true });
+  const maySell = restoreMovement ? update : create;
   const isLocked = isSending || active.attempt !== undefined;
   const isSaved = savesAtOnce(active, counter.methods, money);
   const mayCharge =
+    maySell &&
     cart.lines.length > 0 &&
     typeof locationId === 'number' &&
     (session !== undefined || isSaved) &&
@@ -128,6 +132,7 @@ export default function PosSaleScreen() {
             {counter.isGone && <GoneTerminal />}
             {reading.error && !reading.data && !counter.isGone && <Failure of={reading} />}
             {reopened.error && !reopened.data && <Failure of={reopened} />}
+            {!maySell && <Notice tone="warn">{t('sale.mayNotSell')}</Notice>}
             {cart.problem && !isLocked && <Notice tone="warn">{cart.problem}</Notice>}
             {counter.isReady && !session && (
               <ClosedRegister

@@ -60,7 +60,7 @@ export function SplitGuestCard({ guest, methods, onChange, onPay, onRemove }: Sp
       </p>
       <GuestPayments guest={guest} methods={methods} />
       <div className="line">
-        <Button kind="soft" icon={HandCoins} onClick={onPay}>
+        <Button kind="soft" icon={HandCoins} disabled={!isPending(guest)} onClick={onPay}>
           {t('splitBill.charge')}
         </Button>
         <Button icon={Undo2} disabled={!hasPaid} onClick={undo}>

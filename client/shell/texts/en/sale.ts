@@ -48,6 +48,7 @@ export const sale: typeof es.sale = {
   mayNotOpenNote: 'Your user may not open the register of this terminal.',
   mayNotClose: 'You cannot close the register',
   mayNotCloseNote: 'Your user may not close the register of this terminal.',
+  mayNotSell: 'You may not record sales. Ask an administrator for that right.',
   outOfStock: 'Out of stock',
   outOfStockNote: 'This product is currently unavailable at this location.',
   insufficientStock: 'Insufficient stock',

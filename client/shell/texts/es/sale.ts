@@ -46,6 +46,7 @@ export const sale = {
   mayNotOpenNote: 'Tu usuario no tiene permiso para abrir caja en esta terminal.',
   mayNotClose: 'No puedes cerrar caja',
   mayNotCloseNote: 'Tu usuario no tiene permiso para cerrar caja en esta terminal.',
+  mayNotSell: 'Tu usuario no puede registrar ventas. Pide ese permiso a un administrador.',
   outOfStock: 'Sin existencias',
   outOfStockNote: 'Este producto no está disponible en esta ubicación.',
   insufficientStock: 'Stock insuficiente',
