@@ -119,6 +119,7 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
         <PendingGuestsDialog
           bill={bill}
           methods={methods}
+          change={settlement.change}
           onEdit={onEdit}
           onCharge={onCharge}
           onReview={() => showGuests('all')}
