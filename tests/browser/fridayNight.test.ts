@@ -310,6 +310,20 @@ moment(
   },
 );
 
+moment('whoever pays for all persons with a large note gets the change', async () => {
+  const shop = await aBar();
+  const bar = await atCounter(shop, shop.owner);
+  await bar.order('Cerveza');
+  await bar.share(2);
+  await bar.press('Cerrar');
+  await bar.charge.click();
+  await bar.press(/^Cobrar \$/);
+  await bar.page.getByLabel('Recibido para cambio').fill('50.000');
+  await bar.press('Cobrar');
+  await bar.press('Marcar todo como pagado y completar');
+  expect(await bar.readChange()).toBe(30_000);
+});
+
 moment('the change of one table does not stand above the next one', async () => {
   const shop = await aBar();
   const bar = await atCounter(shop, shop.owner);
@@ -391,18 +405,55 @@ moment('while nobody does anything, no window writes to the device', async () =>
   expect(await Promise.all([bar, desk].map(countNotes))).toEqual(before);
 });
 
-moment('two windows of a device that sell at the same time lose nothing', async () => {
+/** Over plain http a browser offers no locks. */
+for (const protocol of ['https', 'http']) {
+  moment(`two windows of a device that sell at the same time over ${protocol} lose nothing`, async () => {
+    const shop = await aBar();
+    const bar = await atCounter(shop, shop.owner);
+    if (protocol === 'http') {
+      await bar.page.context().addInitScript(() => Reflect.deleteProperty(Navigator.prototype, 'locks'));
+      await bar.page.reload();
+    }
+    const desk = await besideOf(bar);
+    await desk.press('Crear mesa');
+    const serve = async ({ page }: Waiter, product: string) => {
+      const tile = page.getByRole('region', { name: 'Productos' }).getByRole('button', { name: product });
+      for (let pressed = 0; pressed < 30; pressed += 1) await tile.click();
+    };
+    await Promise.all([serve(bar, 'Agua'), serve(desk, 'Pan')]);
+    await expect.poll(() => bar.charge.innerText(), { timeout: 3000 }).toMatch('90.000');
+    await expect.poll(() => desk.charge.innerText(), { timeout: 3000 }).toMatch('60.000');
+  });
+}
+
+moment('what another window puts into a table while it is charged is charged, too', async () => {
   const shop = await aBar();
   const bar = await atCounter(shop, shop.owner);
+  await bar.order('Agua');
   const desk = await besideOf(bar);
-  await desk.press('Crear mesa');
-  const serve = async ({ page }: Waiter, product: string) => {
-    const tile = page.getByRole('region', { name: 'Productos' }).getByRole('button', { name: product });
-    for (let pressed = 0; pressed < 30; pressed += 1) await tile.click();
-  };
-  await Promise.all([serve(bar, 'Agua'), serve(desk, 'Pan')]);
-  await expect.poll(() => bar.charge.innerText(), { timeout: 3000 }).toMatch('90.000');
-  await expect.poll(() => desk.charge.innerText(), { timeout: 3000 }).toMatch('60.000');
+  await desk.charge.waitFor();
+  // The device is slow to write down what the desk puts in, and the bar does not know of it yet.
+  await desk.page.evaluate(terminal => {
+    const isBusy = new Promise(done => Object.assign(window, { done }));
+    navigator.locks.request(`pos-tabs:${terminal}`, () => isBusy);
+  }, shop.terminal_id);
+  await desk.order('Pan');
+  const first = bar.collect();
+  await bar.button(/^Guardando/).waitFor();
+  await desk.page.evaluate('done()');
+  expect(await first).toBe(0);
+  expect(await bar.collect()).toBe(5000);
+  expect(await readBooks(shop)).toEqual({ goods: { Agua: 1, Pan: 1 }, money: 5000 });
+});
+
+moment('nobody shares a product that another window has taken out', async () => {
+  const shop = await aBar();
+  const bar = await atCounter(shop, shop.owner);
+  await bar.order('Cerveza');
+  const desk = await besideOf(bar);
+  await bar.press('Dividir producto');
+  await desk.press('Eliminar artículo');
+  await bar.page.getByRole('dialog').waitFor({ state: 'detached' });
 });
 
 moment('whoever serves a table is told when another window has charged it', async () => {

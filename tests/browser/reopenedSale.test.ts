@@ -96,6 +96,8 @@ test('a sale of yesterday that is opened again asks for the difference, lends on
 
   // The customer takes one more, and pays all of it.
   await page.getByText('Esta cuenta fiada ya tiene abonos').waitFor();
+  await press(page, 'Ajustar precio');
+  expect(await page.getByLabel('Descuento').isDisabled()).toBe(true);
   await press(page, /^Cobrar pedido \$\s10\.000/);
   await page.getByRole('button', { name: 'Cancelar' }).click();
   await press(page, 'Aumentar cantidad');

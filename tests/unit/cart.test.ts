@@ -92,6 +92,17 @@ test('a saved sale opens with its total, and with what it has taken from the she
   expect([5, 6].map(quantity => fallsShort({ ...onShelf, quantity }))).toEqual([false, true]);
 });
 
+test.each([
+  { goods: 'three drinks of a tenth', line: { ...pack, equivalence_units: 0.1 }, quantity: 3, left: 0.3 },
+  { goods: 'what was poured before and the rest', sold: 0.1, quantity: 0.8, left: 0.7 },
+])('the bottle can be emptied: $goods', ({ line, sold, quantity, left }) => {
+  const bottle = { ...newLine(wine, line), available_quantity: left, restored_quantity: sold };
+  expect([quantity, quantity + 0.01].map(each => fallsShort({ ...bottle, quantity: each }))).toEqual([
+    false,
+    true,
+  ]);
+});
+
 const received = [{ payment_method_id: 1, amount: 1000, paymentMethod: null }];
 test.each([
   { is: 'a new sale', opened: undefined, payments: cash, asked: 'POST /pos-cash/sales PAID 2750' },

@@ -5,7 +5,7 @@ import { loadPosTabs, readPosTabs, savePosTabs } from '../../client/pos/account/
 import { applyPosSaleRestore, takeReading } from '../../client/pos/account/restoredSale.ts';
 import { billOf } from '../../client/pos/bill/bill.ts';
 import { newLine } from '../../client/pos/bill/cart.ts';
-import { changeLine, putIn } from '../../client/pos/bill/changes.ts';
+import { changeLine, putIn, takeOut } from '../../client/pos/bill/changes.ts';
 import { createPosTab, type PosTab, type SavedSale } from '../../client/pos/bill/posTab.ts';
 import { hasJoinedAnotherServer } from '../../client/shell/start/device.ts';
 
@@ -14,11 +14,16 @@ vi.mock('../../client/shell/start/device.ts', () => ({ hasJoinedAnotherServer: v
 /** The storage of a device, and the windows that hear of what others write. */
 const storage = new Map<string, string>();
 const windows: ((event: { key: string; newValue: string }) => void)[] = [];
+/** What a window still does when it is closed. */
+const farewells: (() => void)[] = [];
 const setItem = vi.fn((key: string, value: string) => storage.set(key, value));
 beforeEach(() => {
   storage.clear();
   setItem.mockClear();
-  vi.stubGlobal('window', { addEventListener: (_: string, listen: never) => windows.push(listen) });
+  vi.stubGlobal('window', {
+    addEventListener: (event: string, listen: never) =>
+      (event === 'pagehide' ? farewells : windows).push(listen),
+  });
   vi.stubGlobal('localStorage', {
     getItem: (key: string) => storage.get(key) ?? null,
     setItem,
@@ -113,6 +118,25 @@ test('a cancelled sale opens as a new one, once, beside what was added to it', (
   expect(state.tabs.findIndex(({ id }) => id === state.activeTabId)).toBe(1);
 });
 
+test('a cancelled sale that was cleared away opens again, and leaves the next guest no discount', () => {
+  const restore = () => applyPosSaleRestore(reading(20, { status: 'CANCELLED', discount: 1500 }));
+  const state = restore()({ tabs: [], activeTabId: '' });
+  const [tab] = state.tabs as [PosTab];
+  expect(billOf(tab).total).toBe(2500);
+  const next = putIn(takeOut(tab, tab.cartItems[0]?.key ?? ''), newLine(bread));
+  expect(billOf(next).total).toBe(500);
+  expect(accountsOf(restore()({ ...state, tabs: [next] }))).toEqual(['Mesa 1: 1 Pan', 'Mesa 2: 2 Agua']);
+});
+
+test('a half of a cancelled sale is sold again with half of its discount and its tax', () => {
+  const taxed = { discount: 400, tax: 684 };
+  const saleItems = [{ ...soldLine(1, water, 2), ...taxed }];
+  const restore = applyPosSaleRestore(reading(20, { status: 'CANCELLED', saleItems, ...taxed }));
+  const [tab] = restore({ tabs: [], activeTabId: '' }).tabs as [PosTab];
+  const half = changeLine(tab, tab.cartItems[0]?.key ?? '', { quantity: 1 });
+  expect([tab, half].map(each => billOf(each).total)).toEqual([4284, 2142]);
+});
+
 test('a sale that is opened twice has one account, which stays as it was sent while nobody knows more', () => {
   const state = opened();
   expect(accountsOf(applyPosSaleRestore(reading(20))(state))).toEqual(accountsOf(state));
@@ -125,6 +149,9 @@ test('a price that was changed stays on its goods, and takes no others with it',
   const [tab] = opened().tabs as [PosTab];
   const cheaper = changeLine(tab, '1', { unit_price: 1500 });
   expect(billOf(cheaper).total).toBe(5000);
+  // A debt that has received money only grows.
+  const lent = { ...cheaper, restoreMovement: reading(20, { payment_status: 'PENDING' }) };
+  expect(billOf(lent).total).toBe(6500);
   const moved = { ...cheaper, restoreMovement: reading(20, { saleItems: [soldLine(2, water, 2)] }) };
   expect(billOf(moved).lines.map(line => [line.quantity, line.unit_price])).toEqual([
     [2, 2000],
@@ -156,6 +183,18 @@ test('windows of one device lose nothing that somebody did in another one, and w
   expect(setItem.mock.calls.length).toBe(writes);
 });
 
+test('what was pressed right before a window closes is kept, and once', async () => {
+  // Another window has its turn first.
+  const request = (_: string, work: () => unknown) => Promise.resolve().then(work);
+  vi.stubGlobal('navigator', { locks: { request } });
+  const accounts = accountsAt('closing');
+  const isWritten = press(accounts, water);
+  for (const leave of farewells) leave();
+  expect(accountsOf(loadPosTabs('closing'))).toEqual(['Mesa 1: 1 Agua']);
+  await isWritten;
+  expect(accountsOf(loadPosTabs('closing'))).toEqual(['Mesa 1: 1 Agua']);
+});
+
 test('accounts that an earlier version left on the device still open', () => {
   const { key: _, ...line } = newLine(bread);
   const tab = {
@@ -170,6 +209,7 @@ test('accounts that an earlier version left on the device still open', () => {
     splitGuests: [],
     splitSourceKey: '2:base',
     restoreMovement: { sale_id: 7, invoice_number: 'F-7', payment_status: 'PAID', received: [] },
+    orderLevelDiscount: 700,
     changeDue: 300,
     attempt: { requests: [{ path: '/pos-sales/7', method: 'PUT', body: {} }] },
   };
@@ -182,6 +222,9 @@ test('accounts that an earlier version left on the device still open', () => {
   ]);
   const state = takeReading(reading(20))({ tabs: [left], activeTabId: 'old' });
   expect(accountsOf(state)).toEqual(['Factura F-7: 3 Agua, 1 Pan, 1 Pan']);
+  // What was given on the sale is not given on what is left of it.
+  const { tabs } = takeReading(reading(30, { status: 'CANCELLED' }))(state);
+  expect(billOf(tabs[0] as PosTab).total).toBe(3400);
 });
 
 test('accounts wait for the server on whose terminals they were opened', () => {

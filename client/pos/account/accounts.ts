@@ -3,6 +3,7 @@ import { readStored } from '../../shell/storage.ts';
 import { createStore } from '../../shell/store.ts';
 import { currentTexts } from '../../shell/texts/useTexts.ts';
 import { createPosTab, hasData, type PosTab } from '../bill/posTab.ts';
+import { inTurn } from './inTurn.ts';
 import { loadPosTabs, type PosTabsState, posTabsKey, readPosTabs, savePosTabs } from './posTabsStorage.ts';
 
 /** What somebody does, as a function of the accounts at that moment. Without effect it gives back the very same. */
@@ -29,6 +30,10 @@ function openAccounts(terminalId: string) {
   const show = () => shown.set(pending.reduce((state, change) => change(state), kept));
   const read = (text: string, spare: PosTab) =>
     withFront({ tabs: readPosTabs(text).tabs, activeTabId: kept.activeTabId }, spare);
+  const readKept = (spare: PosTab) => {
+    const stored = readStored(key);
+    return stored ? read(stored, spare) : kept;
+  };
 
   window.addEventListener('storage', event => {
     if (event.key !== key || !event.newValue) return;
@@ -41,6 +46,14 @@ function openAccounts(terminalId: string) {
     toastService.error(t('sale.goneTab', { name: front.name }), t('sale.goneTabNote'));
   });
 
+  // Whoever closes the window right after a press has still pressed, and the turn to write it down comes no more.
+  window.addEventListener('pagehide', () => {
+    if (pending.length === 0) return;
+    kept = pending.reduce((state, change) => change(state), readKept(createPosTab(FIRST)));
+    pending = [];
+    savePosTabs(terminalId, kept);
+  });
+
   /** Gives the accounts after the change; none when the device could not keep it, for then it has not happened. */
   async function change(wanted: Change): Promise<PosTabsState | undefined> {
     const spare = createPosTab(FIRST);
@@ -51,9 +64,8 @@ function openAccounts(terminalId: string) {
     pending = [...pending, carryOut];
     show();
     const after = await inTurn(key, () => {
-      const stored = readStored(key);
-      const before = stored ? read(stored, spare) : kept;
-      const next = carryOut(before);
+      const before = readKept(spare);
+      const next = pending.includes(carryOut) ? carryOut(before) : before;
       const isKept = next === before || savePosTabs(terminalId, next);
       kept = isKept ? next : before;
       pending = pending.filter(each => each !== carryOut);
@@ -75,7 +87,3 @@ function withFront({ tabs, activeTabId }: PosTabsState, spare: PosTab): PosTabsS
   const front = open.find(({ id }) => id === activeTabId) ?? open[0];
   return { tabs: open, activeTabId: front?.id ?? '' };
 }
-
-/** Waits for the other windows of the device, where the browser can tell when they are done. */
-const inTurn = async <Result>(name: string, work: () => Result): Promise<Result> =>
-  'locks' in navigator ? navigator.locks.request(name, work) : work();

@@ -47,7 +47,12 @@ function fromEarlier({ changeDue, ...tab }: PosTab & { changeDue?: number }): Po
     ...emptyAccount(),
     ...tab,
     cartItems: withKeys(tab.cartItems ?? []).map(besideSale),
-    ...(sale && { restoreMovement: { ...(UNREAD as Partial<SavedSale>), ...sale } }),
+    // What was given on the sale itself goes with it.
+    ...(sale && {
+      orderLevelDiscount: 0,
+      orderLevelTax: 0,
+      restoreMovement: { ...(UNREAD as Partial<SavedSale>), ...sale },
+    }),
     ...(attempt && { attempt: { ...(changeDue && { changeDue }), ...attempt } }),
   };
 }

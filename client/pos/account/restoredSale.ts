@@ -8,7 +8,7 @@ import {
   type PosTab,
   type SavedSale,
 } from '../bill/posTab.ts';
-import type { PosSale } from '../records.ts';
+import type { PosSale, SaleItem } from '../records.ts';
 import type { Change } from './accounts.ts';
 
 type PaidSale = Pick<PosSale, 'payment_status' | 'payments'>;
@@ -25,15 +25,18 @@ export function endOf(sale: PaidSale & Pick<PosSale, 'status'>) {
 
 /** The account of a saved sale. A cancelled one gave back its goods and its money, and opens as a new sale. */
 export function saleToPosTab(sale: SavedSale): PosTab {
-  const { sale_id, invoice_number, client_id } = sale;
+  const { invoice_number, client_id } = sale;
   if (sale.status !== 'CANCELLED')
     return { ...createPosTab(`Factura ${invoice_number}`), restoreMovement: sale };
   const { discount, tax } = besideLinesOf(sale);
   return {
     ...createPosTab(''),
-    // Whoever asks for it twice has it once.
-    id: `cancelled:${sale_id}`,
-    cartItems: sale.saleItems.map(lineOf),
+    // Whoever asks for it twice has it once, as long as some of its goods are there.
+    cartItems: sale.saleItems.map(item => ({
+      ...lineOf(item),
+      ...ratesOf(item),
+      key: `cancelled:${item.item_id}`,
+    })),
     selectedClientId: client_id && !sale.is_client_gone ? String(client_id) : '',
     notes: sale.notes ?? '',
     orderLevelDiscount: discount,
@@ -41,13 +44,24 @@ export function saleToPosTab(sale: SavedSale): PosTab {
   };
 }
 
+/** Whoever brings back a part of the goods gets back that part of their tax, and of their discount no more. */
+function ratesOf({ quantity, unit_price, discount, tax }: SaleItem) {
+  const gross = quantity * unit_price;
+  const rate = (part: number, whole: number) => (whole > 0 ? (part / whole) * 100 : 0);
+  return { discount: 0, tax: 0, discount_rate: rate(discount, gross), tax_rate: rate(tax, gross - discount) };
+}
+
 /** Brings a saved sale to the front. Its account may be open already. */
 export function applyPosSaleRestore(sale: SavedSale): Change {
   const opened = saleToPosTab(sale);
+  const keys = opened.cartItems.map(({ key }) => key);
   const follow = takeReading(sale);
   return state => {
     const { tabs } = follow(state);
-    const known = tabs.find(tab => tab.id === opened.id || tab.restoreMovement?.sale_id === sale.sale_id);
+    const known = tabs.find(
+      ({ restoreMovement, cartItems }) =>
+        restoreMovement?.sale_id === sale.sale_id || cartItems.some(({ key }) => keys.includes(key)),
+    );
     if (known) return { tabs, activeTabId: known.id };
     // Where nothing was open, there is only the account that waits for a first guest.
     const others = tabs.length > 1 ? tabs : tabs.filter(hasData);

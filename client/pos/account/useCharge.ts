@@ -3,7 +3,8 @@ import { ACCESS } from '../../operations/openRegister.ts';
 import { toastService } from '../../shell/notifications.ts';
 import { outdate, refresh } from '../../shell/records/changes.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import type { Attempt, PosTab } from '../bill/posTab.ts';
+import { type Bill, billOf } from '../bill/bill.ts';
+import type { Attempt } from '../bill/posTab.ts';
 import type { ChangedSale } from '../invoiceNotice.ts';
 import type { PosSale } from '../records.ts';
 import { Refusal, sendSale } from '../sendSale.ts';
@@ -24,9 +25,14 @@ export function useCharge(
   const { t } = useTexts();
   const [isSending, setSending] = useState(false);
 
-  /** The account keeps what is sent until it is answered. What another window has sent for it meanwhile comes first. */
-  const claim = async (id: string, attempt: Attempt) => {
-    const after = await tabs.edit(id, tab => (tab.attempt ? tab : { ...tab, attempt }));
+  /**
+   * The account keeps what is sent until it is answered. What another window has sent for it meanwhile comes first, and
+   * what it has put in is still to be charged.
+   */
+  const claim = async ({ id, total }: Bill, attempt: Attempt) => {
+    const after = await tabs.edit(id, tab =>
+      tab.attempt || billOf(tab).total !== total ? tab : { ...tab, attempt },
+    );
     return after?.tabs.find(tab => tab.id === id)?.attempt === attempt;
   };
 
@@ -38,12 +44,13 @@ export function useCharge(
   };
 
   /** An account that was sent before is sent again as it was. */
-  const send = async ({ id, attempt: earlier }: Pick<PosTab, 'id' | 'attempt'>, attempt = earlier) => {
+  const send = async (bill: Bill, attempt = bill.attempt) => {
+    const { id, attempt: earlier } = bill;
     if (!attempt) return;
     setSending(true);
     let isRegisterKnown = false;
     try {
-      if (!earlier && !(await claim(id, attempt))) return;
+      if (!earlier && !(await claim(bill, attempt))) return;
       const sale = await carryOut(attempt, earlier !== undefined);
       isRegisterKnown = sessionId !== undefined && sale.register_session_id === sessionId;
       await tabs.close(id);

@@ -45,6 +45,10 @@ export function billOf(tab: PosTab) {
 
 export const isOnCredit = ({ restoreMovement }: PosTab) => restoreMovement?.payment_status === 'PENDING';
 
+/** A debt that has received money only grows: what it has sold keeps its price. */
+export const isPartPaid = (sale: SavedSale | undefined) =>
+  sale?.payment_status === 'PENDING' && sale.payments.length > 0;
+
 const plain = ({ payment_method_id, amount }: Payment): Payment => ({ payment_method_id, amount });
 
 export function besideLinesOf(sale: Pick<SavedSale, 'discount' | 'tax' | 'saleItems'>) {
@@ -53,13 +57,13 @@ export function besideLinesOf(sale: Pick<SavedSale, 'discount' | 'tax' | 'saleIt
 }
 
 /** The lines of a saved sale with what came on top of them, and then what is new. */
-function linesWith({ saleItems }: SavedSale, added: readonly CartLine[]): CartLine[] {
-  const sold = saleItems.map(soldLine);
+function linesWith(sale: SavedSale, added: readonly CartLine[]): CartLine[] {
+  const sold = sale.saleItems.map(soldLine);
   const keys = new Set(sold.map(({ key }) => key));
   const lines = sold.map(line => {
     const more = added.find(({ key }) => key === line.key);
     if (!more) return line;
-    const { unit_price, discount_rate, tax_rate } = more;
+    const { unit_price, discount_rate, tax_rate } = isPartPaid(sale) ? line : more;
     const quantity = roundQuantity(line.quantity + more.quantity);
     return { ...line, unit_price, discount_rate, tax_rate, quantity };
   });

@@ -1,4 +1,4 @@
-import { roundMoney, roundTo } from '../../../server/utils/amounts.ts';
+import { roundMoney, roundQuantity, roundTo } from '../../../server/utils/amounts.ts';
 import type { Presentation, ProductChoice } from '../../catalog/records.ts';
 import { newId } from '../../shell/records/newId.ts';
 import { readQuantity } from '../../shell/values/amounts.ts';
@@ -101,13 +101,13 @@ export function readLineQuantity(line: CartLine, text: string): number | undefin
 
 /** What the line takes from the shelf. */
 export const lineInventoryUnits = (line: CartLine, quantity = line.quantity) =>
-  isServiceLine(line) ? 0 : quantity * equivalenceOf(line);
+  isServiceLine(line) ? 0 : roundQuantity(quantity * equivalenceOf(line));
 
 /** What it can take at most, with what its saved sale holds already. Without a figure the server decides. */
 export const lineStockLimit = (line: CartLine) =>
   isServiceLine(line) || line.available_quantity === undefined
     ? undefined
-    : line.available_quantity + lineInventoryUnits(line, line.restored_quantity ?? 0);
+    : roundQuantity(line.available_quantity + lineInventoryUnits(line, line.restored_quantity ?? 0));
 
 export const fallsShort = (line: CartLine) =>
   lineInventoryUnits(line) > (lineStockLimit(line) ?? Number.POSITIVE_INFINITY);

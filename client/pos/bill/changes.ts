@@ -1,7 +1,7 @@
 import { roundQuantity } from '../../../server/utils/amounts.ts';
 import { billOf } from './bill.ts';
 import { type CartLine, isAlike } from './cart.ts';
-import type { PosTab } from './posTab.ts';
+import { emptyAccount, type PosTab } from './posTab.ts';
 import { resetSplit } from './splitGuests.ts';
 
 // What somebody does to the goods of an account, whatever has happened to it meanwhile.
@@ -34,8 +34,9 @@ export function putIn(tab: PosTab, picked: CartLine): PosTab {
   return { ...tab, cartItems: [...tab.cartItems, picked] };
 }
 
-export const takeOut = (tab: PosTab, key: string): PosTab => ({
-  ...tab,
-  cartItems: tab.cartItems.filter(line => line.key !== key),
-  ...(tab.splitSourceKey === key && resetSplit()),
-});
+export function takeOut(tab: PosTab, key: string): PosTab {
+  const cartItems = tab.cartItems.filter(line => line.key !== key);
+  // What was given on a whole order is not for the next one.
+  if (cartItems.length === 0) return { ...tab, ...emptyAccount() };
+  return { ...tab, cartItems, ...(tab.splitSourceKey === key && resetSplit()) };
+}

@@ -3,6 +3,7 @@ import { toastService } from '../../shell/notifications.ts';
 import { type RequestError, request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { SaleTabs } from '../account/useSaleTabs.ts';
+import { isPartPaid } from '../bill/bill.ts';
 import {
   amountsOf,
   type CartLine,
@@ -87,7 +88,8 @@ export function useCart({ tabs, locationId, mayDecrease, onMeasure }: CartOption
     /** A line that was sold before says why nothing can be taken out. */
     mayRemove: (line: CartLine) => mayDecrease || line.restored_quantity !== undefined || isMissing(line),
     /** A lower price gives back money that a saved sale has received. */
-    mayPrice: (line: CartLine) => mayDecrease || line.restored_quantity === undefined,
+    mayPrice: (line: CartLine) =>
+      line.restored_quantity === undefined || (mayDecrease && !isPartPaid(active.restoreMovement)),
     /** What a saved sale has sold and what persons have paid cannot be thrown away. */
     mayClear: lines.length > 0 && !lines.some(line => line.restored_quantity) && guestsPaid(active) === 0,
     changeTo,

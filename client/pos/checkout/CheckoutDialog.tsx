@@ -117,7 +117,12 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
         )}
       </form>
       {guests === 'pending' && (
-        <PendingGuestsDialog {...props} onReview={() => showGuests('all')} onClose={hideGuests} />
+        <PendingGuestsDialog
+          {...props}
+          change={settlement.change}
+          onReview={() => showGuests('all')}
+          onClose={hideGuests}
+        />
       )}
       {guests === 'all' && <SplitGuestsDialog {...props} onClose={hideGuests} />}
     </Dialog>

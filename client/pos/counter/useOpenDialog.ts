@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { Presentation, ProductChoice } from '../../catalog/records.ts';
+import type { Bill } from '../bill/bill.ts';
 import type { CartLine } from '../bill/cart.ts';
-import type { PosTab } from '../bill/posTab.ts';
 
 /** What can open over the counter. */
 export type OpenDialog =
@@ -16,12 +16,13 @@ export type OpenDialog =
  * The dialog over the counter, one at a time. It goes when another window has ended what it is about: it would
  * otherwise charge the account that comes in front next.
  */
-export function useOpenDialog(account: PosTab) {
+export function useOpenDialog(account: Bill) {
   const [opened, setOpened] = useState<{ open: OpenDialog; accountId: string }>();
   const isOver = ({ open, accountId }: NonNullable<typeof opened>) => {
     // Whoever counts a register is told that somebody was quicker.
     if (['receipt', 'opening', 'closing'].includes(open.dialog)) return false;
-    return accountId !== account.id || account.attempt !== undefined;
+    const isLineGone = 'line' in open && !account.lines.some(({ key }) => key === open.line.key);
+    return accountId !== account.id || account.attempt !== undefined || isLineGone;
   };
   if (opened && isOver(opened)) setOpened(undefined);
   return {

@@ -11,13 +11,15 @@ import { payAllShares, pendingGuests, sharedLine } from '../bill/splitGuests.ts'
 import './split.css';
 
 interface PendingGuestsDialogProps extends BillDialogProps {
+  /** What is given back of the cash that was handed over for all of them. */
+  change: number;
   onCharge: (charge: Charge) => void;
   onReview: () => void;
 }
 
 /** Reminds of the persons who have not paid before their bill is charged. */
 export function PendingGuestsDialog(props: PendingGuestsDialogProps) {
-  const { bill, methods, onEdit, onCharge, onReview, onClose } = props;
+  const { bill, methods, change, onEdit, onCharge, onReview, onClose } = props;
   const { t } = useTexts();
   const money = useMoney();
   const pending = pendingGuests(bill, money);
@@ -30,7 +32,7 @@ export function PendingGuestsDialog(props: PendingGuestsDialogProps) {
     if (settlement.problem)
       return toastService.error(t('common.warning'), t(`checkout.${settlement.problem}`));
     onEdit(tab => payAllShares(tab, payment_method_id, money));
-    onCharge(settlement);
+    onCharge({ ...settlement, change });
   };
 
   return (
