@@ -8,9 +8,7 @@ import { guestsPaid } from '../bill/splitGuests.ts';
 import type { SaleTabs } from './useSaleTabs.ts';
 import './account.css';
 
-interface SaleTabBarProps extends SaleTabs {
-  mayDecrease: boolean;
-}
+type SaleTabBarProps = SaleTabs & { mayDecrease: boolean };
 
 /** The accounts that are open at the counter. */
 export const SaleTabBar = (props: SaleTabBarProps) => (

@@ -6,16 +6,13 @@ import { sumOf } from '../bill/money.ts';
 import type { Attempt, Payment } from '../bill/posTab.ts';
 import { splitNote } from '../bill/splitGuests.ts';
 
-interface Counter {
-  location_id: number | null | undefined;
-  terminal_id: number;
-}
+type SalePlace = { location_id: number | null | undefined; terminal_id: number };
 
 /** What is paid for a bill, or who will pay it later. */
 export type Charge = { payments: Payment[]; change: number } | { client_id: string };
 
 /** What the server is asked for a sale. The answer may be lost while the customer waits for the change. */
-export function attemptFor(bill: Bill, counter: Counter, charge: Charge): Attempt {
+export function attemptFor(bill: Bill, place: SalePlace, charge: Charge): Attempt {
   const { restoreMovement: saved, received } = bill;
   const sale = {
     // The device tells by them whose sale it was, and whether it is stored.
@@ -35,7 +32,7 @@ export function attemptFor(bill: Bill, counter: Counter, charge: Charge): Attemp
     requests: [
       saved
         ? { path: `/pos-sales/${saved.sale_id}`, method: 'PUT', body: changed }
-        : { path: '/pos-cash/sales', method: 'POST', body: { ...counter, ...sale } },
+        : { path: '/pos-cash/sales', method: 'POST', body: { ...place, ...sale } },
     ],
   };
 }

@@ -37,6 +37,6 @@ export function useReopenedSale({ accounts, active }: SaleTabs) {
 function newsOf(sale: SavedSale, known: SavedSale) {
   const stateOf = ({ saleItems, payments }: SavedSale) =>
     JSON.stringify([saleItems.map(({ item_id }) => item_id), sumOf(payments)]);
-  if (known.readAt === 0) return undefined;
-  return endOf(sale) ?? (stateOf(sale) === stateOf(known) ? undefined : 'saleChanged');
+  const isSame = known.readAt === 0 || stateOf(sale) === stateOf(known);
+  return endOf(sale) ?? (isSame ? undefined : 'saleChanged');
 }

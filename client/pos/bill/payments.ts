@@ -1,6 +1,7 @@
 import { isOpen, roundMoney } from '../../../server/utils/amounts.ts';
 import type { SessionMethod } from '../../operations/openRegister.ts';
 import { newId } from '../../shell/records/newId.ts';
+import type { Dictionary } from '../../shell/texts/translator.ts';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
 import { type Bill, isOnCredit } from './bill.ts';
 import { type Money, readsAsNothing, sumOf } from './money.ts';
@@ -84,29 +85,13 @@ function closeGap(payments: Payment[], gap: number, money: Money): Payment[] {
   return payments.with(-1, { ...last, amount: roundMoney(last.amount + gap) });
 }
 
-/** What is to be taken and given for a bill as it stands now. */
-export interface Settlement {
-  /** What is to be taken now: a saved sale has received money, and persons may have paid their shares. */
-  due: number;
-  missing: number;
-  /** The cash that the customer hands over, as far as it was typed, and what that is; undefined if it is no amount. */
-  cash: string;
-  received: number | undefined;
-  /** What he gets back. */
-  change: number;
-  /** What the server is told. */
-  payments: Payment[];
-  /** Why the bill cannot be charged yet. */
-  problem: 'noMethods' | 'nothingDue' | 'unfinished' | 'short' | 'tooMuch' | 'counted' | undefined;
-}
+export type Settlement = ReturnType<typeof settle>;
 
-/** Cash was typed for what was due at that moment. For another sum nobody has handed over anything yet. */
-export function settle(
-  bill: Bill,
-  methods: Methods,
-  money: Money,
-  handed?: { text: string; due: number },
-): Settlement {
+/**
+ * What is to be taken and given for a bill as it stands now. Cash was typed for what was due at that moment: for another
+ * sum nobody has handed over anything yet.
+ */
+export function settle(bill: Bill, methods: Methods, money: Money, handed?: { text: string; due: number }) {
   const { total, rest, balance, final, free, splitGuests, splitPayments } = bill;
   const paid = [...free, ...splitGuests.flatMap(guest => guest.payments)];
   const due = Math.max(0, balance);
@@ -122,7 +107,8 @@ export function settle(
   const cash = takesCash && handed?.due === due ? handed.text : '';
   const received = cash.trim() ? readAmount(cash) : due;
 
-  const problemOf = () => {
+  /** Why the bill cannot be charged yet. */
+  const problemOf = (): keyof Dictionary['checkout'] | undefined => {
     if (methods.length === 0 && (due > 0 || rows.length > 0)) return 'noMethods';
     if (total <= 0) return 'nothingDue';
     if (isOpen(-rest)) return 'counted';
@@ -131,11 +117,15 @@ export function settle(
     return payments ? undefined : 'tooMuch';
   };
   return {
+    /** Now: a saved sale has received money, and persons may have paid their shares. */
     due,
     missing: Math.max(0, open),
+    /** What the customer hands over, as far as it was typed, and what that is; undefined if it is no amount. */
     cash,
     received,
+    /** What he gets back. */
     change: Math.max(0, -open, roundMoney((received ?? due) - due)),
+    /** What the server is told. */
     payments: [...final, ...(payments ?? [])],
     problem: problemOf(),
   };

@@ -41,15 +41,10 @@ export const guestsPaid = ({ splitGuests }: Pick<Split, 'splitGuests'>) =>
   sumOf(splitGuests.flatMap(({ payments }) => payments));
 
 /** A person who shares a line, with what she has to pay of it now. */
-export interface Guest extends SplitGuest {
-  /** Undefined while it cannot be read. */
-  share: number | undefined;
-  paid: number;
-  balance: number | undefined;
-}
+export type Guest = ReturnType<typeof guestsOf>[number];
 
 /** The shares follow the line, and all of them together never ask for more than it costs. */
-export function guestsOf(split: Split, money: Money): Guest[] {
+export function guestsOf(split: Split, money: Money) {
   const { splitGuests } = split;
   const line = sharedLine(split);
   const total = line ? amountsOf(line).total : 0;
@@ -60,6 +55,7 @@ export function guestsOf(split: Split, money: Money): Guest[] {
   return splitGuests.map(guest => {
     const share = isEqual(guest) ? shares[equal.indexOf(guest)] : readAmount(guest.amount);
     const paid = sumOf(guest.payments);
+    // Nobody can say while a share cannot be read.
     const balance = share === undefined ? undefined : roundMoney(Math.min(Math.max(0, share - paid), unpaid));
     return { ...guest, share, paid, balance };
   });

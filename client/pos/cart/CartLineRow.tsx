@@ -49,11 +49,7 @@ export function CartLineRow(props: CartLineRowProps) {
           >
             <Minus aria-hidden />
           </button>
-          <QuantityField
-            line={line}
-            isDisabled={isDisabled}
-            onChange={next => cart.setQuantity(line, next)}
-          />
+          <QuantityField {...{ line, cart, isDisabled }} />
           <button
             type="button"
             aria-label={t('common.increase')}
@@ -88,13 +84,7 @@ export function CartLineRow(props: CartLineRowProps) {
           onClick={() => cart.remove(line)}
         />
       </div>
-      {isOpen && (
-        <PricePanel
-          {...{ line, mayChangePrice }}
-          isDisabled={isDisabled || !cart.mayPrice(line)}
-          onChange={values => cart.changeTo(line, values)}
-        />
-      )}
+      {isOpen && <PricePanel {...{ line, cart, isDisabled, mayChangePrice }} />}
     </li>
   );
 }

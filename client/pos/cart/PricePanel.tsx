@@ -5,16 +5,17 @@ import { AmountField, NumberField } from '../../shell/ui/Field.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
 import { amountsOf, type CartLine } from '../bill/cart.ts';
+import type { Cart } from './useCart.ts';
 
 interface PricePanelProps {
   line: CartLine;
+  cart: Cart;
   isDisabled: boolean;
   mayChangePrice: boolean;
-  onChange: (values: Partial<CartLine>) => void;
 }
 
 /** The price of one line, with its discount and its tax. */
-export function PricePanel({ line, isDisabled, mayChangePrice, onChange }: PricePanelProps) {
+export function PricePanel({ line, cart, isDisabled, mayChangePrice }: PricePanelProps) {
   const { t } = useTexts();
   const money = useMoney();
   const [typed, setTyped] = useState({
@@ -31,11 +32,11 @@ export function PricePanel({ line, isDisabled, mayChangePrice, onChange }: Price
     };
     return {
       value: typed[name],
-      disabled: isDisabled,
+      disabled: isDisabled || !cart.mayPrice(line),
       error: doubtAbout(read(typed[name])),
       onChange: ({ target: { value } }: { target: { value: string } }) => {
         setTyped({ ...typed, [name]: value });
-        if (!doubtAbout(read(value))) onChange({ [name]: read(value) });
+        if (!doubtAbout(read(value))) cart.changeTo(line, { [name]: read(value) });
       },
     };
   };

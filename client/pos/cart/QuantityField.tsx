@@ -3,22 +3,23 @@ import { flushSync } from 'react-dom';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { writeQuantity } from '../../shell/values/amounts.ts';
 import { type CartLine, isVolumeLine, readLineQuantity } from '../bill/cart.ts';
+import type { Cart } from './useCart.ts';
 
 interface QuantityFieldProps {
   line: CartLine;
+  cart: Cart;
   isDisabled: boolean;
-  onChange: (quantity: number) => void;
 }
 
 /** A typed quantity counts once the field is left, or with Enter: "12" is no "1" on its way. */
-export function QuantityField({ line, isDisabled, onChange }: QuantityFieldProps) {
+export function QuantityField({ line, cart, isDisabled }: QuantityFieldProps) {
   const { t } = useTexts();
   /** None while the field shows the quantity of the line. */
   const [typed, type] = useState<string>();
   const settle = () => {
     const quantity = readLineQuantity(line, typed ?? '');
     type(undefined);
-    if (quantity !== undefined && quantity !== line.quantity) onChange(quantity);
+    if (quantity !== undefined && quantity !== line.quantity) cart.setQuantity(line, quantity);
   };
   return (
     <input

@@ -11,24 +11,15 @@ interface CheckoutTallyProps {
 export function CheckoutTally({ total, missing, change }: CheckoutTallyProps) {
   const { t } = useTexts();
   const money = useMoney();
+  const figures = { total, paid: total - missing, missing, change };
   return (
     <dl className="tally">
-      <div>
-        <dt>{t('checkout.total')}</dt>
-        <dd>{money(total)}</dd>
-      </div>
-      <div>
-        <dt>{t('checkout.paid')}</dt>
-        <dd>{money(total - missing)}</dd>
-      </div>
-      <div className={missing > 0 ? 'warn' : 'good'}>
-        <dt>{t('checkout.missing')}</dt>
-        <dd>{money(missing)}</dd>
-      </div>
-      <div>
-        <dt>{t('checkout.change')}</dt>
-        <dd>{money(change)}</dd>
-      </div>
+      {Object.entries(figures).map(([name, amount]) => (
+        <div key={name} className={name === 'missing' ? (amount > 0 ? 'warn' : 'good') : undefined}>
+          <dt>{t(`checkout.${name as keyof typeof figures}`)}</dt>
+          <dd>{money(amount)}</dd>
+        </div>
+      ))}
     </dl>
   );
 }

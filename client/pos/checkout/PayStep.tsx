@@ -34,6 +34,7 @@ export function PayStep(props: PayStepProps) {
   const money = useMoney();
   const { due, missing, change, problem } = settlement;
   const method = mainMethod(bill.splitPayments, methods);
+  const single = newSplitPayment(method?.payment_method_id);
   const isSplit = isDivided(bill);
   const pay = (...splitPayments: SplitPayment[]) =>
     onEdit(tab => ({ ...tab, splitPayments, splitTotal: bill.rest }));
@@ -51,11 +52,7 @@ export function PayStep(props: PayStepProps) {
           <Choice
             label={t('checkout.title')}
             value={isSplit ? 'divided' : 'single'}
-            onChoose={way =>
-              way === 'divided'
-                ? pay(...firstRows(bill, method))
-                : pay(newSplitPayment(method?.payment_method_id))
-            }
+            onChoose={way => pay(...(way === 'divided' ? firstRows(bill, method) : [single]))}
             options={[
               { value: 'single', text: t('checkout.single') },
               { value: 'divided', text: t('checkout.divided') },

@@ -18,21 +18,14 @@ interface PaymentRowsProps {
 }
 
 /** A payment that is divided among several methods. */
-export function PaymentRows({ rows, methods, open, onChange }: PaymentRowsProps) {
+export function PaymentRows(props: PaymentRowsProps) {
+  const { rows, onChange } = props;
   const { t } = useTexts();
   return (
     <div className="payment-rows">
       <h3>{t('checkout.share')}</h3>
       {rows.map((row, index) => (
-        <PaymentRowEditor
-          key={row.id}
-          row={row}
-          number={index + 1}
-          methods={methods}
-          open={open}
-          onChange={next => onChange(rows.map(each => (each === row ? next : each)))}
-          onRemove={rows.length > 2 ? () => onChange(rows.filter(each => each !== row)) : undefined}
-        />
+        <PaymentRow key={row.id} {...props} row={row} number={index + 1} />
       ))}
       <Button icon={Plus} onClick={() => onChange([...rows, newSplitPayment()])}>
         {t('checkout.addRow')}
@@ -41,21 +34,15 @@ export function PaymentRows({ rows, methods, open, onChange }: PaymentRowsProps)
   );
 }
 
-interface PaymentRowEditorProps {
-  row: SplitPayment;
-  number: number;
-  methods: readonly SessionMethod[];
-  open: number;
-  onChange: (row: SplitPayment) => void;
-  onRemove: (() => void) | undefined;
-}
-
-function PaymentRowEditor({ row, number, methods, open, onChange, onRemove }: PaymentRowEditorProps) {
+function PaymentRow(props: PaymentRowsProps & { row: SplitPayment; number: number }) {
+  const { rows, methods, open, onChange, row, number } = props;
   const { t } = useTexts();
   const method = findMethod(methods, row.payment_method_id);
   const fault = faultOf(row, methods);
+  const change = (values: Partial<SplitPayment>) =>
+    onChange(rows.map(each => (each === row ? { ...row, ...values } : each)));
   const fill = () =>
-    onChange({ ...row, amount: writeAmount(Math.max(0, roundMoney(open + (readAmount(row.amount) ?? 0)))) });
+    change({ amount: writeAmount(Math.max(0, roundMoney(open + (readAmount(row.amount) ?? 0)))) });
   return (
     <div className="payment-row">
       <MethodField
@@ -63,21 +50,25 @@ function PaymentRowEditor({ row, number, methods, open, onChange, onRemove }: Pa
         methods={methods}
         method={method}
         error={fault === 'method' ? t('checkout.chooseMethod') : undefined}
-        onChoose={payment_method_id => onChange({ ...row, payment_method_id })}
+        onChoose={payment_method_id => change({ payment_method_id })}
       />
       <AmountField
         label={`#${number} ${t('checkout.amount')}`}
         value={row.amount}
         error={fault === 'amount' ? t('controls.badAmount') : undefined}
-        onChange={event => onChange({ ...row, amount: event.target.value })}
+        onChange={event => change({ amount: event.target.value })}
         after={
           <Button kind="quiet" title={t('checkout.fillNote')} disabled={!method} onClick={fill}>
             {t('checkout.fill')}
           </Button>
         }
       />
-      {onRemove && (
-        <IconButton icon={Trash2} label={t('checkout.removeRow', { number })} onClick={onRemove} />
+      {rows.length > 2 && (
+        <IconButton
+          icon={Trash2}
+          label={t('checkout.removeRow', { number })}
+          onClick={() => onChange(rows.filter(each => each !== row))}
+        />
       )}
     </div>
   );

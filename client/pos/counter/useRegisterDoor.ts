@@ -23,9 +23,7 @@ export function useRegisterDoor(
     const { session_id: sessionId } = session?.session ?? {};
     if (may(sessionId ? 'session.close' : 'session.open'))
       return onOpen(sessionId ? { dialog: 'closing', sessionId } : { dialog: 'opening' });
-    toastService.error(
-      t(session ? 'sale.mayNotClose' : 'sale.mayNotOpen'),
-      t(session ? 'sale.mayNotCloseNote' : 'sale.mayNotOpenNote'),
-    );
+    const refusal = session ? 'sale.mayNotClose' : 'sale.mayNotOpen';
+    toastService.error(t(refusal), t(`${refusal}Note`));
   };
 }

@@ -25,6 +25,7 @@ export function SplitGuestCard({ guest, methods, onChange, onPay, onRemove }: Sp
   const money = useMoney();
   const { name, amount, share, paid, balance } = guest;
   const hasPaid = guest.payments.length > 0;
+  const isOwing = isPending(guest);
   const undo = () => {
     onChange(({ payments }) => ({ payments: payments.slice(0, -1) }));
     toastService.success(t('splitBill.undone'), t('splitBill.undoneNote', { name }));
@@ -46,11 +47,9 @@ export function SplitGuestCard({ guest, methods, onChange, onPay, onRemove }: Sp
         />
       </div>
       <p className="marks">
-        {isPending(guest) ? (
-          <Badge tone="warn">{t('splitBill.isPending')}</Badge>
-        ) : (
-          <Badge tone="good">{t('splitBill.isPaid')}</Badge>
-        )}
+        <Badge tone={isOwing ? 'warn' : 'good'}>
+          {t(isOwing ? 'splitBill.isPending' : 'splitBill.isPaid')}
+        </Badge>
         <span>
           {t('splitBill.paid')} {money(paid)}
         </span>
@@ -60,7 +59,7 @@ export function SplitGuestCard({ guest, methods, onChange, onPay, onRemove }: Sp
       </p>
       <GuestPayments guest={guest} methods={methods} />
       <div className="line">
-        <Button kind="soft" icon={HandCoins} disabled={!isPending(guest)} onClick={onPay}>
+        <Button kind="soft" icon={HandCoins} disabled={!isOwing} onClick={onPay}>
           {t('splitBill.charge')}
         </Button>
         <Button icon={Undo2} disabled={!hasPaid} onClick={undo}>
