@@ -1,6 +1,10 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, beforeEach, expect, test } from 'vitest';
+import { db } from '../../server/lib/database.ts';
 import { Product } from '../../server/model/catalog/product.ts';
 import { DianDocument } from '../../server/model/invoicing/dianDocument.ts';
+import { PosSale } from '../../server/model/sales/posSale.ts';
+import { formatBusinessDateTime } from '../../server/utils/businessTime.ts';
 import { aBillingService, hangsUp, says } from '../support/billingService.ts';
 import { aSaleToInvoice, create } from '../support/invoicing.ts';
 import type { Person } from '../support/server.ts';
@@ -85,13 +89,14 @@ test.each<Change>([
   const { owner, path, products, cash, id: dian_document_id } = await anInvoicedSale(accepted);
   const [product_id, other] = products;
   await Product.update({ name: 'Arroz blanco' }, { product_id });
-  if (isEarlier) {
-    const { payload } = (await DianDocument.findByKey(dian_document_id)) ?? {};
-    const earlier = JSON.parse(
-      JSON.stringify(payload, (name, value) => (name === 'product_id' ? undefined : value)),
-    );
-    await DianDocument.update({ payload: earlier }, { dian_document_id });
-  }
+  const { payload } = (await DianDocument.findByKey(dian_document_id)) ?? {};
+  const stored = JSON.parse(JSON.stringify(payload), (name, value) => {
+    if (isEarlier && name === 'product_id') return undefined;
+    // MySQL keeps the members of a record in an order of its own.
+    const isRecord = typeof value === 'object' && !Array.isArray(value);
+    return isRecord ? Object.fromEntries(Object.entries(value).reverse()) : value;
+  });
+  await DianDocument.update({ payload: stored }, { dian_document_id });
   const [sold] = (await owner.get(path)).body.data.saleItems;
   const changed = line && { ...sold, sold_item_id: sold.item_id, ...line };
   if (changed?.product_id === 0) changed.product_id = other;
@@ -131,3 +136,17 @@ test.each(STANDING)(
     expect((await owner.delete(path)).status).toBe(isHeld ? 409 : 200);
   },
 );
+
+test('a sale is not deleted while its invoice goes out', async () => {
+  const { owner, path, sale_id, id: dian_document_id } = await anInvoicedSale();
+  const deletion = await db.transaction(async () => {
+    await PosSale.findByKey(sale_id, { lock: true });
+    const reply = owner.delete(path);
+    await pause(300);
+    const sent = { status: 'SENDING', is_submitted: true, sent_at: formatBusinessDateTime() };
+    await DianDocument.update(sent, { dian_document_id });
+    // In a list, for the transaction would wait for the reply.
+    return [reply];
+  });
+  expect((await deletion[0])?.status).toBe(409);
+});

@@ -1,8 +1,6 @@
 import type { Request } from 'express';
 import { HttpError } from '../../lib/errors.ts';
-import { getCompany } from '../../services/access/companyService.ts';
 import { ActivityTrack } from '../../services/activityService.ts';
-import { requireOnlyInvoice } from '../../services/invoicing/documents.ts';
 import { withInvoiceDue } from '../../services/invoicing/invoicedSales.ts';
 import { requestOnce } from '../../services/requestOnceService.ts';
 import { createSale, type SaleForm } from '../../services/sales/posSaleService.ts';
@@ -136,8 +134,6 @@ export const PosSaleController = {
       const saleId = requireSaleId(request);
       const seller = sellerOf(request);
       const { invoice_number } = await getSaleById(saleId, seller.companyId);
-      // Its invoice needs a credit note, which is made from the sale.
-      await requireOnlyInvoice(await getCompany(seller.companyId), saleId);
       await deleteSale(saleId, seller);
       const details = { userId: seller.userId, description: { invoice_number } };
       await ActivityTrack.deleted('pos_sale', saleId, details);

@@ -89,13 +89,12 @@ async function storeDocument(
 /** The billing service signs a document as it sends it; here it is made sure that it can. */
 export async function signDocument(companyId: number, id: unknown) {
   const document = await requireDocument(companyId, id);
-  if (mayHaveArrived(document)) return serve(document);
-  await invoicingChannel().requireReady(await getCompany(companyId));
-  await DianDocument.update(
-    { status: 'READY' },
-    { dian_document_id: document.dian_document_id, status: 'DRAFT' },
-  );
-  return serve(await requireDocument(companyId, id));
+  if (!mayHaveArrived(document)) {
+    await invoicingChannel().requireReady(await getCompany(companyId));
+    const { dian_document_id } = document;
+    await DianDocument.update({ status: 'READY' }, { dian_document_id, status: 'DRAFT' });
+  }
+  return serve(document);
 }
 
 export async function sendDocument(companyId: number, id: unknown) {

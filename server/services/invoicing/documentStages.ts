@@ -31,7 +31,7 @@ export const STAGES = {
 /** READY was the word of earlier versions for what the billing service did not find. */
 const UNCLEAR = ['SENDING', 'ERROR', 'REJECTED', 'READY'];
 
-export type Progress = Pick<DocumentRecord, 'sent_at' | 'status' | 'is_submitted'>;
+type Progress = Pick<DocumentRecord, 'sent_at' | 'status' | 'is_submitted'>;
 
 export function stageOf({ sent_at, status, is_submitted }: Progress) {
   if (!sent_at) return 'unsent';

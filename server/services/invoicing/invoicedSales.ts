@@ -1,4 +1,3 @@
-import { isDeepStrictEqual } from 'node:util';
 import { getCompany } from '../access/companyService.ts';
 import type { getSaleById } from '../sales/saleReading.ts';
 import { invoiceOfSale } from './documentForm.ts';
@@ -39,17 +38,17 @@ function fits(invoiced: InvoiceInput, sale: ServedSale): boolean {
   if (sale.status === 'CANCELLED') return false;
   // Invoices of earlier versions do not say of which product a line is.
   const namesProducts = linesOf(invoiced).every(({ product_id }) => product_id);
+  // A product may be called otherwise since, and a database may keep the members of a line in an order of its own.
   const goodsOf = (invoice: InvoiceInput) =>
     linesOf(invoice)
-      // A product may be called otherwise since.
-      .map(({ product_id, code_identification: _, title: __, ...sold }) => [
-        namesProducts && product_id,
-        sold,
-      ])
-      .map(line => JSON.stringify(line))
-      .sort();
+      .map(({ product_id, invoiced_quantity, unit_price, allowance_charges, tax_totals }) => {
+        const product = namesProducts && product_id;
+        return JSON.stringify([product, invoiced_quantity, unit_price, allowance_charges, tax_totals]);
+      })
+      .sort()
+      .join();
   try {
-    return isDeepStrictEqual(goodsOf(invoiced), goodsOf(invoiceOfSale(sale, {})));
+    return goodsOf(invoiced) === goodsOf(invoiceOfSale(sale, {}));
   } catch {
     // What nobody could invoice is no longer what was invoiced.
     return false;

@@ -4,6 +4,7 @@ import { Inventory } from '../../model/catalog/inventory.ts';
 import { Location } from '../../model/catalog/location.ts';
 import { Product, productsOf } from '../../model/catalog/product.ts';
 import { roundQuantity } from '../../utils/amounts.ts';
+import { notDeleted } from '../deletedRecords.ts';
 
 const LOCATION = { columns: ['location_id', 'name', 'address', 'phone'] } as const;
 const PRODUCT = {
@@ -46,7 +47,10 @@ export async function getCriticalStockLevels(companyId: number, locationIds: rea
 export async function getStockSummaryByLocation(companyId: number) {
   const { sql, values } = stockAt(companyId, []);
   const [locations, sums] = await Promise.all([
-    Location.findAll({ where: { company_id: companyId, deleted_at: null }, order: { location_id: 'asc' } }),
+    Location.findAll({
+      where: { company_id: companyId, ...notDeleted(Location) },
+      order: { location_id: 'asc' },
+    }),
     db.lists(
       `SELECT location_id, COUNT(*), SUM(quantity), SUM(reserved_quantity) FROM inventory
        WHERE ${sql} GROUP BY location_id`,
@@ -73,7 +77,7 @@ export async function getZeroQuantityAlerts(company_id: number, locationIds: rea
   const location_id = locationIds.length > 0 ? locationIds : undefined;
   const [locations, products, stock] = await Promise.all([
     Location.findAll({
-      where: { company_id, location_id, deleted_at: null },
+      where: { company_id, location_id, ...notDeleted(Location) },
       ...LOCATION,
       order: { name: 'asc' },
     }),

@@ -8,7 +8,7 @@ import { ensureTerminalAccess } from '../cash/terminalAccessService.ts';
 import { divideMoney, type Part } from './moneyDivision.ts';
 import { findReceived, type ReceivedPayment } from './receivedPayments.ts';
 import { deletePayments, insertPayments, sumOf, validatePaymentMethods } from './salePayments.ts';
-import { findWanted, isFinal, type PaidSale, type PaymentChange } from './wantedPayments.ts';
+import { findWanted, type PaidSale, type PaymentChange } from './wantedPayments.ts';
 
 /** What came in for a sale. None of the registers that hold it can be closed until the change has ended. */
 export async function lockReceived({ sale_id }: PaidSale): Promise<ReceivedPayment[]> {
@@ -29,7 +29,7 @@ export async function changePayments(change: PaymentChange): Promise<{ payment_m
   if (!wanted) return {};
   // The money of a cancelled sale was given back, so that all of it is paid anew.
   const held = sale.status === 'CANCELLED' ? [] : received;
-  const kept = held.filter(isFinal);
+  const kept = held.filter(money => money.is_final);
   const parts = divideMoney(held, wanted).filter(({ from }) => !from?.is_final);
   await validatePaymentMethods(
     company_id,

@@ -74,6 +74,7 @@ type ConversionForm = Pick<
 export function convertToSale(id: unknown, form: ConversionForm, seller: Seller) {
   return store(async () => {
     const quotation = await lockOpen(id, seller.companyId, 'La cotización ya fue convertida');
+    await requireReachablePlace(form, seller);
     const { sale } = await createCashSale(await saleFromQuotation(quotation, form, seller), seller);
     await quotation.save({ status: 'converted', converted_sale_id: sale.sale_id });
     return { quotation: await getQuotation(quotation.quotation_id, seller.companyId), sale };
@@ -85,27 +86,46 @@ export async function findPlaceToLend(id: unknown, seller: Seller) {
   const quotation = requireFound(await findOwn(Quotation, id, seller.companyId));
   const user = { user_id: seller.userId, roles: seller.roles };
   const terminals = await getTerminalsForDropdown({ status: 'ACTIVE' }, user, seller.companyId);
+  const lent = await saleFromQuotation(quotation, {}, seller);
   for (const { location_id, terminal_id } of terminals) {
     const place = { location_id, terminal_id };
-    const form = await saleFromQuotation(quotation, place, seller);
-    if (await draftSale(form, seller).catch(() => undefined)) return place;
+    if (await isPossible({ ...lent, ...place }, seller)) return place;
   }
   return null;
 }
 
-/** A sale on credit, unless the form says that it is paid. */
-async function saleFromQuotation(
-  quotation: RecordOf<typeof Quotation>,
-  form: ConversionForm,
-  { userId, companyId, roles }: Seller,
-) {
-  const { location_id, terminal_id, payment_status, payments, payment_method_id, status, notes } = form;
+/** Whether nothing speaks against a sale. A database that fails says neither yes nor no. */
+async function isPossible(form: SaleForm, seller: Seller): Promise<boolean> {
+  try {
+    await draftSale(form, seller);
+    return true;
+  } catch (error) {
+    if (error instanceof HttpError) return false;
+    throw error;
+  }
+}
+
+/** Refuses to sell at a terminal that the seller does not reach, or in the name of one that stands elsewhere. */
+async function requireReachablePlace(
+  { location_id, terminal_id }: ConversionForm,
+  seller: Seller,
+): Promise<void> {
+  const { userId, companyId, roles } = seller;
   if (!location_id) throw new HttpError(400, 'Selecciona una ubicación para convertir la cotización');
   await requireTerminalAt(location_id, terminal_id, companyId);
   const place = { location_id: readKey(location_id) ?? 0, terminal_id: readKey(terminal_id) ?? null };
   for (const terminal of await terminalsFor(place, companyId)) {
     await ensureTerminalAccess({ user: { user_id: userId, roles } }, terminal, companyId);
   }
+}
+
+/** A sale on credit, unless the form says that it is paid. */
+async function saleFromQuotation(
+  quotation: RecordOf<typeof Quotation>,
+  form: ConversionForm,
+  { userId }: Seller,
+) {
+  const { location_id, terminal_id, payment_status, payments, payment_method_id, status, notes } = form;
   const { quotation_id, quotation_number, client_id } = quotation;
   const lines = await QuotationItem.findAll({ where: { quotation_id }, order: { quotation_item_id: 'asc' } });
   return {

@@ -5,9 +5,11 @@ import { PosSaleItem } from '../../model/sales/posSaleItem.ts';
 import { toCents } from '../../utils/amounts.ts';
 import { readDecimal } from '../../utils/input.ts';
 import { isSettlementNote } from '../../utils/settlementNotes.ts';
+import { getCompany } from '../access/companyService.ts';
 import { reconcileOperationalSaleDistributionForSale } from '../cash/saleDistributionService.ts';
 import { withdrawFromSession } from '../cash/sessionPaymentService.ts';
 import { refuse } from '../crudService.ts';
+import { requireOnlyInvoice } from '../invoicing/documents.ts';
 import { changePayments, lockReceived } from './paymentChanges.ts';
 import { insertLines, type Seller } from './posSaleService.ts';
 import type { ReceivedPayment } from './receivedPayments.ts';
@@ -66,14 +68,15 @@ export function cancelSale(saleId: number, seller: Seller) {
 
 export function deleteSale(saleId: number, seller: Seller): Promise<void> {
   return changeSale(saleId, seller, async sale => {
-    // A cancelled sale has given back everything.
-    const isStanding = sale.status !== 'CANCELLED';
-    if (isStanding && sale.payment_status === 'PAID') {
-      throw new HttpError(400, 'Cannot delete a completed and paid sale');
-    }
-    if (isStanding) await requireRightAt(sale, 'cart.quantity.decrease', seller);
+    // Its invoice needs a credit note, which is made from the sale.
+    await requireOnlyInvoice(await getCompany(seller.companyId), saleId);
     const received = await lockReceived(sale);
-    if (isStanding && received.length > 0) requireMayCancel(seller);
+    // A cancelled sale has given back everything.
+    if (sale.status !== 'CANCELLED') {
+      if (sale.payment_status === 'PAID') throw new HttpError(400, 'Cannot delete a completed and paid sale');
+      await requireRightAt(sale, 'cart.quantity.decrease', seller);
+      if (received.length > 0) requireMayCancel(seller);
+    }
     if (received.some(money => money.is_counted)) {
       throw new HttpError(400, 'Cannot delete a sale whose money a closed register has counted');
     }

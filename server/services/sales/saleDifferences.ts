@@ -34,7 +34,8 @@ function compare(before: Sale, after: Sale) {
   const isMissing = isStanding && isOpen(stays - receivedOf(after));
 
   const row = (word: string, read: (sale: Sale, other: Sale) => unknown, right: Right | false = false) => ({
-    ...{ word, right },
+    word,
+    right,
     was: read(before, after),
     is: read(after, before),
   });
@@ -76,7 +77,7 @@ export function describeChange(before: Sale, after: Sale): Record<string, unknow
   );
 }
 
-/** The log keeps no row that is too long for it. */
+/** The log cuts what is too long for it, and half a description could not be read as JSON. */
 const joined = (texts: readonly string[]) => texts.join(', ').slice(0, 1000);
 
 const goodsOf = ({ saleItems }: Sale) =>

@@ -33,8 +33,6 @@ export interface PaymentChange {
   user: TerminalUser;
 }
 
-export const isFinal = (money: ReceivedPayment) => money.is_final;
-
 /** The payments that the sale shall have; none when those received stay as they are. */
 export function findWanted({
   sale,
@@ -81,7 +79,7 @@ function readWanted(
 ): readonly SalePayment[] {
   const method = payment_method_id || main;
   const isWhole = hasPaymentList(payments) || status === 'CANCELLED';
-  const kept = isWhole ? [] : received.filter(isFinal);
+  const kept = isWhole ? [] : received.filter(money => money.is_final);
   const rest = roundMoney(total - sumOf(kept));
   if (kept.length > 0 && rest <= 0) {
     return readKey(method) === main ? kept : normalizePayments({ payment_method_id: method }, total);
