@@ -76,7 +76,6 @@ function AddressStep({ onClose }: { onClose: () => void }) {
       title={t('pairing.title')}
       note={t('pairing.addressNote')}
       submit={t('pairing.save')}
-      isBusy={false}
       isReady={address !== ''}
       onSubmit={pair}
       onClose={onClose}

@@ -426,25 +426,36 @@ for (const protocol of ['https', 'http']) {
   });
 }
 
-moment('what another window puts into a table while it is charged is charged, too', async () => {
-  const shop = await aBar();
-  const bar = await atCounter(shop, shop.owner);
-  await bar.order('Agua');
-  const desk = await besideOf(bar);
-  await desk.charge.waitFor();
-  // The device is slow to write down what the desk puts in, and the bar does not know of it yet.
-  await desk.page.evaluate(terminal => {
-    const isBusy = new Promise(done => Object.assign(window, { done }));
-    navigator.locks.request(`pos-tabs:${terminal}`, () => isBusy);
-  }, shop.terminal_id);
-  await desk.order('Pan');
-  const first = bar.collect();
-  await bar.button(/^Guardando/).waitFor();
-  await desk.page.evaluate('done()');
-  expect(await first).toBe(0);
-  expect(await bar.collect()).toBe(5000);
-  expect(await readBooks(shop)).toEqual({ goods: { Agua: 1, Pan: 1 }, money: 5000 });
-});
+/** What is on the house leaves the shelf, too. */
+for (const price of [2000, 0]) {
+  moment(
+    `what another window puts into a table for ${price} while it is charged is charged, too`,
+    async () => {
+      const shop = await anOpenShop({
+        products: [
+          { name: 'Agua', price: 3000 },
+          { name: 'Pan', price },
+        ],
+      });
+      const bar = await atCounter(shop, shop.owner);
+      await bar.order('Agua');
+      const desk = await besideOf(bar);
+      await desk.charge.waitFor();
+      // The device is slow to write down what the desk puts in, and the bar does not know of it yet.
+      await desk.page.evaluate(terminal => {
+        const isBusy = new Promise(done => Object.assign(window, { done }));
+        navigator.locks.request(`pos-tabs:${terminal}`, () => isBusy);
+      }, shop.terminal_id);
+      await desk.order('Pan');
+      const first = bar.collect();
+      await bar.button(/^Guardando/).waitFor();
+      await desk.page.evaluate('done()');
+      expect(await first).toBe(0);
+      expect(await bar.collect()).toBe(3000 + price);
+      expect(await readBooks(shop)).toEqual({ goods: { Agua: 1, Pan: 1 }, money: 3000 + price });
+    },
+  );
+}
 
 moment('nobody shares a product that another window has taken out', async () => {
   const shop = await aBar();

@@ -207,6 +207,15 @@ test('shares follow the line, and what was paid stays paid', () => {
   });
 });
 
+test('persons whose shares were typed for a larger line are not asked for more than it costs now', () => {
+  const split = shared(ana, luis);
+  const cheaper = changeLine(split, pizza.key, { unit_price: 6000 });
+  expect(pendingGuests(cheaper, usd)).toMatchObject([
+    { name: 'Ana', due: 5000 },
+    { name: 'Luis', due: 1000 },
+  ]);
+});
+
 test('nobody pays more than the share, and a payment that is undone is owed again', () => {
   const balancesOf = (split: PosTab) => guestsOf(split, usd).map(({ balance }) => balance);
   const part = editGuest(shared(ana, luis), ana.id, usd, payShare(CASH, 2000));

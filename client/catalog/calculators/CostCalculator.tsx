@@ -71,9 +71,7 @@ export function CostCalculator({ ownUnit, symbol, onUse, children, ...place }: C
           </dl>
         </>
       ) : (
-        <div className="whole">
-          <Notice tone="brand">{t('modals.product.calculator.needsVolume')}</Notice>
-        </div>
+        <Notice tone="brand">{t('modals.product.calculator.needsVolume')}</Notice>
       )}
     </Calculator>
   );

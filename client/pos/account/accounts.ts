@@ -23,22 +23,19 @@ export function accountsAt(terminalId: string): Accounts {
 function openAccounts(terminalId: string) {
   const key = posTabsKey(terminalId);
   /** As the device keeps them, with the account that is in front in this window. */
-  let kept = withFront(loadPosTabs(terminalId), createPosTab(FIRST));
+  let kept = withFront(loadPosTabs(terminalId));
   /** What shows already while the device is still writing it down. */
   let pending: readonly Change[] = [];
   const shown = createStore(kept);
-  const show = () => shown.set(pending.reduce((state, change) => change(state), kept));
-  const read = (text: string, spare: PosTab) =>
-    withFront({ tabs: readPosTabs(text).tabs, activeTabId: kept.activeTabId }, spare);
-  const readKept = (spare: PosTab) => {
-    const stored = readStored(key);
-    return stored ? read(stored, spare) : kept;
-  };
+  const withPending = (state: PosTabsState) => pending.reduce((before, change) => change(before), state);
+  const show = () => shown.set(withPending(kept));
+  const read = (text: string | null, spare?: PosTab) =>
+    text ? withFront({ tabs: readPosTabs(text).tabs, activeTabId: kept.activeTabId }, spare) : kept;
 
   window.addEventListener('storage', event => {
     if (event.key !== key || !event.newValue) return;
     const front = kept.tabs.find(({ id }) => id === kept.activeTabId);
-    kept = read(event.newValue, createPosTab(FIRST));
+    kept = read(event.newValue);
     show();
     if (!front || !hasData(front) || front.id === kept.activeTabId) return;
     // Whoever stands here would go on with another table.
@@ -49,14 +46,15 @@ function openAccounts(terminalId: string) {
   // Whoever closes the window right after a press has still pressed, and the turn to write it down comes no more.
   window.addEventListener('pagehide', () => {
     if (pending.length === 0) return;
-    kept = pending.reduce((state, change) => change(state), readKept(createPosTab(FIRST)));
+    kept = withPending(read(readStored(key)));
     pending = [];
     savePosTabs(terminalId, kept);
   });
 
   /** Gives the accounts after the change; none when the device could not keep it, for then it has not happened. */
   async function change(wanted: Change): Promise<PosTabsState | undefined> {
-    const spare = createPosTab(FIRST);
+    // The same one whenever it is carried out.
+    const spare = createPosTab();
     const carryOut: Change = state => {
       const next = wanted(state);
       return next === state ? state : withFront(next, spare);
@@ -64,7 +62,7 @@ function openAccounts(terminalId: string) {
     pending = [...pending, carryOut];
     show();
     const after = await inTurn(key, () => {
-      const before = readKept(spare);
+      const before = read(readStored(key), spare);
       const next = pending.includes(carryOut) ? carryOut(before) : before;
       const isKept = next === before || savePosTabs(terminalId, next);
       kept = isKept ? next : before;
@@ -79,10 +77,8 @@ function openAccounts(terminalId: string) {
   return { get: shown.get, use: shown.use, change };
 }
 
-const FIRST = 'Mesa 1';
-
 /** There is always an account to sell on, and one of them is in front. */
-function withFront({ tabs, activeTabId }: PosTabsState, spare: PosTab): PosTabsState {
+function withFront({ tabs, activeTabId }: PosTabsState, spare = createPosTab()): PosTabsState {
   const open = tabs.length > 0 ? tabs : [spare];
   const front = open.find(({ id }) => id === activeTabId) ?? open[0];
   return { tabs: open, activeTabId: front?.id ?? '' };

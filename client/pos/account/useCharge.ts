@@ -29,9 +29,10 @@ export function useCharge(
    * The account keeps what is sent until it is answered. What another window has sent for it meanwhile comes first, and
    * what it has put in is still to be charged.
    */
-  const claim = async ({ id, total }: Bill, attempt: Attempt) => {
+  const claim = async (bill: Bill, attempt: Attempt) => {
+    const { id } = bill;
     const after = await tabs.edit(id, tab =>
-      tab.attempt || billOf(tab).total !== total ? tab : { ...tab, attempt },
+      tab.attempt || goodsOf(billOf(tab)) !== goodsOf(bill) ? tab : { ...tab, attempt },
     );
     return after?.tabs.find(tab => tab.id === id)?.attempt === attempt;
   };
@@ -77,3 +78,6 @@ export function useCharge(
   };
   return { isSending, send };
 }
+
+/** What is sold, and for how much. What costs nothing leaves the shelf, too. */
+const goodsOf = ({ lines, total }: Bill) => JSON.stringify([lines, total]);

@@ -27,7 +27,7 @@ export function useSaleTabs(terminalId: string) {
     edit,
     update: (id: string, values: Partial<PosTab>) => edit(id, tab => ({ ...tab, ...values })),
     add() {
-      const tab = createPosTab('');
+      const tab = createPosTab();
       accounts.change(state => ({
         tabs: [...state.tabs, { ...tab, name: nextTableName(state.tabs) }],
         activeTabId: tab.id,

@@ -2,7 +2,6 @@ import { roundQuantity } from '../../../server/utils/amounts.ts';
 import { billOf } from './bill.ts';
 import { type CartLine, isAlike } from './cart.ts';
 import { emptyAccount, type PosTab } from './posTab.ts';
-import { resetSplit } from './splitGuests.ts';
 
 // What somebody does to the goods of an account, whatever has happened to it meanwhile.
 
@@ -38,5 +37,5 @@ export function takeOut(tab: PosTab, key: string): PosTab {
   const cartItems = tab.cartItems.filter(line => line.key !== key);
   // What was given on a whole order is not for the next one.
   if (cartItems.length === 0) return { ...tab, ...emptyAccount() };
-  return { ...tab, cartItems, ...(tab.splitSourceKey === key && resetSplit()) };
+  return { ...tab, cartItems, ...(tab.splitSourceKey === key && { splitGuests: [] }) };
 }

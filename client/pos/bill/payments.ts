@@ -70,7 +70,7 @@ export function withoutChange(
 }
 
 /** The rows with which somebody begins to divide a payment: what an open register holds, and the next one. */
-export function firstRows({ free }: Bill, method: SessionMethod | undefined): SplitPayment[] {
+export function firstRows({ free }: Bill, method?: SessionMethod): SplitPayment[] {
   const held = free.map(({ payment_method_id, amount }) => ({
     ...newSplitPayment(payment_method_id),
     amount: writeAmount(amount),
@@ -117,6 +117,8 @@ export function settle(bill: Bill, methods: Methods, money: Money, handed?: { te
     return payments ? undefined : 'tooMuch';
   };
   return {
+    /** The one by which all is paid that nobody has paid otherwise. */
+    method,
     /** Now: a saved sale has received money, and persons may have paid their shares. */
     due,
     missing: Math.max(0, open),

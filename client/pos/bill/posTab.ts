@@ -63,7 +63,8 @@ export interface PosTab {
   attempt?: Attempt | undefined;
 }
 
-export const createPosTab = (name: string): PosTab => ({ id: newId(), name, ...emptyAccount() });
+/** A new account: the first one of a counter, unless it gets another name. */
+export const createPosTab = (name = 'Mesa 1'): PosTab => ({ id: newId(), name, ...emptyAccount() });
 
 /** What an account holds before anybody has bought anything. */
 export const emptyAccount = () => ({
@@ -74,7 +75,6 @@ export const emptyAccount = () => ({
   orderLevelTax: 0,
   splitPayments: [],
   splitGuests: [],
-  splitSourceKey: undefined,
 });
 
 export function nextTableName(tabs: readonly PosTab[]): string {

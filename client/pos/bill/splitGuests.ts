@@ -5,9 +5,6 @@ import { amountsOf, type CartLine } from './cart.ts';
 import { type Money, readsAsNothing, sumOf } from './money.ts';
 import type { PosTab, SplitGuest } from './posTab.ts';
 
-/** What an account holds of a split when nobody shares anything. */
-export const resetSplit = () => ({ splitGuests: [], splitSourceKey: undefined });
-
 export const newGuest = (name: string, amount = ''): SplitGuest => ({
   id: newId(),
   name,
@@ -43,7 +40,7 @@ export const guestsPaid = ({ splitGuests }: Pick<Split, 'splitGuests'>) =>
 /** A person who shares a line, with what she has to pay of it now. */
 export type Guest = ReturnType<typeof guestsOf>[number];
 
-/** The shares follow the line, and all of them together never ask for more than it costs. */
+/** The shares follow the line, and nobody is asked for more than what is left of it. */
 export function guestsOf(split: Split, money: Money) {
   const { splitGuests } = split;
   const line = sharedLine(split);
@@ -52,12 +49,16 @@ export function guestsOf(split: Split, money: Money) {
   const equal = splitGuests.filter(isEqual);
   const shares = equalShares(Math.max(0, total - typed), equal.length, money);
   const unpaid = Math.max(0, total - guestsPaid(split));
+  let left = unpaid;
   return splitGuests.map(guest => {
     const share = isEqual(guest) ? shares[equal.indexOf(guest)] : readAmount(guest.amount);
     const paid = sumOf(guest.payments);
     // Nobody can say while a share cannot be read.
     const balance = share === undefined ? undefined : roundMoney(Math.min(Math.max(0, share - paid), unpaid));
-    return { ...guest, share, paid, balance };
+    // Shares that were typed may come to more than the line costs: when all pay now, the first ones pay theirs.
+    const due = balance && roundMoney(Math.min(balance, left));
+    left -= due ?? 0;
+    return { ...guest, share, paid, balance, due };
   });
 }
 

@@ -13,22 +13,17 @@ import type { Cart } from './useCart.ts';
 interface CartLineRowProps {
   line: CartLine;
   cart: Cart;
-  isDisabled: boolean;
-  mayChangePrice: boolean;
-  /** Whether persons pay for it in parts. */
-  isShared: boolean;
-  onMeasure: () => void;
-  /** None where a line cannot be shared. */
-  onShare: (() => void) | undefined;
+  onShare: () => void;
 }
 
-export function CartLineRow(props: CartLineRowProps) {
-  const { line, cart, isDisabled, mayChangePrice, isShared, onMeasure, onShare } = props;
+export function CartLineRow({ line, cart, onShare }: CartLineRowProps) {
   const { t } = useTexts();
   const money = useMoney();
   const [isOpen, setOpen] = useState(false);
   const { quantity, product, presentation } = line;
-  const keepsAll = isDisabled || !cart.mayRemove(line);
+  const { isLocked } = cart;
+  const isShared = cart.isShared(line);
+  const keepsAll = !cart.mayRemove(line);
   return (
     <li className="cart-line">
       <ProductPicture product={product} />
@@ -36,7 +31,7 @@ export function CartLineRow(props: CartLineRowProps) {
         {product.name} {presentation && <Badge>{presentation.name}</Badge>}{' '}
         {isServiceLine(line) && <Badge tone="brand">{t('products.service')}</Badge>}{' '}
         {/* What was sent may be sold already: then the shelf lacks just these. */}
-        {!isDisabled && fallsShort(line) && <Badge tone="bad">{t('sale.short', shortageOf(line))}</Badge>}
+        {!isLocked && fallsShort(line) && <Badge tone="bad">{t('sale.short', shortageOf(line))}</Badge>}
       </p>
       <p className="money">{money(amountsOf(line).total)}</p>
       <div className="controls">
@@ -49,25 +44,30 @@ export function CartLineRow(props: CartLineRowProps) {
           >
             <Minus aria-hidden />
           </button>
-          <QuantityField {...{ line, cart, isDisabled }} />
+          <QuantityField line={line} cart={cart} />
           <button
             type="button"
             aria-label={t('common.increase')}
-            disabled={isDisabled || fallsShort({ ...line, quantity: quantity + 1 })}
+            disabled={isLocked || fallsShort({ ...line, quantity: quantity + 1 })}
             onClick={() => cart.setQuantity(line, quantity + 1)}
           >
             <Plus aria-hidden />
           </button>
         </div>
         {isMeasured(line) && (
-          <IconButton icon={Calculator} label={t('sale.measure')} disabled={isDisabled} onClick={onMeasure} />
+          <IconButton
+            icon={Calculator}
+            label={t('sale.measure')}
+            disabled={isLocked}
+            onClick={() => cart.measure(line)}
+          />
         )}
-        {onShare && (
+        {cart.mayShare(line) && (
           <IconButton
             icon={UsersRound}
             label={t(isShared ? 'sale.guests' : 'sale.share')}
             aria-pressed={isShared}
-            disabled={isDisabled}
+            disabled={isLocked}
             onClick={onShare}
           />
         )}
@@ -84,7 +84,7 @@ export function CartLineRow(props: CartLineRowProps) {
           onClick={() => cart.remove(line)}
         />
       </div>
-      {isOpen && <PricePanel {...{ line, cart, isDisabled, mayChangePrice }} />}
+      {isOpen && <PricePanel line={line} cart={cart} />}
     </li>
   );
 }

@@ -67,7 +67,7 @@ export function OrderCard(props: OrderCardProps) {
           <p className="note not-phone">{count === 0 ? t('sale.emptyNote') : t('sale.count', { count })}</p>
         </div>
         {addButton(t('sale.products'))}
-        <p className="money not-phone">{total}</p>
+        <p className="money title strong not-phone">{total}</p>
       </header>
       <div className="cart">
         {restoreMovement && (

@@ -1,5 +1,7 @@
 import { useState } from 'react';
 import { useMoney } from '../../shell/session/companySettings.ts';
+import { roleNamesOf } from '../../shell/session/permissions.ts';
+import { useSession } from '../../shell/session/session.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { AmountField, NumberField } from '../../shell/ui/Field.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
@@ -7,15 +9,9 @@ import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
 import { amountsOf, type CartLine } from '../bill/cart.ts';
 import type { Cart } from './useCart.ts';
 
-interface PricePanelProps {
-  line: CartLine;
-  cart: Cart;
-  isDisabled: boolean;
-  mayChangePrice: boolean;
-}
-
 /** The price of one line, with its discount and its tax. */
-export function PricePanel({ line, cart, isDisabled, mayChangePrice }: PricePanelProps) {
+export function PricePanel({ line, cart }: { line: CartLine; cart: Cart }) {
+  const user = useSession()?.user;
   const { t } = useTexts();
   const money = useMoney();
   const [typed, setTyped] = useState({
@@ -32,7 +28,7 @@ export function PricePanel({ line, cart, isDisabled, mayChangePrice }: PricePane
     };
     return {
       value: typed[name],
-      disabled: isDisabled || !cart.mayPrice(line),
+      disabled: !cart.mayPrice(line),
       error: doubtAbout(read(typed[name])),
       onChange: ({ target: { value } }: { target: { value: string } }) => {
         setTyped({ ...typed, [name]: value });
@@ -42,7 +38,7 @@ export function PricePanel({ line, cart, isDisabled, mayChangePrice }: PricePane
   };
   return (
     <div className="price-panel">
-      {mayChangePrice ? (
+      {user && roleNamesOf(user).includes('admin') ? (
         <AmountField
           isWhole
           label={t('sale.unitPrice')}

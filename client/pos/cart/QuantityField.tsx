@@ -5,14 +5,8 @@ import { writeQuantity } from '../../shell/values/amounts.ts';
 import { type CartLine, isVolumeLine, readLineQuantity } from '../bill/cart.ts';
 import type { Cart } from './useCart.ts';
 
-interface QuantityFieldProps {
-  line: CartLine;
-  cart: Cart;
-  isDisabled: boolean;
-}
-
 /** A typed quantity counts once the field is left, or with Enter: "12" is no "1" on its way. */
-export function QuantityField({ line, cart, isDisabled }: QuantityFieldProps) {
+export function QuantityField({ line, cart }: { line: CartLine; cart: Cart }) {
   const { t } = useTexts();
   /** None while the field shows the quantity of the line. */
   const [typed, type] = useState<string>();
@@ -25,7 +19,7 @@ export function QuantityField({ line, cart, isDisabled }: QuantityFieldProps) {
     <input
       aria-label={t('sale.quantity')}
       inputMode={isVolumeLine(line) ? 'decimal' : 'numeric'}
-      disabled={isDisabled}
+      disabled={cart.isLocked}
       value={typed ?? writeQuantity(line.quantity)}
       onChange={event => type(event.target.value)}
       onFocus={event => event.target.select()}

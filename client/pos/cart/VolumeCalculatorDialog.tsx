@@ -33,8 +33,7 @@ export function VolumeCalculatorDialog({ line, onUse, onClose }: VolumeCalculato
   const money = useMoney();
   const saleUnit = lineVolumeUnit(line) ?? litre;
   const [mode, setMode] = useState<'volume' | 'money'>('volume');
-  const [amount, setAmount] = useState('');
-  const [unit, setUnit] = useState(handyUnit(saleUnit));
+  const [{ amount, unit }, enter] = useState({ amount: '', unit: handyUnit(saleUnit) });
   const isMoney = mode === 'money';
 
   const entered = isMoney ? readAmount(amount) : readQuantity(amount);
@@ -48,6 +47,9 @@ export function VolumeCalculatorDialog({ line, onUse, onClose }: VolumeCalculato
     each => `${formatQuantity(roundTo(convertVolume(quantity, saleUnit, each), 3))} ${each.symbol}`,
   );
 
+  const quick = isMoney
+    ? QUICK_AMOUNTS.map(each => ({ text: money(each), amount: writeAmount(each), unit }))
+    : QUICK_VOLUMES.map(each => ({ text: `${each.amount} ${each.unit.symbol}`, ...each }));
   const ordered = [
     t('volumeCalculator.ordered', { amount: money(entered ?? 0) }),
     isOpen(Math.abs(difference))
@@ -60,7 +62,6 @@ export function VolumeCalculatorDialog({ line, onUse, onClose }: VolumeCalculato
       title={t('volumeCalculator.title')}
       note={line.product.name}
       submit={t('volumeCalculator.use')}
-      isBusy={false}
       isReady={quantity > 0}
       onSubmit={() => onUse(quantity)}
       onClose={onClose}
@@ -71,7 +72,7 @@ export function VolumeCalculatorDialog({ line, onUse, onClose }: VolumeCalculato
           value={mode}
           onChoose={next => {
             setMode(next);
-            setAmount('');
+            enter({ amount: '', unit });
           }}
           options={[
             { value: 'volume', text: t('volumeCalculator.volume') },
@@ -86,7 +87,7 @@ export function VolumeCalculatorDialog({ line, onUse, onClose }: VolumeCalculato
           label={t('volumeCalculator.amount')}
           placeholder="5000"
           value={amount}
-          onChange={event => setAmount(event.target.value)}
+          onChange={event => enter({ amount: event.target.value, unit })}
         />
       ) : (
         <>
@@ -95,29 +96,21 @@ export function VolumeCalculatorDialog({ line, onUse, onClose }: VolumeCalculato
             label={t('volumeCalculator.measured')}
             placeholder="0"
             value={amount}
-            onChange={event => setAmount(event.target.value)}
+            onChange={event => enter({ amount: event.target.value, unit })}
           />
-          <VolumeUnitField label={t('volumeCalculator.unit')} value={unit} onChoose={setUnit} />
+          <VolumeUnitField
+            label={t('volumeCalculator.unit')}
+            value={unit}
+            onChoose={chosen => enter({ amount, unit: chosen })}
+          />
         </>
       )}
       <div className="whole quick four">
-        {isMoney
-          ? QUICK_AMOUNTS.map(each => (
-              <Button key={each} onClick={() => setAmount(writeAmount(each))}>
-                {money(each)}
-              </Button>
-            ))
-          : QUICK_VOLUMES.map(each => (
-              <Button
-                key={each.amount}
-                onClick={() => {
-                  setAmount(each.amount);
-                  setUnit(each.unit);
-                }}
-              >
-                {each.amount} {each.unit.symbol}
-              </Button>
-            ))}
+        {quick.map(({ text, ...entry }) => (
+          <Button key={text} onClick={() => enter(entry)}>
+            {text}
+          </Button>
+        ))}
       </div>
       <Amounts
         rows={[

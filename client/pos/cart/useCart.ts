@@ -3,7 +3,7 @@ import { toastService } from '../../shell/notifications.ts';
 import { type RequestError, request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { SaleTabs } from '../account/useSaleTabs.ts';
-import { isPartPaid } from '../bill/bill.ts';
+import { isOnCredit, isPartPaid } from '../bill/bill.ts';
 import {
   amountsOf,
   type CartLine,
@@ -18,11 +18,13 @@ import { changeLine, putIn, takeOut } from '../bill/changes.ts';
 import { emptyAccount, type PosTab } from '../bill/posTab.ts';
 import { guestsPaid, isShared } from '../bill/splitGuests.ts';
 import { useShelf } from '../picker/shelf.ts';
+import type { Counter } from '../register/register.ts';
 
 interface CartOptions {
   tabs: SaleTabs;
-  locationId: number | null | undefined;
-  mayDecrease: boolean;
+  counter: Counter;
+  /** While it is sent, and until somebody knows what became of it. */
+  isLocked: boolean;
   /** Lets the user measure out how much of a line is sold. */
   onMeasure: (line: CartLine) => void;
 }
@@ -30,10 +32,11 @@ interface CartOptions {
 export type Cart = ReturnType<typeof useCart>;
 
 /** What is being bought, and the rules by which it changes. A refusal says why and changes nothing. */
-export function useCart({ tabs, locationId, mayDecrease, onMeasure }: CartOptions) {
+export function useCart({ tabs, counter, isLocked, onMeasure }: CartOptions) {
   const { t } = useTexts();
   const { active } = tabs;
-  const shelf = useShelf(locationId);
+  const mayDecrease = counter.may('cart.quantity.decrease');
+  const shelf = useShelf(counter.locationId);
   const onShelf = useMemo(
     () => new Map(shelf.data?.map(each => [each.product_id, each.available_quantity])),
     [shelf.data],
@@ -78,22 +81,38 @@ export function useCart({ tabs, locationId, mayDecrease, onMeasure }: CartOption
     change(tab => takeOut(tab, line.key));
   };
 
+  /** What a saved sale has sold and what persons have paid cannot be thrown away. */
+  const mayClear =
+    mayDecrease &&
+    !isLocked &&
+    lines.length > 0 &&
+    !lines.some(line => line.restored_quantity) &&
+    guestsPaid(active) === 0;
+
   return {
     lines,
+    isLocked,
     /** Until the shelf is known, nobody can say whether there is enough. */
     isVerifying:
       shelf.isFetching && lines.some(line => !isServiceLine(line) && line.available_quantity === undefined),
     /** Names what keeps the account from being charged, and who can help. */
     problem: problemOf(),
     /** A line that was sold before says why nothing can be taken out. */
-    mayRemove: (line: CartLine) => mayDecrease || line.restored_quantity !== undefined || isMissing(line),
+    mayRemove: (line: CartLine) =>
+      !isLocked && (mayDecrease || line.restored_quantity !== undefined || isMissing(line)),
     /** A lower price gives back money that a saved sale has received. */
     mayPrice: (line: CartLine) =>
-      line.restored_quantity === undefined || (mayDecrease && !isPartPaid(active.restoreMovement)),
-    /** What a saved sale has sold and what persons have paid cannot be thrown away. */
-    mayClear: lines.length > 0 && !lines.some(line => line.restored_quantity) && guestsPaid(active) === 0,
+      !isLocked &&
+      (line.restored_quantity === undefined || (mayDecrease && !isPartPaid(active.restoreMovement))),
+    /** Whether persons pay for it in parts. */
+    isShared: (line: CartLine) => isShared(active, line),
+    /** What a saved sale has sold is paid. */
+    mayShare: (line: CartLine) => !isOnCredit(active) && !line.restored_quantity,
     changeTo,
     remove,
+    measure: onMeasure,
+    /** None while there is nothing that could be cleared. */
+    clear: mayClear ? () => change(tab => ({ ...tab, ...emptyAccount() })) : undefined,
 
     add(line: CartLine) {
       if (line.available_quantity !== undefined && line.available_quantity <= 0)
@@ -123,8 +142,6 @@ export function useCart({ tabs, locationId, mayDecrease, onMeasure }: CartOption
       if (quantity > line.quantity && fallsShort(next)) return refuse('quantityNeeds', next);
       return changeTo(line, { quantity });
     },
-
-    clear: () => change(tab => ({ ...tab, ...emptyAccount() })),
   };
 }
 

@@ -1,13 +1,13 @@
-import { Check, HandCoins, Receipt } from 'lucide-react';
+import { ArrowLeft, Check, HandCoins, Receipt } from 'lucide-react';
 import { type FormEvent, useId, useState } from 'react';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { Button } from '../../shell/ui/Button.tsx';
+import { Button, IconButton } from '../../shell/ui/Button.tsx';
 import { Dialog } from '../../shell/ui/Dialog.tsx';
 import { useFocusOnFields } from '../../shell/ui/FormDialog.tsx';
 import type { Charge } from '../account/saleRequests.ts';
 import { type BillDialogProps, isOnCredit } from '../bill/bill.ts';
-import { settle } from '../bill/payments.ts';
+import { isDivided, settle } from '../bill/payments.ts';
 import { pendingGuests } from '../bill/splitGuests.ts';
 import { PendingGuestsDialog } from '../split/PendingGuestsDialog.tsx';
 import { SplitGuestsDialog } from '../split/SplitGuestsDialog.tsx';
@@ -17,32 +17,36 @@ import { PayStep } from './PayStep.tsx';
 import './checkout.css';
 
 interface CheckoutDialogProps extends BillDialogProps {
-  /** Whether it opens where the money of a saved sale is divided anew. */
-  isDividing: boolean | undefined;
   maySellOnCredit: boolean;
   onCharge: (charge: Charge) => void;
 }
 
 /** From the choice to the money, or to the customer's account. */
 export function CheckoutDialog(props: CheckoutDialogProps) {
-  const { bill, methods, isDividing, maySellOnCredit, onEdit, onCharge, onClose } = props;
+  const { bill, methods, maySellOnCredit, onEdit, onCharge, onClose } = props;
   const { t } = useTexts();
   const money = useMoney();
   const form = useId();
   const [handed, hand] = useState({ text: '', due: 0 });
   const settlement = settle(bill, methods, money, handed);
   const { due, problem } = settlement;
+  const isSplit = isDivided(bill);
   /** Whoever owes nothing more, or pays off a credit, has none. */
   const hasChoice = !bill.restoreMovement || (due > 0 && (!isOnCredit(bill) || bill.cartItems.length > 0));
-  const [step, setStep] = useState<'choice' | 'pay' | 'credit'>(hasChoice && !isDividing ? 'choice' : 'pay');
+  /** Whoever divides the money of a saved sale anew has chosen already. */
+  const isChosen = bill.restoreMovement && isSplit;
+  const [step, setStep] = useState<'choice' | 'pay' | 'credit'>(hasChoice && !isChosen ? 'choice' : 'pay');
   const fields = useFocusOnFields(step !== 'choice');
   const [guests, showGuests] = useState<'pending' | 'all'>();
   const [client_id, chooseClient] = useState(
     String(bill.restoreMovement?.client_id ?? bill.selectedClientId),
   );
   const isPaying = step === 'pay';
+  const isBegun = bill.restoreMovement || bill.splitGuests.length > 0;
   const isReady = isPaying ? !problem : client_id !== '';
-  const onBack = () => setStep('choice');
+  const back = hasChoice && (
+    <IconButton icon={ArrowLeft} label={t('checkout.back')} onClick={() => setStep('choice')} />
+  );
   const hideGuests = () => showGuests(undefined);
 
   const submit = (event: FormEvent) => {
@@ -86,9 +90,14 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
         // A finger that rests on the key would go through all steps, and charge.
         onKeyDown={event => event.repeat && event.key === 'Enter' && event.preventDefault()}
       >
-        {!isPaying && <CheckoutTally total={bill.total} missing={due} change={0} />}
+        <CheckoutTally
+          total={bill.total}
+          // What a saved sale has received and persons have paid is here; the rest is not.
+          missing={isPaying && (isSplit || !isBegun) ? settlement.missing : due}
+          change={isPaying ? settlement.change : 0}
+        />
         {step === 'choice' && (
-          <div className="ways">
+          <div className="ways pair">
             <Button autoFocus icon={Receipt} onClick={() => setStep('pay')}>
               {t('checkout.charge')} <span className="money">{money(due)}</span>
             </Button>
@@ -106,17 +115,16 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
           <p className="note">{t('checkout.creditSharedNote')}</p>
         )}
         {isPaying && (
-          <PayStep
-            {...{ bill, methods, settlement, onEdit }}
-            onBack={hasChoice ? onBack : undefined}
-            onReceive={text => hand({ text, due })}
-          />
+          <PayStep {...{ bill, methods, settlement, onEdit, back }} onReceive={text => hand({ text, due })} />
         )}
         {step === 'credit' && (
-          <CreditCheckoutPanel clientId={client_id} onChoose={chooseClient} onBack={onBack} />
+          <>
+            <div className="line">{back}</div>
+            <CreditCheckoutPanel clientId={client_id} onChoose={chooseClient} />
+          </>
         )}
       </form>
-      {guests === 'pending' && (
+      {guests === 'pending' && !problem && (
         <PendingGuestsDialog
           {...props}
           change={settlement.change}

@@ -16,7 +16,7 @@ export function CheckoutTally({ total, missing, change }: CheckoutTallyProps) {
     <dl className="tally">
       {Object.entries(figures).map(([name, amount]) => (
         <div key={name} className={name === 'missing' ? (amount > 0 ? 'warn' : 'good') : undefined}>
-          <dt>{t(`checkout.${name as keyof typeof figures}`)}</dt>
+          <dt className="note">{t(`checkout.${name as keyof typeof figures}`)}</dt>
           <dd>{money(amount)}</dd>
         </div>
       ))}

@@ -1,22 +1,21 @@
-import { ArrowLeft, Plus } from 'lucide-react';
+import { Plus } from 'lucide-react';
 import { useState } from 'react';
 import { ContactModal } from '../../catalog/ContactModal.tsx';
 import type { Contact } from '../../catalog/records.ts';
 import { useChoices } from '../../shell/records/choices.ts';
 import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { Button, IconButton } from '../../shell/ui/Button.tsx';
-import { Field } from '../../shell/ui/Field.tsx';
+import { Button } from '../../shell/ui/Button.tsx';
+import { SelectField } from '../../shell/ui/Field.tsx';
 import { Failure } from '../../shell/ui/Signs.tsx';
 
 interface CreditCheckoutPanelProps {
   clientId: string;
   onChoose: (clientId: string) => void;
-  onBack: () => void;
 }
 
 /** Who will pay later. */
-export function CreditCheckoutPanel({ clientId, onChoose, onBack }: CreditCheckoutPanelProps) {
+export function CreditCheckoutPanel({ clientId, onChoose }: CreditCheckoutPanelProps) {
   const { t } = useTexts();
   const mayAddClient = useRights('clients', { withCashiers: true }).create;
   const [isAdding, setAdding] = useState(false);
@@ -24,39 +23,29 @@ export function CreditCheckoutPanel({ clientId, onChoose, onBack }: CreditChecko
   const chosen = clients.data?.find(({ client_id }) => String(client_id) === clientId);
   return (
     <>
-      <div className="line">
-        <IconButton icon={ArrowLeft} label={t('checkout.back')} onClick={onBack} />
-      </div>
       {clients.error ? (
         <Failure of={clients} />
       ) : (
-        <Field
+        <SelectField
           label={t('checkout.client')}
           note={chosen ? t('checkout.clientChosen', { name: chosen.name }) : t('checkout.clientNeeded')}
+          value={clientId}
+          onChange={event => onChoose(event.target.value)}
+          after={
+            mayAddClient && (
+              <Button icon={Plus} onClick={() => setAdding(true)}>
+                {t('checkout.newClient')}
+              </Button>
+            )
+          }
         >
-          {control => (
-            <div className="line">
-              <select
-                className="input"
-                {...control}
-                value={clientId}
-                onChange={event => onChoose(event.target.value)}
-              >
-                <option value="">{t('checkout.noClient')}</option>
-                {clients.data?.map(({ client_id, name, phone }) => (
-                  <option key={client_id} value={client_id}>
-                    {phone ? `${name} - ${phone}` : name}
-                  </option>
-                ))}
-              </select>
-              {mayAddClient && (
-                <Button icon={Plus} onClick={() => setAdding(true)}>
-                  {t('checkout.newClient')}
-                </Button>
-              )}
-            </div>
-          )}
-        </Field>
+          <option value="">{t('checkout.noClient')}</option>
+          {clients.data?.map(({ client_id, name, phone }) => (
+            <option key={client_id} value={client_id}>
+              {phone ? `${name} - ${phone}` : name}
+            </option>
+          ))}
+        </SelectField>
       )}
       {isAdding && (
         <ContactModal

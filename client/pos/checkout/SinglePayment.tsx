@@ -10,7 +10,6 @@ import { isCash, quickAmounts, type Settlement } from '../bill/payments.ts';
 
 interface SinglePaymentProps {
   methods: readonly SessionMethod[];
-  method: SessionMethod | undefined;
   settlement: Settlement;
   /** The cash that the customer hands over only tells the change. */
   onReceive: (cash: string) => void;
@@ -19,8 +18,8 @@ interface SinglePaymentProps {
 
 /** One method for all that is due. Only cash gives change. */
 export function SinglePayment(props: SinglePaymentProps) {
-  const { methods, method, settlement, onReceive, onChoose } = props;
-  const { due, cash, received } = settlement;
+  const { methods, settlement, onReceive, onChoose } = props;
+  const { method, due, cash, received } = settlement;
   const { t } = useTexts();
   const money = useMoney();
   const lacks = received !== undefined && received < due && !readsAsNothing(due - received, money);
@@ -39,7 +38,7 @@ export function SinglePayment(props: SinglePaymentProps) {
           </label>
         ))}
       </div>
-      <div className="received">
+      <div className="pair">
         <AmountField
           label={t('checkout.received')}
           placeholder={writeAmount(due)}

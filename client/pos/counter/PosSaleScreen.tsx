@@ -1,9 +1,7 @@
 import { useState } from 'react';
 import { useParams } from 'react-router';
 import { useMoney } from '../../shell/session/companySettings.ts';
-import { roleNamesOf } from '../../shell/session/permissions.ts';
 import { useRights } from '../../shell/session/rights.ts';
-import { useSession } from '../../shell/session/session.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Failure, Notice } from '../../shell/ui/Signs.tsx';
 import { SaleTabBar } from '../account/SaleTabBar.tsx';
@@ -11,10 +9,8 @@ import { attemptFor, type Charge } from '../account/saleRequests.ts';
 import { useCharge } from '../account/useCharge.ts';
 import { useReopenedSale } from '../account/useReopenedSale.ts';
 import { useSaleTabs } from '../account/useSaleTabs.ts';
-import { isOnCredit } from '../bill/bill.ts';
-import { firstRows, mainMethod, savesAtOnce, settle } from '../bill/payments.ts';
+import { firstRows, savesAtOnce, settle } from '../bill/payments.ts';
 import { hasData } from '../bill/posTab.ts';
-import { isShared } from '../bill/splitGuests.ts';
 import { CartLineRow } from '../cart/CartLineRow.tsx';
 import { OrderCard } from '../cart/OrderCard.tsx';
 import { useCart } from '../cart/useCart.ts';
@@ -37,7 +33,6 @@ import '../sale.css';
 /** The counter: products on one side, what is being bought on the other. */
 export default function PosSaleScreen() {
   const { terminalId = '' } = useParams();
-  const user = useSession()?.user;
   const { t } = useTexts();
   const money = useMoney();
   const [showsTabs, setShowsTabs] = useState(false);
@@ -51,15 +46,6 @@ export default function PosSaleScreen() {
   const reopened = useReopenedSale(tabs);
   const { open, show, close } = useOpenDialog(active);
   const openRegister = useRegisterDoor(counter, show);
-  const cart = useCart({
-    tabs,
-    locationId,
-    mayDecrease,
-    onMeasure: line => show({ dialog: 'volume', line }),
-  });
-  const pick = usePicking(cart, (product, presentations) =>
-    show({ dialog: 'presentations', product, presentations }),
-  );
   // The customer may still wait for it when the receipt is closed, while nobody else is served.
   const [change, setChange] = useState({ amount: 0, accountId: '' });
   const isWaiting = change.accountId === active.id && !hasData(active);
@@ -68,12 +54,16 @@ export default function PosSaleScreen() {
     if (!left.some(hasData)) setChange({ amount: changeDue, accountId: activeTabId });
     show({ dialog: 'receipt', saleId: sale.sale_id, changeDue, notice: invoiceNotice(sale, t) });
   });
+  const isLocked = isSending || active.attempt !== undefined;
+  const cart = useCart({ tabs, counter, isLocked, onMeasure: line => show({ dialog: 'volume', line }) });
+  const pick = usePicking(cart, (product, presentations) =>
+    show({ dialog: 'presentations', product, presentations }),
+  );
   const terminalSwitch = useTerminalSwitch(tabs.tabs, counter);
   const guardPresses = useDoublePress();
 
   const { create, update } = useRights('posOrders', { withCashiers: true });
   const maySell = restoreMovement ? update : create;
-  const isLocked = isSending || active.attempt !== undefined;
   const isSaved = savesAtOnce(active, counter.methods, money);
   const mayCharge =
     maySell &&
@@ -85,8 +75,6 @@ export default function PosSaleScreen() {
     (active.balance >= 0 || mayDecrease) &&
     !cart.isVerifying &&
     !cart.problem;
-  const clear = cart.mayClear && mayDecrease && !isLocked ? cart.clear : undefined;
-  const shelf = { locationId, isDisabled: isLocked };
 
   const charge = (how: Charge) => {
     close();
@@ -107,7 +95,7 @@ export default function PosSaleScreen() {
           setShowsTabs(true);
         }}
         onRegister={openRegister}
-        onClear={clear}
+        onClear={cart.clear}
       />
       <OrderCard
         bill={active}
@@ -120,9 +108,8 @@ export default function PosSaleScreen() {
           else show({ dialog: 'checkout' });
         }}
         onDivide={() => {
-          const splitPayments = firstRows(active, mainMethod([], counter.methods));
-          tabs.update(active.id, { splitPayments, splitTotal: active.rest });
-          show({ dialog: 'checkout', isDividing: true });
+          tabs.update(active.id, { splitPayments: firstRows(active), splitTotal: active.rest });
+          show({ dialog: 'checkout' });
         }}
         onAddProducts={() => show({ dialog: 'products' })}
         above={
@@ -149,22 +136,15 @@ export default function PosSaleScreen() {
             key={`${active.id}:${line.key}`}
             line={line}
             cart={cart}
-            isDisabled={isLocked}
-            mayChangePrice={user !== undefined && roleNamesOf(user).includes('admin')}
-            isShared={isShared(active, line)}
-            onMeasure={() => show({ dialog: 'volume', line })}
-            // What a saved sale has sold is paid.
-            onShare={
-              isOnCredit(active) || line.restored_quantity ? undefined : () => show({ dialog: 'split', line })
-            }
+            onShare={() => show({ dialog: 'split', line })}
           />
         ))}
       </OrderCard>
-      <ProductPicker {...shelf} onPick={pick} />
+      <ProductPicker locationId={locationId} isDisabled={isLocked} onPick={pick} />
 
       {open && (
         <SaleDialogs
-          {...{ open, terminalId, counter, tabs, cart, shelf }}
+          {...{ open, terminalId, counter, tabs, cart }}
           onPick={pick}
           onCharge={charge}
           onClose={close}
@@ -173,7 +153,7 @@ export default function PosSaleScreen() {
       {terminalSwitch.blocked && (
         <TerminalSwitchBlockedDialog
           blocked={terminalSwitch.blocked}
-          onClear={clear}
+          onClear={cart.clear}
           onClose={terminalSwitch.dismiss}
         />
       )}

@@ -23,8 +23,6 @@ interface SaleDialogsProps {
   counter: Counter;
   tabs: SaleTabs;
   cart: Cart;
-  /** Where the products lie that can be picked. */
-  shelf: { locationId: number | null | undefined; isDisabled: boolean };
   onPick: (product: ProductChoice) => void;
   onCharge: (charge: Charge) => void;
   onClose: () => void;
@@ -32,8 +30,8 @@ interface SaleDialogsProps {
 
 /** What opens over the counter, one at a time. */
 export function SaleDialogs(props: SaleDialogsProps) {
-  const { open, terminalId, counter, tabs, cart, shelf, onPick, onCharge, onClose } = props;
-  const { session, methods, may } = counter;
+  const { open, terminalId, counter, tabs, cart, onPick, onCharge, onClose } = props;
+  const { session, methods, locationId, may } = counter;
   const bill = {
     bill: tabs.active,
     methods,
@@ -47,7 +45,7 @@ export function SaleDialogs(props: SaleDialogsProps) {
     case 'closing':
       return <CloseRegisterDialog {...{ ...open, paidByGuests, onClose }} />;
     case 'products':
-      return <ProductSheet {...shelf} onPick={onPick} onClose={onClose} />;
+      return <ProductSheet {...{ locationId, onPick, onClose }} isDisabled={cart.isLocked} />;
     case 'presentations':
       return (
         <PresentationChoiceDialog
@@ -75,14 +73,7 @@ export function SaleDialogs(props: SaleDialogsProps) {
         <SplitProductDialog {...bill} line={open.line} />
       );
     case 'checkout':
-      return (
-        <CheckoutDialog
-          {...bill}
-          isDividing={open.isDividing}
-          maySellOnCredit={may('sale.credit.create')}
-          onCharge={onCharge}
-        />
-      );
+      return <CheckoutDialog {...bill} maySellOnCredit={may('sale.credit.create')} onCharge={onCharge} />;
     case 'receipt':
       return <ReceiptPrintDialog {...open} onClose={onClose} />;
   }

@@ -5,8 +5,7 @@ import type { CartLine } from '../bill/cart.ts';
 
 /** What can open over the counter. */
 export type OpenDialog =
-  | { dialog: 'opening' | 'products' }
-  | { dialog: 'checkout'; isDividing?: boolean }
+  | { dialog: 'opening' | 'products' | 'checkout' }
   | { dialog: 'closing'; sessionId: number }
   | { dialog: 'presentations'; product: ProductChoice; presentations: Presentation[] }
   | { dialog: 'volume' | 'split'; line: CartLine }

@@ -8,17 +8,15 @@ export function NoRegisters() {
   const { t } = useTexts();
   const { hasPermission } = usePermissions();
   return (
-    <div className="whole">
-      <Notice tone="warn">
-        <div className="marks">
-          {t('register.none')}
-          {hasPermission('posTerminals', 'update') && (
-            <Link className="button" to="/pos-terminals">
-              {t('sale.terminals')}
-            </Link>
-          )}
-        </div>
-      </Notice>
-    </div>
+    <Notice tone="warn">
+      <div className="marks">
+        {t('register.none')}
+        {hasPermission('posTerminals', 'update') && (
+          <Link className="button" to="/pos-terminals">
+            {t('sale.terminals')}
+          </Link>
+        )}
+      </div>
+    </Notice>
   );
 }

@@ -57,7 +57,6 @@ export function GuestPaymentDialog(props: GuestPaymentDialogProps) {
       title={t('splitBill.payment')}
       note={t('splitBill.paymentNote')}
       submit={t('splitBill.addPayment')}
-      isBusy={false}
       isReady={method !== undefined && !error && balance > 0}
       onSubmit={pay}
       onClose={onClose}

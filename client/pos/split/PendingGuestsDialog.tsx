@@ -1,4 +1,3 @@
-import { toastService } from '../../shell/notifications.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
@@ -7,6 +6,7 @@ import { Amounts } from '../Amounts.tsx';
 import type { Charge } from '../account/saleRequests.ts';
 import { type BillDialogProps, billOf } from '../bill/bill.ts';
 import { mainMethod, settle } from '../bill/payments.ts';
+import type { PosTab } from '../bill/posTab.ts';
 import { payAllShares, pendingGuests, sharedLine } from '../bill/splitGuests.ts';
 import './split.css';
 
@@ -27,12 +27,9 @@ export function PendingGuestsDialog(props: PendingGuestsDialogProps) {
 
   const payAll = () => {
     if (!method) return;
-    const { payment_method_id } = method;
-    const settlement = settle(billOf(payAllShares(bill, payment_method_id, money)), methods, money);
-    if (settlement.problem)
-      return toastService.error(t('common.warning'), t(`checkout.${settlement.problem}`));
-    onEdit(tab => payAllShares(tab, payment_method_id, money));
-    onCharge({ ...settlement, change });
+    const pay = (tab: PosTab) => payAllShares(tab, method.payment_method_id, money);
+    onEdit(pay);
+    onCharge({ ...settle(billOf(pay(bill)), methods, money), change });
   };
 
   return (
@@ -53,10 +50,10 @@ export function PendingGuestsDialog(props: PendingGuestsDialogProps) {
       <div className="details">
         <p>{t('splitBill.reminderNote', { product: sharedLine(bill)?.product.name })}</p>
         <Amounts
-          rows={pending.map(({ name, balance }) => [name, money(balance)])}
+          rows={pending.map(({ name, due }) => [name, money(due)])}
           sum={[
             t('splitBill.pendingCount', { count: pending.length }),
-            money(pending.reduce((sum, { balance = 0 }) => sum + balance, 0)),
+            money(pending.reduce((sum, { due = 0 }) => sum + due, 0)),
           ]}
         />
         <p className="note">{t('splitBill.payAllNote', { method: method?.payment_method_name })}</p>

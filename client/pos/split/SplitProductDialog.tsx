@@ -32,7 +32,6 @@ export function SplitProductDialog({ line, bill, onEdit, onClose }: SplitProduct
       title={t('splitBill.title')}
       note={t('splitBill.note')}
       submit={t('splitBill.title')}
-      isBusy={false}
       isReady={count >= 2 && !hasPayments}
       onSubmit={() => {
         onEdit(tab => ({ ...tab, ...split }));

@@ -47,7 +47,6 @@ export function QueryFilterDialog<Row>({ filter, title, onClose }: QueryFilterDi
       title={title}
       submit={t('queryFilter.apply')}
       record={filter.all}
-      isBusy={false}
       onSubmit={submit}
       onClose={onClose}
     >

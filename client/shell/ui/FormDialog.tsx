@@ -13,7 +13,8 @@ interface FormDialogProps {
   submit: string;
   /** Says that storing it does harm. */
   tone?: Tone | undefined;
-  isBusy: boolean;
+  /** Whether it is being stored. */
+  isBusy?: boolean;
   /** False while there is nothing yet that could be stored. */
   isReady?: boolean;
   onSubmit: () => void;
@@ -47,7 +48,7 @@ export function useFocusOnFields(areThere: boolean) {
 
 /** A form in a dialog, for a new record or for one that is there. */
 export function FormDialog(props: FormDialogProps) {
-  const { title, note, submit, tone, isBusy, isReady = true } = props;
+  const { title, note, submit, tone, isBusy = false, isReady = true } = props;
   const { onSubmit, onClose, wayOut, record, children } = props;
   const { t } = useTexts();
   const form = useId();

@@ -26,7 +26,6 @@ export function Windows() {
         <FormDialog
           title="Crear producto o servicio"
           submit="Crear Producto"
-          isBusy={false}
           onSubmit={close}
           onClose={close}
         >
