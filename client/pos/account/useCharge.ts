@@ -34,7 +34,9 @@ export function useCharge(
     const after = await tabs.edit(id, tab =>
       tab.attempt || goodsOf(billOf(tab)) !== goodsOf(bill) ? tab : { ...tab, attempt },
     );
-    return after?.tabs.find(tab => tab.id === id)?.attempt === attempt;
+    const isClaimed = after?.tabs.find(tab => tab.id === id)?.attempt === attempt;
+    if (after && !isClaimed) toastService.error(t('sale.hasChanged'), t('sale.hasChangedNote'));
+    return isClaimed;
   };
 
   /** Accounts of earlier versions may hold two requests. Whatever was answered is answered the same again. */

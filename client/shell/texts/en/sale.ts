@@ -11,6 +11,8 @@ export const sale: typeof es.sale = {
   closeTab: 'Close table',
   tabName: 'Name of the account or table',
   closeTabNote: 'The account has data. Close it?',
+  hasChanged: 'The account was changed in another window',
+  hasChangedNote: 'Nothing was charged. Look at the total and charge again.',
   goneTab: '{{name}} is not open any more',
   goneTabNote: 'It was charged or closed in another window.',
   keepsTab: 'The table cannot be closed',

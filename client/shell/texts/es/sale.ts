@@ -9,6 +9,8 @@ export const sale = {
   closeTab: 'Cerrar mesa',
   tabName: 'Nombre de la cuenta/mesa',
   closeTabNote: 'La cuenta tiene datos. ¿Deseas cerrarla?',
+  hasChanged: 'La cuenta cambió en otra ventana',
+  hasChangedNote: 'No se cobró nada. Revisa el total y cobra de nuevo.',
   goneTab: '{{name}} ya no está abierta',
   goneTabNote: 'Se cobró o se cerró en otra ventana.',
   keepsTab: 'No se puede cerrar la mesa',
