@@ -3,7 +3,7 @@ import { barriersOf } from '../support/browser.ts';
 import { servePhoneClient } from '../support/phoneClient.ts';
 import { anOwner } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
-import { fill, fillSignIn, press, visit } from '../support/visit.ts';
+import { fill, fillRegistration, fillSignIn, press, visit } from '../support/visit.ts';
 
 /** A phone that works with the server of another device. */
 function joinedPhone() {
@@ -32,16 +32,7 @@ test('a phone that had joined another server creates its company on itself, and 
   });
   await page.waitForFunction(() => !localStorage.getItem('lumidora:workspaceServerBaseUrl'));
   await page.waitForLoadState('networkidle');
-  await fill(page, 'Nombre Completo', 'Rosa Díaz');
-  await fill(page, 'Nombre de Usuario', 'rosa');
-  await press(page, 'Siguiente');
-  await fill(page, 'Nombre de la compañía', 'Tienda Rosa');
-  await press(page, 'Siguiente');
-  const account = { email: 'rosa@tienda.example', password: 'secreto-1' };
-  await fill(page, 'Correo Electrónico', account.email);
-  await fill(page, 'Contraseña', account.password);
-  await fill(page, 'Confirmar Contraseña', account.password);
-  await press(page, 'Crear Cuenta');
+  const account = await fillRegistration(page, 'Tienda Rosa');
   await page.getByRole('heading', { name: 'Bienvenido/a de Nuevo' }).waitFor();
   await fillSignIn(page, account);
   await page.getByRole('button', { name: 'Servidor activo' }).waitFor();

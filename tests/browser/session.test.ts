@@ -1,22 +1,13 @@
 import { expect, test } from 'vitest';
 import { aColleague, anOwner } from '../support/server.ts';
-import { fill, fillSignIn, press, visit } from '../support/visit.ts';
+import { fill, fillRegistration, fillSignIn, press, visit } from '../support/visit.ts';
 
 test('whoever registers a company signs in to that one, whatever the device chose before', async () => {
   await anOwner({ company_name: 'Tienda Vieja' });
   const page = await visit('/login');
   await page.getByText('Inicia sesión en tu cuenta de Tienda Vieja').waitFor();
   await page.goto('/register');
-  await fill(page, 'Nombre Completo', 'Rosa Díaz');
-  await fill(page, 'Nombre de Usuario', 'rosa');
-  await press(page, 'Siguiente');
-  await fill(page, 'Nombre de la compañía', 'Tienda Nueva');
-  await press(page, 'Siguiente');
-  const account = { email: 'rosa@tienda.example', password: 'secreto-1' };
-  await fill(page, 'Correo Electrónico', account.email);
-  await fill(page, 'Contraseña', account.password);
-  await fill(page, 'Confirmar Contraseña', account.password);
-  await press(page, 'Crear Cuenta');
+  const account = await fillRegistration(page, 'Tienda Nueva');
   await page.getByText('Inicia sesión en tu cuenta de Tienda Nueva').waitFor();
   await fillSignIn(page, account);
   await page.waitForURL('**/dashboard');

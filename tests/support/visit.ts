@@ -42,3 +42,18 @@ export async function fillSignIn(page: Page, { email, password }: Pick<Person, '
   await fill(page, 'Contraseña', password);
   await press(page, 'Iniciar Sesión');
 }
+
+/** Registers a company with the form, as its first person does, who can sign in with what comes back. */
+export async function fillRegistration(page: Page, company: string) {
+  const account = { email: 'rosa@tienda.example', password: 'secreto-1' };
+  await fill(page, 'Nombre Completo', 'Rosa Díaz');
+  await fill(page, 'Nombre de Usuario', 'rosa');
+  await press(page, 'Siguiente');
+  await fill(page, 'Nombre de la compañía', company);
+  await press(page, 'Siguiente');
+  await fill(page, 'Correo Electrónico', account.email);
+  await fill(page, 'Contraseña', account.password);
+  await fill(page, 'Confirmar Contraseña', account.password);
+  await press(page, 'Crear Cuenta');
+  return account;
+}
