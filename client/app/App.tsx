@@ -11,6 +11,7 @@ import { DesktopTerminalSwitchListener } from '../shell/start/DesktopTerminalSwi
 import { desktop } from '../shell/start/desktop.ts';
 import { StartUpScreen } from '../shell/start/StartUpScreen.tsx';
 import { useServerReadiness } from '../shell/start/serverReadiness.ts';
+import { storedKeys } from '../shell/storage.ts';
 import { openTexts } from '../shell/texts/useTexts.ts';
 import { usePageTitle } from './pageTitle.ts';
 
@@ -26,7 +27,11 @@ const LoginScreen = lazy(() => import('../access/LoginScreen.tsx'));
 const RegisterScreen = lazy(() => import('../access/RegisterScreen.tsx'));
 const WorkNetworkScreen = lazyWith('device', () => import('../access/network/WorkNetworkScreen.tsx'));
 const DownloadScreen = lazyWith('device', () => import('../access/DownloadScreen.tsx'));
-const AuthenticatedRoutes = lazyWith('shop', () => import('./frame/AuthenticatedRoutes.tsx'));
+const AuthenticatedRoutes = lazyWith('shop', async () => {
+  if (storedKeys('pos-tabs:').length + storedKeys('credit-payment:').length > 0)
+    (await import('../pos/account/earlierAccounts.ts')).takeOverEarlier();
+  return import('./frame/AuthenticatedRoutes.tsx');
+});
 
 // Nothing stands around the bar: if its code did not arrive, the whole page would go with it.
 const DesktopWindowFrame = lazy(async () => {

@@ -1,5 +1,6 @@
 import { createRoot } from 'react-dom/client';
 import '@fontsource-variable/inter/opsz.css';
+import { watchSent } from '../shell/sending/sendOnce.ts';
 import { followOtherWindows, restoreSession } from '../shell/session/session.ts';
 import { asksOwnServer, isLocalServerMode } from '../shell/start/device.ts';
 import { applyServerPowerMode, ensureEmbeddedServerStarted } from '../shell/start/phone.ts';
@@ -16,6 +17,7 @@ if (isLocalServerMode() || asksOwnServer()) ensureEmbeddedServerStarted();
 
 restoreSession(getFirstAccessiblePath);
 followOtherWindows();
+watchSent();
 // Without its dictionary the client speaks Spanish.
 await setLanguage(storedLanguage()).catch(console.error);
 

@@ -38,13 +38,14 @@ export function PosTerminalModal({ id, onClose }: { id?: number | undefined; onC
   const { errors, defaultValues } = form.formState;
 
   const saving = useChange<TerminalFormValues>({
-    change: ({ location_id, registers, ...values }) => {
+    change: ({ location_id, registers, ...values }, sendOnce) => {
       const body = { ...values, location_id: Number(location_id) };
-      if (!id) return request('/pos-cash/terminals', { method: 'POST', body: { ...body, registers } });
+      if (!id) return sendOnce('/pos-cash/terminals', { method: 'POST', body: { ...body, registers } });
       // Registers that nobody touched keep their keys.
       const areChanged = JSON.stringify(registers) !== JSON.stringify(defaultValues?.registers);
       return request(`${PATH}/${id}`, { method: 'PUT', body: { ...body, ...(areChanged && { registers }) } });
     },
+    title: t('terminalForm.titleAdd'),
     refreshes: [PATH],
     done: t('common.success'),
     doneNote: t(id ? 'posTerminals.updateSuccessDesc' : 'posTerminals.createSuccessDesc'),

@@ -8,6 +8,16 @@ export function readStored(key: string): string | null {
   }
 }
 
+/** The keys that begin so. */
+export function storedKeys(prefix: string): string[] {
+  try {
+    const keys = Array.from({ length: localStorage.length }, (_, index) => localStorage.key(index) ?? '');
+    return keys.filter(key => key.startsWith(prefix));
+  } catch {
+    return [];
+  }
+}
+
 /** Keeps a value, or forgets it when there is none. Tells whether the device has done it. */
 export function store(key: string, value: string | null): boolean {
   try {

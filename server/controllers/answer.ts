@@ -1,5 +1,6 @@
 import type { Request, RequestHandler } from 'express';
 import { type Failing, HandlerError, HttpError } from '../lib/errors.ts';
+import { requestOnce } from '../services/requestOnceService.ts';
 import type { Seller } from '../services/sales/posSaleService.ts';
 import { sendJson } from './sendJson.ts';
 
@@ -22,6 +23,10 @@ export function answer(work: (request: Request) => Promise<Answer>, failing: Fai
     }
   };
 }
+
+/** The same for work that must not be done twice. It is done in a transaction, so it waits for nothing outside. */
+export const answerOnce = (work: (request: Request) => Promise<Answer>, failing: Failing): RequestHandler =>
+  answer(request => requestOnce(request, () => work(request)), failing);
 
 /** The company that the signed-in user works for. */
 export function requireCompany({ user }: Request, message = 'Company context is required'): number {

@@ -12,8 +12,7 @@ import { readText } from '../utils/input.ts';
  * `request_id` and gets the first answer. A request that is refused leaves no trace.
  */
 export async function requestOnce<Answer>(
-  { path, user, body }: Request,
-  operation: string,
+  { baseUrl, path, user, body }: Request,
   work: () => Promise<Answer>,
 ): Promise<Answer> {
   const request_id = readText(body.request_id);
@@ -24,9 +23,8 @@ export async function requestOnce<Answer>(
   try {
     const answer = await db.transaction(async () => {
       // Claims the id first: the same request again waits here until this one has ended.
-      const claim = await CompletedRequest.create({ company_id, request_id, operation, body_digest }).catch(
-        isTaken,
-      );
+      const claimed = { company_id, request_id, operation: baseUrl, body_digest };
+      const claim = await CompletedRequest.create(claimed).catch(isTaken);
       const answer = await work();
       await claim.save({ answer });
       return answer;
@@ -39,7 +37,7 @@ export async function requestOnce<Answer>(
   }
   const first = await CompletedRequest.findOne({ where: { company_id, request_id } });
   if (first?.operation === GIVEN_UP) throw new HttpError(409, 'The first try was not stored');
-  if (first?.operation !== operation || first.body_digest !== body_digest) {
+  if (first?.body_digest !== body_digest) {
     throw new HttpError(409, 'This request_id belongs to another request');
   }
   return first.answer as Answer;
@@ -49,19 +47,20 @@ export async function requestOnce<Answer>(
 const GIVEN_UP = 'givenUp';
 
 /**
- * Tells what a request was answered whose answer was lost; undefined when it was not carried out. It may still be on
- * its way, so that its id is taken then: nobody is told that nothing is stored, and finds it stored later.
+ * What a request has stored whose answer was lost; null when it was not carried out. It may still be on its way, so that
+ * its id is taken then: nobody is told that nothing is stored, and finds it stored later.
  */
 export async function findLostAnswer(company_id: number, request_id: string): Promise<unknown> {
   const own = { company_id, request_id };
   try {
     // Waits for the request itself, where that is being carried out.
     await CompletedRequest.create({ ...own, operation: GIVEN_UP, body_digest: '' });
-    return undefined;
+    return null;
   } catch (error) {
     if (!(error instanceof UniqueViolationError)) throw error;
   }
-  return (await CompletedRequest.findOne({ where: own }))?.answer ?? undefined;
+  const answer = (await CompletedRequest.findOne({ where: own }))?.answer as { data?: unknown } | null;
+  return answer && (answer.data ?? {});
 }
 
 class Taken extends Error {}

@@ -174,7 +174,7 @@ test('two windows of one counter share its accounts', async () => {
   expect(await right.getByRole('button', { name: 'Mesa 1', exact: true }).count()).toBe(0);
 });
 
-test('a charge whose answer is lost sells once and loses no cart', async () => {
+test('a charge whose answer is lost sells once, and the customer gets the receipt', async () => {
   const page = await openClient({ width: 390, height: 844 });
   await register(page);
   await furnish(page);
@@ -188,8 +188,7 @@ test('a charge whose answer is lost sells once and loses no cart', async () => {
   await counter.route('**/api/pos-cash/sales', async route => {
     const response = await route.fetch();
     sales.push((await response.json()).data.sale.invoice_number);
-    if (sales.length === 1) await route.abort();
-    else await route.fulfill({ response });
+    await route.abort();
   });
   await counter.getByRole('button', { name: /^Cobrar pedido/ }).click();
   await counter
@@ -200,10 +199,6 @@ test('a charge whose answer is lost sells once and loses no cart', async () => {
     .getByRole('dialog')
     .getByRole('button', { name: /^Cobrar/ })
     .click();
-  await counter.getByText('La respuesta se perdió', { exact: false }).waitFor();
-  await counter.getByText('Arroz blanco 1 kg').first().waitFor();
-  await counter.getByRole('button', { name: /^Enviar de nuevo/ }).click();
   await counter.getByRole('article').waitFor();
-  expect(new Set(sales).size).toBe(1);
-  expect(sales).toHaveLength(2);
+  expect(sales).toHaveLength(1);
 });

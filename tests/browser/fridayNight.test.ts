@@ -133,8 +133,10 @@ moment('a night with twelve tables leaves in the books what was drunk and what w
   // The phone is out of reach while a guest pays with a large note.
   await phone.page.context().setOffline(true);
   await phone.order('Pan');
-  expect(await phone.collect(50_000)).toBe(0);
+  const taken = phone.collect(50_000);
+  await phone.main.getByText('La respuesta se perdió').waitFor();
   await phone.page.context().setOffline(false);
+  expect(await taken).toBe(0);
   await phone.press(/^Enviar de nuevo/);
   drawer += 50_000 - (await phone.readChange());
 
@@ -444,7 +446,7 @@ for (const price of [2000, 0]) {
       // The device is slow to write down what the desk puts in, and the bar does not know of it yet.
       await desk.page.evaluate(terminal => {
         const isBusy = new Promise(done => Object.assign(window, { done }));
-        navigator.locks.request(`pos-tabs:${terminal}`, () => isBusy);
+        navigator.locks.request(`accounts:own:${terminal}`, () => isBusy);
       }, shop.terminal_id);
       await desk.order('Pan');
       const first = bar.collect();

@@ -57,10 +57,6 @@ test('an offer is sent to a client, changed the next day and sold once, though i
   });
   await press(nextDay, 'Convertir a venta');
   await press(nextDay, 'Convertir');
-  await nextDay.getByText('No sabemos si la venta quedó guardada').first().waitFor();
-  await nextDay.getByText('La cotización ya fue convertida').waitFor();
-  expect(await nextDay.getByRole('button', { name: 'Convertir', exact: true }).isDisabled()).toBe(true);
-  await press(nextDay, 'Cancelar');
   const row = nextDay.getByRole('row').filter({ hasText: 'Convertida' });
   await row.waitFor();
   expect(await row.getByRole('button').count()).toBe(0);

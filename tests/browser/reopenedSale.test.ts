@@ -22,18 +22,14 @@ test('a credit that is opened again and paid lands in the open register, once', 
   await press(page, 'Aumentar cantidad');
 
   // The money is taken, and nobody hears of it.
-  let isLost = false;
   await page.route(`**/pos-sales/${sale_id}`, async route => {
     if (route.request().method() !== 'PUT') return route.continue();
-    const response = await route.fetch();
-    if (isLost) return route.fulfill({ response });
-    isLost = true;
+    await route.fetch();
     await route.abort();
   });
   await press(page, /^Cobrar pedido/);
   await press(page, /^Cobrar \$/);
   await press(page, 'Cobrar');
-  await press(page, /^Enviar de nuevo/);
   await page.getByRole('article').waitFor();
 
   const sale = (await shop.owner.get(`/api/pos-sales/${sale_id}`)).body.data;

@@ -134,7 +134,7 @@ test('a sale is opened again only where somebody may sell', async () => {
   await restore(there).waitFor({ state: 'detached' });
 });
 
-test('a payment for ten sales survives a lost answer and a lost request, and pays nothing twice', async () => {
+test('a payment for ten sales pays them in their order, though a request and an answer are lost', async () => {
   const shop = await anOpenShop({ products: [{ price: 1000, stock: 50 }] });
   const sales = await lend(shop, 10);
   const page = await visit('/credit-accounts', { person: shop.owner });
@@ -144,18 +144,13 @@ test('a payment for ten sales survives a lost answer and a lost request, and pay
   let sent = 0;
   await page.route('**/settle', async route => {
     sent += 1;
-    // The fourth is stored, and nobody hears of it; the eighth never arrives.
-    if (sent === 4) await route.fetch();
-    if (sent === 4 || sent === 8) return route.abort();
-    return route.continue();
+    if (sent > 1) await route.fetch();
+    return route.abort();
   });
   await page.getByRole('button', { name: 'Abonar' }).first().click();
   await page.getByLabel('Valor del abono').fill('9.500');
   await press(page, 'Confirmar abono');
-  await page.getByText(/Quedaron guardados \$\s4\.000 de \$\s9\.500/).waitFor();
-  expect(await barriersOf(page)).toEqual([]);
-  await press(page, 'Confirmar abono');
-  await page.getByText(/Quedaron guardados \$\s6\.000 de \$\s9\.500/).waitFor();
+  await page.getByText('No quedó guardado.').waitFor();
   await press(page, 'Confirmar abono');
   await page.getByText('Abono registrado').waitFor();
   await page.getByRole('dialog').waitFor({ state: 'hidden' });
@@ -222,48 +217,6 @@ test('whose debt is shown stays so when a payment sorts the list anew, until ano
   expect(await page.getByRole('button', { name: 'Confirmar abono' }).isDisabled()).toBe(true);
   expect(await page.getByLabel('Valor del abono').count()).toBe(0);
 });
-
-test.each([
-  ['is stored', true],
-  ['never arrives', false],
-])(
-  'a payment without an answer that %s is sent again as it was, also by a page loaded anew',
-  async (_, arrives) => {
-    const shop = await anOpenShop();
-    await lend(shop, 1);
-    const { client_id } = await Client.create({ company_id: shop.company_id, name: 'Ana' });
-    await shop.sell(shop.products[0] as number, 2, { payment_status: 'PENDING', client_id });
-    const page = await visit('/credit-accounts', { person: shop.owner });
-    const openDialog = async (client: string) => {
-      await page.getByRole('button', { name: new RegExp(`^${client}`) }).click();
-      await page.getByRole('heading', { name: client }).waitFor();
-      await page.getByRole('button', { name: 'Abonar' }).first().click();
-    };
-    const sent: unknown[] = [];
-    await page.route('**/settle', async route => {
-      sent.push(route.request().postDataJSON());
-      if (sent.length > 1) return route.continue();
-      if (arrives) await route.fetch();
-      return route.abort();
-    });
-    await openDialog('Doña Rosa');
-    await page.getByLabel('Valor del abono').fill('400');
-    await press(page, 'Confirmar abono');
-    await page.getByText(/Quedaron guardados|No sabemos si/).waitFor();
-    await press(page, 'Cancelar');
-
-    await openDialog('Ana');
-    expect(await page.getByLabel('Valor del abono').inputValue()).toBe('2.000');
-    await press(page, 'Cancelar');
-    await page.reload();
-    await openDialog('Doña Rosa');
-    await press(page, 'Confirmar abono');
-    await page.getByText('Abono registrado').waitFor();
-    expect(sent).toEqual([sent[0], sent[0]]);
-    await openDialog('Doña Rosa');
-    expect(await page.getByLabel('Valor del abono').inputValue()).toBe('600');
-  },
-);
 
 test('a search shows the debt of whom it finds, until somebody has chosen a client', async () => {
   const shop = await anOpenShop();

@@ -1,7 +1,7 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { MeasurementUnit, Presentation, ProductChoice } from '../../client/catalog/records.ts';
 import { saleToPosTab } from '../../client/pos/account/restoredSale.ts';
-import { attemptFor } from '../../client/pos/account/saleRequests.ts';
+import { saleRequest } from '../../client/pos/account/saleRequests.ts';
 import { billOf } from '../../client/pos/bill/bill.ts';
 import {
   amountsOf,
@@ -14,6 +14,8 @@ import {
   readLineQuantity,
 } from '../../client/pos/bill/cart.ts';
 import { createPosTab, type PosTab, type SavedSale } from '../../client/pos/bill/posTab.ts';
+
+vi.mock('../../client/shell/start/deployment.ts', () => ({ deployment: { mode: 'web', serverAddress: '' } }));
 
 const litre = { family: 'volume', name: 'Litro', symbol: 'L', precision: 2 } as MeasurementUnit;
 const rice = { product_id: 1, name: 'Arroz', item_type: 'product', selling_price: 1000 } as ProductChoice;
@@ -141,14 +143,11 @@ test.each([
 ])('$is asks the server for $asked', ({ opened, payments, asked }) => {
   const tab = opened ? saleToPosTab({ ...saved, ...opened } as SavedSale) : accountOf(newLine(rice));
   const charge = payments.length > 0 ? { payments: [...payments], change: 0 } : { client_id: '5' };
-  const { requests } = attemptFor(billOf(tab), counter, charge);
-  const told = requests.map(({ method, path, body }) => {
-    const { payment_status, payments, paid_before } = body as Asked;
-    const sum = payments.reduce((total, { amount }) => total + amount, 0);
-    const before = paid_before === undefined ? '' : `, with ${paid_before} before`;
-    return `${method} ${path} ${payment_status} ${sum}${before}`;
-  });
-  expect(told).toEqual([asked]);
+  const { method, path, body } = saleRequest(billOf(tab), counter, charge);
+  const { payment_status, payments: told, paid_before } = body as Asked;
+  const sum = told.reduce((total, { amount }) => total + amount, 0);
+  const before = paid_before === undefined ? '' : `, with ${paid_before} before`;
+  expect(`${method} ${path} ${payment_status} ${sum}${before}`).toBe(asked);
 });
 
 interface Asked {

@@ -1,12 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ProductChoice } from '../../client/catalog/records.ts';
 import { type Accounts, accountsAt } from '../../client/pos/account/accounts.ts';
-import { loadPosTabs, readPosTabs, savePosTabs } from '../../client/pos/account/posTabsStorage.ts';
+import { keyOfAccounts, loadAccounts, saveAccounts } from '../../client/pos/account/accountsStorage.ts';
+import { takeOverEarlier } from '../../client/pos/account/earlierAccounts.ts';
 import { applyPosSaleRestore, takeReading } from '../../client/pos/account/restoredSale.ts';
 import { billOf } from '../../client/pos/bill/bill.ts';
 import { newLine } from '../../client/pos/bill/cart.ts';
 import { changeLine, putIn, takeOut } from '../../client/pos/bill/changes.ts';
 import { createPosTab, type PosTab, type SavedSale } from '../../client/pos/bill/posTab.ts';
+import { allSent, forget, keep, newSent, sentFor } from '../../client/shell/sending/sent.ts';
 import { hasJoinedAnotherServer } from '../../client/shell/start/device.ts';
 
 vi.mock('../../client/shell/start/device.ts', () => ({ hasJoinedAnotherServer: vi.fn(() => false) }));
@@ -18,6 +20,7 @@ const windows: ((event: { key: string; newValue: string }) => void)[] = [];
 const farewells: (() => void)[] = [];
 const setItem = vi.fn((key: string, value: string) => storage.set(key, value));
 beforeEach(() => {
+  for (const sent of allSent()) forget(sent);
   storage.clear();
   setItem.mockClear();
   vi.stubGlobal('window', {
@@ -25,6 +28,10 @@ beforeEach(() => {
       (event === 'pagehide' ? farewells : windows).push(listen),
   });
   vi.stubGlobal('localStorage', {
+    get length() {
+      return storage.size;
+    },
+    key: (index: number) => [...storage.keys()][index],
     getItem: (key: string) => storage.get(key) ?? null,
     setItem,
     removeItem: (key: string) => storage.delete(key),
@@ -140,9 +147,10 @@ test('a half of a cancelled sale is sold again with half of its discount and its
 test('a sale that is opened twice has one account, which stays as it was sent while nobody knows more', () => {
   const state = opened();
   expect(accountsOf(applyPosSaleRestore(reading(20))(state))).toEqual(accountsOf(state));
-  const tabs = state.tabs.map(tab => ({ ...tab, attempt: { requests: [] as never } }));
+  const account = { id: state.activeTabId, terminalId: '1', changeDue: 0 };
+  keep(newSent({ path: '/pos-sales/7', method: 'PUT', body: {}, title: 'F-7', account }));
   const news = reading(30, { saleItems: [soldLine(5, bread, 9)] });
-  expect(applyPosSaleRestore(news)({ ...state, tabs }).tabs).toBe(tabs);
+  expect(applyPosSaleRestore(news)(state).tabs).toBe(state.tabs);
 });
 
 test('a price that was changed stays on its goods, and takes no others with it', () => {
@@ -168,16 +176,16 @@ const press = (accounts: Accounts, product: ProductChoice) => {
 
 test('windows of one device lose nothing that somebody did in another one, and write only what was done', async () => {
   const left = accountsAt('left');
-  const keyOf = (terminal: string) => `pos-tabs:${terminal}`;
   await Promise.all([press(left, water), press(left, water)]);
   // Another window has added a bread, and this one has not heard of it yet.
-  const other = readPosTabs(storage.get(keyOf('left')) ?? null);
-  savePosTabs('left', { ...other, tabs: other.tabs.map(tab => putIn(tab, newLine(bread))) });
+  const other = loadAccounts('left');
+  saveAccounts('left', { ...other, tabs: other.tabs.map(tab => putIn(tab, newLine(bread))) });
   await press(left, water);
   expect(accountsOf(left.get())).toEqual(['Mesa 1: 3 Agua, 1 Pan']);
 
   const writes = setItem.mock.calls.length;
-  for (const listen of windows) listen({ key: keyOf('left'), newValue: storage.get(keyOf('left')) ?? '' });
+  for (const listen of windows)
+    listen({ key: keyOfAccounts('left'), newValue: storage.get(keyOfAccounts('left')) ?? '' });
   await left.change(takeReading(reading(50)));
   expect(accountsOf(left.get())).toEqual(['Mesa 1: 3 Agua, 1 Pan']);
   expect(setItem.mock.calls.length).toBe(writes);
@@ -190,12 +198,13 @@ test('what was pressed right before a window closes is kept, and once', async ()
   const accounts = accountsAt('closing');
   const isWritten = press(accounts, water);
   for (const leave of farewells) leave();
-  expect(accountsOf(loadPosTabs('closing'))).toEqual(['Mesa 1: 1 Agua']);
+  expect(accountsOf(loadAccounts('closing'))).toEqual(['Mesa 1: 1 Agua']);
   await isWritten;
-  expect(accountsOf(loadPosTabs('closing'))).toEqual(['Mesa 1: 1 Agua']);
+  expect(accountsOf(loadAccounts('closing'))).toEqual(['Mesa 1: 1 Agua']);
 });
 
-test('accounts that an earlier version left on the device still open', () => {
+test('what an earlier version left on the device is taken over once, with all that it had sent', () => {
+  const request = (request_id: string) => ({ path: '/pos-sales/7', method: 'PUT', body: { request_id } });
   const { key: _, ...line } = newLine(bread);
   const tab = {
     id: 'old',
@@ -211,15 +220,31 @@ test('accounts that an earlier version left on the device still open', () => {
     restoreMovement: { sale_id: 7, invoice_number: 'F-7', payment_status: 'PAID', received: [] },
     orderLevelDiscount: 700,
     changeDue: 300,
-    attempt: { requests: [{ path: '/pos-sales/7', method: 'PUT', body: {} }] },
+    attempt: { requests: [request('charge'), request('payment')] },
   };
-  const { attempt, ...left } = readPosTabs(JSON.stringify({ tabs: [tab] })).tabs[0] as PosTab;
-  expect(attempt).toMatchObject({ changeDue: 300, requests: [{ path: '/pos-sales/7' }] });
+  const part = { invoice: 'F-8', amount: 8000, request: request('on account') };
+  storage.set('pos-tabs:3', JSON.stringify({ tabs: [tab] }));
+  storage.set('credit-payment::1:5', JSON.stringify({ left: [part], isLost: true }));
+  takeOverEarlier();
+  expect(sentFor('old')).toMatchObject({ id: 'charge', account: { terminalId: '3', changeDue: 300 } });
+  expect(allSent().map(({ id, title }) => [id, title])).toEqual([
+    ['charge', 'Factura F-7'],
+    ['payment', 'Factura F-7'],
+    ['on account', 'Abono factura F-8: 8.000'],
+  ]);
+  const [left] = loadAccounts('3').tabs as [PosTab];
   expect(left.cartItems).toMatchObject([
     { quantity: 1 },
     { key: '2:base' },
     { key: '2:base:2', unit_price: 900 },
   ]);
+  // A window of that version may still be open, and write.
+  storage.set('pos-tabs:3', JSON.stringify({ tabs: [tab, tab] }));
+  takeOverEarlier();
+  expect(loadAccounts('3').tabs).toHaveLength(1);
+  expect([...storage.keys()].filter(key => !/^(accounts|sent):/.test(key))).toEqual([]);
+
+  for (const sent of allSent()) forget(sent);
   const state = takeReading(reading(20))({ tabs: [left], activeTabId: 'old' });
   expect(accountsOf(state)).toEqual(['Factura F-7: 3 Agua, 1 Pan, 1 Pan']);
   // What was given on the sale is not given on what is left of it.
@@ -230,15 +255,15 @@ test('accounts that an earlier version left on the device still open', () => {
 test('accounts wait for the server on whose terminals they were opened', () => {
   const namesAt = (isGuest: boolean) => {
     vi.mocked(hasJoinedAnotherServer).mockReturnValue(isGuest);
-    return loadPosTabs('1').tabs.map(({ name }) => name);
+    return loadAccounts('1').tabs.map(({ name }) => name);
   };
   const open = (name: string) => {
     const tab = createPosTab(name);
-    savePosTabs('1', { tabs: [tab], activeTabId: tab.id });
+    saveAccounts('1', { tabs: [tab], activeTabId: tab.id });
   };
-  // An earlier version did not say to which server they belong.
-  storage.set('pos-tabs:1', JSON.stringify({ tabs: [createPosTab('Terraza')] }));
-  expect(namesAt(true)).toEqual(['Terraza']);
+  storage.set('pos-tabs:1', JSON.stringify({ tabs: [createPosTab('Terraza')], isGuest: true }));
+  takeOverEarlier();
+  expect([namesAt(false), namesAt(true)]).toEqual([[], ['Terraza']]);
   open('Terraza');
   expect(namesAt(false)).toEqual([]);
   open('Barra');

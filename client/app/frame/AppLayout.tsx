@@ -1,7 +1,8 @@
 import { LogOut, Menu } from 'lucide-react';
 import { useState } from 'react';
-import { Outlet } from 'react-router';
+import { Outlet, useNavigate } from 'react-router';
 import { LanguageSwitcher } from '../../shell/LanguageSwitcher.tsx';
+import { SentRequests } from '../../shell/sending/SentRequests.tsx';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { logout, useSession } from '../../shell/session/session.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -14,6 +15,7 @@ import './frame.css';
 /** What stands around every screen but that of the sale. */
 export function AppLayout() {
   const { t } = useTexts();
+  const navigate = useNavigate();
   const [isMenuOpen, setMenuOpen] = useState(false);
   const { hasPermission } = usePermissions();
   const user = useSession()?.user;
@@ -41,6 +43,7 @@ export function AppLayout() {
       </header>
       <Sidebar isOpen={isMenuOpen} onClose={() => setMenuOpen(false)} />
       <main>
+        <SentRequests onShow={({ terminalId }) => navigate(`/pos-sale/${terminalId}`)} />
         <Outlet />
       </main>
     </div>

@@ -2,7 +2,6 @@ import { useForm } from 'react-hook-form';
 import { useChange } from '../../shell/records/changes.ts';
 import { useChoices } from '../../shell/records/choices.ts';
 import { together } from '../../shell/records/lists.ts';
-import { request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { SelectField, TextArea } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
@@ -40,8 +39,8 @@ export function StockMovementModal(props: StockMovementModalProps) {
   const [type, direction] = form.watch(['reference_type', 'movement_type']);
   const isOut = direction === 'OUT';
   const saving = useChange<MovementValues>({
-    change: (values, request_id) =>
-      request('/stockMovements', { method: 'POST', body: { ...movementOf(values), request_id } }),
+    change: (values, sendOnce) => sendOnce('/stockMovements', { method: 'POST', body: movementOf(values) }),
+    title: t('modals.stockMovement.title'),
     refreshes: ['/stockMovements', '/products', '/reserved-quantities'],
     done: t('modals.stockMovement.createSuccess'),
     doneNote: t('modals.stockMovement.createSuccessDesc'),

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import type { ReactNode } from 'react';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Figures } from '../../shell/ui/Figures.tsx';
@@ -21,7 +21,6 @@ interface OperationalCyclePanelProps {
 export function OperationalCyclePanel({ cycle, actions, children }: OperationalCyclePanelProps) {
   const { t } = useTexts();
   const money = useMoney();
-  const [formsUsedUp, setFormsUsedUp] = useState(0);
   const hasFunds = seesFunds(actions);
   const books = useMayBook(actions);
   const activity = useFundActivity(cycle, hasFunds);
@@ -41,14 +40,7 @@ export function OperationalCyclePanel({ cycle, actions, children }: OperationalC
       </div>
       {!books && <Notice tone="brand">{t('operationalCash.mayNotBook')}</Notice>}
       <div className="cycle">
-        {books && (
-          <FundMovementForm
-            key={formsUsedUp}
-            cycle={cycle}
-            actions={actions}
-            onUsedUp={() => setFormsUsedUp(formsUsedUp + 1)}
-          />
-        )}
+        {books && <FundMovementForm cycle={cycle} actions={actions} />}
         {hasFunds && <FundMovements activity={activity} />}
       </div>
     </>

@@ -2,7 +2,6 @@ import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import type { convertToSale, findPlaceToLend } from '../../../server/services/sales/quotationService.ts';
 import type { Location } from '../../catalog/records.ts';
-import { toastService } from '../../shell/notifications.ts';
 import { refresh, useChange } from '../../shell/records/changes.ts';
 import { useChoices } from '../../shell/records/choices.ts';
 import { together, useRecord } from '../../shell/records/lists.ts';
@@ -47,14 +46,15 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
   const payment_method_id = terminal_id && method;
 
   const conversion = useChange<void, Answer<typeof convertToSale>>({
-    change: (_, request_id) =>
-      request(`${PATH}/${id}/convert-to-sale`, {
+    change: (_, sendOnce) =>
+      sendOnce(`${PATH}/${id}/convert-to-sale`, {
         method: 'POST',
         body: {
-          ...{ location_id, terminal_id, request_id },
+          ...{ location_id, terminal_id },
           ...(payment_method_id && { payment_method_id, payment_status: 'PAID' }),
         },
       }),
+    title: t('quotations.convert'),
     refreshes: [
       PATH,
       '/pos-sales',
@@ -67,12 +67,10 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
     done: t('quotations.converted'),
     doneNote: ({ sale }) => t('quotations.convertedNote', { invoice: sale.invoice_number }),
     failed: t('quotations.notConverted'),
-    onRefused: (reason, status) => {
-      // Somebody else may have converted it, or this very request whose answer was lost.
+    onRefused: () => {
+      // Somebody else may have converted it.
       refresh(PATH);
-      if (status) return false;
-      toastService.error(t('sale.unknown'), reason);
-      return true;
+      return false;
     },
     onDone: onClose,
   });

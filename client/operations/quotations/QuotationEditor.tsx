@@ -39,12 +39,13 @@ export function QuotationEditor({ id, onClose }: { id?: number | undefined; onCl
     ...(quotation.data && { values: toQuotationForm(quotation.data) }),
   });
   const saving = useChange<QuotationForm>({
-    change: (values, request_id) => {
+    change: (values, sendOnce) => {
       const body = quotationOf(values);
       return id
         ? request(`${PATH}/${id}`, { method: 'PUT', body })
-        : request(PATH, { method: 'POST', body: { ...body, request_id } });
+        : sendOnce(PATH, { method: 'POST', body });
     },
+    title: t('quotations.new'),
     refreshes: [PATH],
     done: t('quotations.saved'),
     failed: t('quotations.notSaved'),

@@ -1,6 +1,7 @@
 import { Pencil, X } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { toastService } from '../../shell/notifications.ts';
+import { useSent } from '../../shell/sending/sent.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { addedGoods, hasData, type PosTab } from '../bill/posTab.ts';
@@ -22,6 +23,7 @@ export const SaleTabBar = (props: SaleTabBarProps) => (
 function SaleTabChip(props: SaleTabBarProps & { tab: PosTab }) {
   const { tab, active, show, update, close, mayDecrease } = props;
   const isActive = tab.id === active.id;
+  const isSent = useSent().some(({ account }) => account?.id === tab.id);
   const { t } = useTexts();
   /** With the account goes all that stands on it, so what keeps a line from being taken out keeps the account. */
   const end = () => {
@@ -48,15 +50,10 @@ function SaleTabChip(props: SaleTabBarProps & { tab: PosTab }) {
         {tab.splitGuests.length > 0 && <Badge>{t('sale.divided')}</Badge>}
         {tab.restoreMovement && <Badge>{t('sale.edited')}</Badge>}
       </button>
-      <button type="button" aria-label={t('sale.renameTab')} onClick={rename}>
+      <button type="button" aria-label={t('sale.renameTab')} disabled={isSent} onClick={rename}>
         <Pencil aria-hidden className="small" />
       </button>
-      <button
-        type="button"
-        aria-label={t('sale.closeTab')}
-        disabled={tab.attempt !== undefined}
-        onClick={end}
-      >
+      <button type="button" aria-label={t('sale.closeTab')} disabled={isSent} onClick={end}>
         <X aria-hidden className="small" />
       </button>
     </li>

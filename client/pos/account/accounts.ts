@@ -3,8 +3,14 @@ import { readStored } from '../../shell/storage.ts';
 import { createStore } from '../../shell/store.ts';
 import { currentTexts } from '../../shell/texts/useTexts.ts';
 import { createPosTab, hasData, type PosTab } from '../bill/posTab.ts';
+import {
+  keyOfAccounts,
+  loadAccounts,
+  type PosTabsState,
+  readAccounts,
+  saveAccounts,
+} from './accountsStorage.ts';
 import { inTurn } from './inTurn.ts';
-import { loadPosTabs, type PosTabsState, posTabsKey, readPosTabs, savePosTabs } from './posTabsStorage.ts';
 
 /** What somebody does, as a function of the accounts at that moment. Without effect it gives back the very same. */
 export type Change = (state: PosTabsState) => PosTabsState;
@@ -21,16 +27,16 @@ export function accountsAt(terminalId: string): Accounts {
 }
 
 function openAccounts(terminalId: string) {
-  const key = posTabsKey(terminalId);
+  const key = keyOfAccounts(terminalId);
   /** As the device keeps them, with the account that is in front in this window. */
-  let kept = withFront(loadPosTabs(terminalId));
+  let kept = withFront(loadAccounts(terminalId));
   /** What shows already while the device is still writing it down. */
   let pending: readonly Change[] = [];
   const shown = createStore(kept);
   const withPending = (state: PosTabsState) => pending.reduce((before, change) => change(before), state);
   const show = () => shown.set(withPending(kept));
   const read = (text: string | null, spare?: PosTab) =>
-    text ? withFront({ tabs: readPosTabs(text).tabs, activeTabId: kept.activeTabId }, spare) : kept;
+    text ? withFront({ tabs: readAccounts(text).tabs, activeTabId: kept.activeTabId }, spare) : kept;
 
   window.addEventListener('storage', event => {
     if (event.key !== key || !event.newValue) return;
@@ -48,7 +54,7 @@ function openAccounts(terminalId: string) {
     if (pending.length === 0) return;
     kept = withPending(read(readStored(key)));
     pending = [];
-    savePosTabs(terminalId, kept);
+    saveAccounts(terminalId, kept);
   });
 
   /** Gives the accounts after the change; none when the device could not keep it, for then it has not happened. */
@@ -64,7 +70,7 @@ function openAccounts(terminalId: string) {
     const after = await inTurn(key, () => {
       const before = read(readStored(key), spare);
       const next = pending.includes(carryOut) ? carryOut(before) : before;
-      const isKept = next === before || savePosTabs(terminalId, next);
+      const isKept = next === before || saveAccounts(terminalId, next);
       kept = isKept ? next : before;
       pending = pending.filter(each => each !== carryOut);
       show();
@@ -74,7 +80,11 @@ function openAccounts(terminalId: string) {
     if (!after) toastService.error(t('sale.notKept'), t('sale.notKeptNote'));
     return after;
   }
-  return { get: shown.get, use: shown.use, change };
+
+  /** Decides something by the accounts as they are, while no window changes them. */
+  const decide = <Decision>(by: (state: PosTabsState) => Decision) =>
+    inTurn(key, () => by(read(readStored(key))));
+  return { get: shown.get, use: shown.use, change, decide };
 }
 
 /** There is always an account to sell on, and one of them is in front. */

@@ -1,4 +1,5 @@
 import { isSettlementNote } from '../../../server/utils/settlementNotes.ts';
+import { sentFor } from '../../shell/sending/sent.ts';
 import { besideLinesOf, lineOf } from '../bill/bill.ts';
 import {
   addedGoods,
@@ -72,15 +73,14 @@ export function applyPosSaleRestore(sale: SavedSale): Change {
 
 /**
  * Lets the account of a saved sale follow it. What was added stays there, or by itself where the sale changes no more.
- * While nobody knows what became of a charge, the account stays as it was sent.
+ * An account that was sent stays as it was sent.
  */
 export function takeReading(sale: SavedSale): Change {
   return state => {
     const { tabs } = state;
-    const account = tabs.find(
-      ({ restoreMovement, attempt }) => restoreMovement?.sale_id === sale.sale_id && !attempt,
-    );
+    const account = tabs.find(({ restoreMovement }) => restoreMovement?.sale_id === sale.sale_id);
     if (!account?.restoreMovement || !isNews(sale, account.restoreMovement)) return state;
+    if (sentFor(account.id)) return state;
     const next = endOf(sale) ? leaveSale(account, tabs) : [{ ...account, restoreMovement: sale }];
     return { ...state, tabs: tabs.flatMap(tab => (tab === account ? next : tab)) };
   };

@@ -1,9 +1,7 @@
-import { newId } from '../../shell/records/newId.ts';
-import { currentSession } from '../../shell/session/session.ts';
 import type { Bill } from '../bill/bill.ts';
 import { amountsOf, type CartLine } from '../bill/cart.ts';
 import { sumOf } from '../bill/money.ts';
-import type { Attempt, Payment } from '../bill/posTab.ts';
+import type { Payment } from '../bill/posTab.ts';
 import { splitNote } from '../bill/splitGuests.ts';
 
 type SalePlace = { location_id: number | null | undefined; terminal_id: number };
@@ -11,13 +9,10 @@ type SalePlace = { location_id: number | null | undefined; terminal_id: number }
 /** What is paid for a bill, or who will pay it later. */
 export type Charge = { payments: Payment[]; change: number } | { client_id: string };
 
-/** What the server is asked for a sale. The answer may be lost while the customer waits for the change. */
-export function attemptFor(bill: Bill, place: SalePlace, charge: Charge): Attempt {
+/** What the server is asked for a sale. */
+export function saleRequest(bill: Bill, place: SalePlace, charge: Charge) {
   const { restoreMovement: saved, received } = bill;
   const sale = {
-    // The device tells by them whose sale it was, and whether it is stored.
-    request_id: newId(),
-    company_id: currentSession()?.user.company_id ?? null,
     client_id: Number(bill.selectedClientId) || saved?.client_id || null,
     discount: bill.beside.discount,
     tax: bill.beside.tax,
@@ -27,14 +22,9 @@ export function attemptFor(bill: Bill, place: SalePlace, charge: Charge): Attemp
   };
   // Somebody else may have taken money for the sale meanwhile: then all of this is to be worked out again.
   const changed = { ...sale, paid_before: sumOf(received) };
-  return {
-    changeDue: 'change' in charge ? charge.change : 0,
-    requests: [
-      saved
-        ? { path: `/pos-sales/${saved.sale_id}`, method: 'PUT', body: changed }
-        : { path: '/pos-cash/sales', method: 'POST', body: { ...place, ...sale } },
-    ],
-  };
+  return saved
+    ? ({ path: `/pos-sales/${saved.sale_id}`, method: 'PUT', body: changed } as const)
+    : ({ path: '/pos-cash/sales', method: 'POST', body: { ...place, ...sale } } as const);
 }
 
 const paidBy = (payments: Payment[]) => ({

@@ -1,13 +1,13 @@
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { ACCESS } from '../../operations/openRegister.ts';
 import { toastService } from '../../shell/notifications.ts';
 import { outdate, refresh } from '../../shell/records/changes.ts';
+import { carryOut, leave } from '../../shell/sending/sendOnce.ts';
+import { forget, keep, newSent, type Sent, sentFor } from '../../shell/sending/sent.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { type Bill, billOf } from '../bill/bill.ts';
-import type { Attempt } from '../bill/posTab.ts';
 import type { ChangedSale } from '../invoiceNotice.ts';
 import type { PosSale } from '../records.ts';
-import { Refusal, sendSale } from '../sendSale.ts';
 import type { SaleTabs } from './useSaleTabs.ts';
 
 type StoredSale = Pick<PosSale, 'sale_id' | 'invoice_number' | 'payment_status'> &
@@ -16,70 +16,93 @@ type StoredSale = Pick<PosSale, 'sale_id' | 'invoice_number' | 'payment_status'>
     register_session_id?: number | null;
   };
 
-/** Sends sales to the server, each of them once. The counter believes that its register is open in the session. */
-export function useCharge(
-  tabs: SaleTabs,
-  sessionId: number | undefined,
-  onSold: (sale: StoredSale, attempt: Attempt) => void,
-) {
-  const { t } = useTexts();
-  const [isSending, setSending] = useState(false);
+interface ChargeOptions {
+  tabs: SaleTabs;
+  /** The register that the counter believes to be open. */
+  sessionId: number | undefined;
+  /** The account in front; none while something is open that a receipt would push aside. */
+  front: string | undefined;
+  onSold: (sale: StoredSale, changeDue: number) => void;
+}
 
-  /**
-   * The account keeps what is sent until it is answered. What another window has sent for it meanwhile comes first, and
-   * what it has put in is still to be charged.
-   */
-  const claim = async (bill: Bill, attempt: Attempt) => {
-    const { id } = bill;
-    const after = await tabs.edit(id, tab =>
-      tab.attempt || goodsOf(billOf(tab)) !== goodsOf(bill) ? tab : { ...tab, attempt },
-    );
-    const isClaimed = after?.tabs.find(tab => tab.id === id)?.attempt === attempt;
-    if (after && !isClaimed) toastService.error(t('sale.hasChanged'), t('sale.hasChangedNote'));
+/** Sends sales to the server, each of them once. Until its answer is read, the account stays as it was sent. */
+export function useCharge({ tabs, sessionId, front, onSold }: ChargeOptions) {
+  const { t } = useTexts();
+  const [isClaiming, setClaiming] = useState(false);
+  // The answer may come after somebody has left the counter, or turned to another guest.
+  const latest = useRef(front);
+  latest.current = front;
+  useEffect(
+    () => () => {
+      latest.current = undefined;
+    },
+    [],
+  );
+
+  /** What another window has sent for the account comes first, and what it has put in is still to be charged. */
+  const claim = async (bill: Bill, sent: Sent) => {
+    setClaiming(true);
+    const isClaimed = await tabs.accounts.decide(({ tabs }) => {
+      const account = tabs.find(({ id }) => id === bill.id);
+      const before = sentFor(bill.id);
+      const isSame = account && goodsOf(billOf(account)) === goodsOf(bill);
+      if (!isSame || (before && !isRefused(before)) || !keep(sent)) return false;
+      if (before) forget(before);
+      return true;
+    });
+    setClaiming(false);
+    if (!isClaimed) toastService.error(t('sale.hasChanged'), t('sale.hasChangedNote'));
     return isClaimed;
   };
 
-  /** Accounts of earlier versions may hold two requests. Whatever was answered is answered the same again. */
-  const carryOut = async ({ requests: [request, ...others] }: Attempt, isRepeated: boolean) => {
-    let stored = await sendSale<StoredSale & { sale?: StoredSale }>(request, isRepeated);
-    for (const other of others) stored = await sendSale(other, isRepeated);
-    return stored.sale ?? stored;
+  /** Ends the account of a sale that is stored, in front of whoever gives the change. */
+  const finish = async (sent: Sent, stored: object) => {
+    const sale = saleOf(stored);
+    await tabs.close(sent.account?.id ?? '');
+    forget(sent);
+    toastService.success(
+      t(sale.payment_status === 'PENDING' ? 'sale.doneOnCredit' : 'sale.done'),
+      t('sale.invoice', { invoice: sale.invoice_number }),
+    );
+    onSold(sale, sent.account?.changeDue ?? 0);
   };
 
-  /** An account that was sent before is sent again as it was. */
-  const send = async (bill: Bill, attempt = bill.attempt) => {
-    const { id, attempt: earlier } = bill;
-    if (!attempt) return;
-    setSending(true);
-    let isRegisterKnown = false;
-    try {
-      if (!earlier && !(await claim(bill, attempt))) return;
-      const sale = await carryOut(attempt, earlier !== undefined);
-      isRegisterKnown = sessionId !== undefined && sale.register_session_id === sessionId;
-      await tabs.close(id);
-      toastService.success(
-        t(sale.payment_status === 'PENDING' ? 'sale.doneOnCredit' : 'sale.done'),
-        t('sale.invoice', { invoice: sale.invoice_number }),
-      );
-      onSold(sale, attempt);
-    } catch (error) {
-      const isRefused = error instanceof Refusal;
-      if (isRefused) await tabs.update(id, { attempt: undefined });
-      // The right to sell so may have been taken away.
-      refresh(ACCESS);
-      const refused = earlier ? 'sale.notStored' : 'common.error';
-      toastService.error(t(isRefused ? refused : 'sale.unknown'), (error as Error).message);
-    } finally {
-      setSending(false);
+  const send = async (bill: Bill, sent: Sent) => {
+    if (!(await claim(bill, sent))) return;
+    const outcome = await carryOut(sent);
+    const isStored = 'stored' in outcome;
+    if (latest.current !== bill.id || (!isStored && outcome.wasLost)) leave(sent, outcome);
+    else if (isStored) await finish(sent, outcome.stored);
+    else {
+      forget(sent);
+      toastService.error(t('common.error'), outcome.refused ?? undefined);
     }
-    // Also when it was refused: somebody may have closed the register, or sold the last piece.
+    // Also when it was refused: somebody may have closed the register, sold the last piece, or taken away a right.
+    if (!isStored) refresh(ACCESS);
+    const isRegisterKnown =
+      isStored && sessionId !== undefined && saleOf(outcome.stored).register_session_id === sessionId;
     await Promise.all([
       refresh('/products', '/pos-sales', '/stockMovements'),
       (isRegisterKnown ? outdate : refresh)('/pos-cash/sessions'),
     ]);
   };
-  return { isSending, send };
+
+  return {
+    /** Until it is sent, another window may still be writing. */
+    isClaiming,
+    send,
+    /** What became of a charge is read, or it is sent anew if it was not stored. */
+    settle(bill: Bill, sent: Sent) {
+      const { outcome } = sent;
+      if (!outcome) return;
+      return 'stored' in outcome ? finish(sent, outcome.stored) : send(bill, newSent(sent));
+    },
+  };
 }
+
+const isRefused = ({ outcome }: Sent) => outcome !== undefined && 'refused' in outcome;
+
+const saleOf = (stored: object) => ('sale' in stored ? stored.sale : stored) as StoredSale;
 
 /** What is sold, and for how much. What costs nothing leaves the shelf, too. */
 const goodsOf = ({ lines, total }: Bill) => JSON.stringify([lines, total]);

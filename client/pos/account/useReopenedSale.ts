@@ -14,9 +14,9 @@ export async function readSavedSale(saleId: number): Promise<SavedSale> {
 }
 
 /** Keeps the account in front up with its saved sale: somebody may have paid it, or closed the register that was. */
-export function useReopenedSale({ accounts, active }: SaleTabs) {
+export function useReopenedSale({ accounts, active }: SaleTabs, isSent: boolean) {
   const { t } = useTexts();
-  const { restoreMovement: known, attempt } = active;
+  const { restoreMovement: known } = active;
   const saleId = known?.sale_id ?? 0;
   return useQuery({
     queryKey: ['/pos-sales', 'account', saleId],
@@ -27,7 +27,7 @@ export function useReopenedSale({ accounts, active }: SaleTabs) {
       if (news) toastService.error(t(`posOrders.${news}`), t(`posOrders.${news}Desc`));
       return sale;
     },
-    enabled: saleId > 0 && !attempt,
+    enabled: saleId > 0 && !isSent,
     refetchOnWindowFocus: true,
     gcTime: 0,
   });

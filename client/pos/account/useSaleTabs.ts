@@ -1,4 +1,5 @@
 import { useMemo } from 'react';
+import { sentFor } from '../../shell/sending/sent.ts';
 import { billOf } from '../bill/bill.ts';
 import { createPosTab, nextTableName, type PosTab } from '../bill/posTab.ts';
 import { accountsAt } from './accounts.ts';
@@ -11,11 +12,11 @@ export function useSaleTabs(terminalId: string) {
   const { tabs, activeTabId } = accounts.use();
   const active = tabs.find(({ id }) => id === activeTabId) as PosTab;
 
-  /** Changes an account as it is by then, if it is still there. */
+  /** Changes an account as it is by then, if it is still there. What was sent stays as it was sent. */
   const edit = (id: string, change: (tab: PosTab) => PosTab) =>
     accounts.change(state => {
       const tab = state.tabs.find(each => each.id === id);
-      const next = tab && change(tab);
+      const next = tab && !sentFor(id) && change(tab);
       if (!next || next === tab) return state;
       return { ...state, tabs: state.tabs.map(each => (each === tab ? next : each)) };
     });

@@ -1,14 +1,6 @@
 import { newId } from '../../shell/records/newId.ts';
 import type { PosSale } from '../records.ts';
-import type { SaleRequest } from '../sendSale.ts';
 import type { CartLine } from './cart.ts';
-
-/** What is still to be sent for a sale. After a lost answer it can only be sent again as it is. */
-export interface Attempt {
-  requests: [SaleRequest, ...SaleRequest[]];
-  /** What the customer gets back once the sale is stored. */
-  changeDue?: number;
-}
 
 /** One row of a divided payment, as it is typed. A single one only says by which method the bill is paid. */
 export interface SplitPayment {
@@ -60,7 +52,6 @@ export interface PosTab {
   splitSourceKey?: string | undefined;
   /** The saved sale that was opened again, as it was read last. Nobody changes it here. */
   restoreMovement?: SavedSale | undefined;
-  attempt?: Attempt | undefined;
 }
 
 /** A new account: the first one of a counter, unless it gets another name. */

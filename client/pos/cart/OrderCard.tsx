@@ -1,5 +1,6 @@
 import { Check, History, Plus, ShoppingCart } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { forget, type Sent } from '../../shell/sending/sent.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -13,7 +14,10 @@ import './cart.css';
 
 interface OrderCardProps {
   bill: Bill;
-  isSending: boolean;
+  /** The charge that was sent, until somebody has read what became of it. */
+  sent: Sent | undefined;
+  /** While that is so, nothing of the order changes. */
+  isLocked: boolean;
   /** Whether there is something to charge, and a place for the money. */
   mayCharge: boolean;
   /** Whether the user may give back money of a saved sale. */
@@ -31,21 +35,22 @@ interface OrderCardProps {
 
 /** What is being bought, with the button that ends it always in sight. */
 export function OrderCard(props: OrderCardProps) {
-  const { bill, isSending, mayCharge, mayGiveBack, onCharge, onDivide, onAddProducts, above, children } =
+  const { bill, sent, isLocked, mayCharge, mayGiveBack, onCharge, onDivide, onAddProducts, above, children } =
     props;
   const { t } = useTexts();
   const money = useMoney();
   const { hasFullAccess } = usePermissions();
   const place = useLostFocus();
-  const { name, attempt, restoreMovement, balance } = bill;
+  const { name, restoreMovement, balance } = bill;
   const count = bill.lines.length;
-  const isLocked = isSending || attempt !== undefined;
+  const outcome = sent?.outcome;
+  const isStored = outcome !== undefined && 'stored' in outcome;
   const total = money(bill.total);
   const isPaid =
     restoreMovement !== undefined && (readsAsNothing(balance, money) || (balance < 0 && !mayGiveBack));
   const chargeText = () => {
-    if (isSending) return t('sale.sending');
-    if (attempt) return t('sale.sendAgain');
+    if (isStored) return t('sale.showReceipt');
+    if (isLocked) return t(outcome ? 'sale.sendAgain' : 'sale.sending');
     if (isPaid) return t('sale.save');
     return t(balance < 0 ? 'sale.giveBack' : 'sale.charge');
   };
@@ -84,7 +89,15 @@ export function OrderCard(props: OrderCardProps) {
             )}
           </Notice>
         )}
-        {attempt && !isSending && <Notice tone="warn">{t('sale.unknownNote')}</Notice>}
+        {sent?.isLost && !outcome && <Notice tone="warn">{t('sale.unknownNote')}</Notice>}
+        {isStored && <Notice tone="good">{t('sale.storedNote')}</Notice>}
+        {outcome && 'refused' in outcome && (
+          <Notice tone="warn">
+            <strong>{outcome.refused ?? t('sent.notStored')}</strong>
+            <p>{t('sale.notStoredNote')}</p>
+            <Button onClick={() => forget(sent)}>{t('sale.takeBack')}</Button>
+          </Notice>
+        )}
         {count === 0 ? (
           <Empty icon={ShoppingCart} title={t('sale.empty')} action={addButton(t('sale.addProduct'))}>
             {t('sale.emptyNote')}
@@ -97,12 +110,12 @@ export function OrderCard(props: OrderCardProps) {
         <button
           type="button"
           className="charge"
-          disabled={isSending || (!attempt && !mayCharge)}
+          disabled={isLocked ? !outcome : !mayCharge}
           onClick={onCharge}
         >
           <Check aria-hidden />
           {chargeText()}
-          {!isPaid && <span className="money">{money(Math.abs(balance))}</span>}
+          {!isPaid && !isStored && <span className="money">{money(Math.abs(balance))}</span>}
         </button>
       </footer>
     </main>

@@ -49,9 +49,7 @@ export function useCart({ tabs, counter, isLocked, onMeasure }: CartOptions) {
     return { ...line, available_quantity: isMissing(line) ? 0 : onShelf.get(line.product_id) };
   };
   const lines = active.lines.map(withStock);
-  /** What was sent stays as it was sent. */
-  const change = (next: (tab: PosTab) => PosTab) =>
-    tabs.edit(active.id, tab => (tab.attempt ? tab : next(tab)));
+  const change = (next: (tab: PosTab) => PosTab) => tabs.edit(active.id, next);
 
   const refuse = (reason: 'onlyLeft' | 'presentationNeeds' | 'quantityNeeds', line: CartLine) =>
     toastService.error(t('sale.insufficientStock'), t(`sale.${reason}`, shortageOf(line)));

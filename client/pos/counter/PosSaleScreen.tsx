@@ -1,11 +1,13 @@
 import { useState } from 'react';
-import { useParams } from 'react-router';
+import { useNavigate, useParams } from 'react-router';
+import { SentRequests } from '../../shell/sending/SentRequests.tsx';
+import { newSent, useSent } from '../../shell/sending/sent.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Failure, Notice } from '../../shell/ui/Signs.tsx';
 import { SaleTabBar } from '../account/SaleTabBar.tsx';
-import { attemptFor, type Charge } from '../account/saleRequests.ts';
+import { type Charge, saleRequest } from '../account/saleRequests.ts';
 import { useCharge } from '../account/useCharge.ts';
 import { useReopenedSale } from '../account/useReopenedSale.ts';
 import { useSaleTabs } from '../account/useSaleTabs.ts';
@@ -33,6 +35,7 @@ import '../sale.css';
 /** The counter: products on one side, what is being bought on the other. */
 export default function PosSaleScreen() {
   const { terminalId = '' } = useParams();
+  const navigate = useNavigate();
   const { t } = useTexts();
   const money = useMoney();
   const [showsTabs, setShowsTabs] = useState(false);
@@ -43,18 +46,28 @@ export default function PosSaleScreen() {
   const tabs = useSaleTabs(terminalId);
   const { active } = tabs;
   const { restoreMovement } = active;
-  const reopened = useReopenedSale(tabs);
-  const { open, show, close } = useOpenDialog(active);
+  const sent = useSent().find(({ account }) => account?.id === active.id);
+  const reopened = useReopenedSale(tabs, sent !== undefined);
+  const { open, show, close } = useOpenDialog(active, sent !== undefined);
   const openRegister = useRegisterDoor(counter, show);
   // The customer may still wait for it when the receipt is closed, while nobody else is served.
   const [change, setChange] = useState({ amount: 0, accountId: '' });
   const isWaiting = change.accountId === active.id && !hasData(active);
-  const { isSending, send } = useCharge(tabs, session?.session?.session_id, (sale, { changeDue = 0 }) => {
-    const { tabs: left, activeTabId } = tabs.accounts.get();
-    if (!left.some(hasData)) setChange({ amount: changeDue, accountId: activeTabId });
-    show({ dialog: 'receipt', saleId: sale.sale_id, changeDue, notice: invoiceNotice(sale, t) });
+  const {
+    isClaiming,
+    send,
+    settle: settleSent,
+  } = useCharge({
+    tabs,
+    sessionId: session?.session?.session_id,
+    front: open ? undefined : active.id,
+    onSold: (sale, changeDue) => {
+      const { tabs: left, activeTabId } = tabs.accounts.get();
+      if (!left.some(hasData)) setChange({ amount: changeDue, accountId: activeTabId });
+      show({ dialog: 'receipt', saleId: sale.sale_id, changeDue, notice: invoiceNotice(sale, t) });
+    },
   });
-  const isLocked = isSending || active.attempt !== undefined;
+  const isLocked = isClaiming || sent !== undefined;
   const cart = useCart({ tabs, counter, isLocked, onMeasure: line => show({ dialog: 'volume', line }) });
   const pick = usePicking(cart, (product, presentations) =>
     show({ dialog: 'presentations', product, presentations }),
@@ -79,7 +92,9 @@ export default function PosSaleScreen() {
   const charge = (how: Charge) => {
     close();
     const place = { location_id: locationId, terminal_id: Number(terminalId) };
-    return send(active, attemptFor(active, place, how));
+    const account = { id: active.id, terminalId, changeDue: 'change' in how ? how.change : 0 };
+    const title = `${active.name} · ${money(active.total)}`;
+    return send(active, newSent({ ...saleRequest(active, place, how), title, account }));
   };
 
   return (
@@ -88,7 +103,6 @@ export default function PosSaleScreen() {
         accounts={tabs.tabs.length}
         showsTabs={showsTabs}
         isRegisterOpen={session !== undefined}
-        isBusy={isSending}
         onToggleTabs={() => setShowsTabs(!showsTabs)}
         onAddTab={() => {
           tabs.add();
@@ -99,11 +113,12 @@ export default function PosSaleScreen() {
       />
       <OrderCard
         bill={active}
-        isSending={isSending}
+        sent={sent}
+        isLocked={isLocked}
         mayCharge={mayCharge}
         mayGiveBack={mayDecrease}
         onCharge={() => {
-          if (active.attempt) send(active);
+          if (sent) settleSent(active, sent);
           else if (isSaved) charge(settle(active, counter.methods, money));
           else show({ dialog: 'checkout' });
         }}
@@ -114,8 +129,16 @@ export default function PosSaleScreen() {
         onAddProducts={() => show({ dialog: 'products' })}
         above={
           <>
+            <SentRequests
+              except={active.id}
+              onShow={account =>
+                account.terminalId === terminalId
+                  ? tabs.show(account.id)
+                  : navigate(`/pos-sale/${account.terminalId}`)
+              }
+            />
             {showsTabs && <SaleTabBar {...tabs} mayDecrease={mayDecrease} />}
-            <ChangeDue amount={isWaiting ? change.amount : (active.attempt?.changeDue ?? 0)} />
+            <ChangeDue amount={isWaiting ? change.amount : (sent?.account?.changeDue ?? 0)} />
             {counter.isGone && <GoneTerminal />}
             {reading.error && !reading.data && !counter.isGone && <Failure of={reading} />}
             {reopened.error && !reopened.data && <Failure of={reopened} />}

@@ -1,4 +1,5 @@
 import type { ProductChoice } from '../../catalog/records.ts';
+import { useSent } from '../../shell/sending/sent.ts';
 import type { Charge } from '../account/saleRequests.ts';
 import type { SaleTabs } from '../account/useSaleTabs.ts';
 import { newLine } from '../bill/cart.ts';
@@ -38,12 +39,15 @@ export function SaleDialogs(props: SaleDialogsProps) {
     onEdit: (change: (tab: PosTab) => PosTab) => tabs.edit(tabs.active.id, change),
     onClose,
   };
+  const unanswered = useSent()
+    .filter(({ account, outcome }) => account?.terminalId === terminalId && !(outcome && 'stored' in outcome))
+    .map(({ title }) => title);
   const paidByGuests = tabs.tabs.reduce((sum, tab) => sum + guestsPaid(tab), 0);
   switch (open.dialog) {
     case 'opening':
       return <OpenRegisterDialog terminalId={terminalId} opened={session} onClose={onClose} />;
     case 'closing':
-      return <CloseRegisterDialog {...{ ...open, paidByGuests, onClose }} />;
+      return <CloseRegisterDialog {...{ ...open, paidByGuests, unanswered, onClose }} />;
     case 'products':
       return <ProductSheet {...{ locationId, onPick, onClose }} isDisabled={cart.isLocked} />;
     case 'presentations':

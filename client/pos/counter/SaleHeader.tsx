@@ -8,7 +8,6 @@ interface SaleHeaderProps {
   accounts: number;
   showsTabs: boolean;
   isRegisterOpen: boolean;
-  isBusy: boolean;
   onToggleTabs: () => void;
   onAddTab: () => void;
   onRegister: () => void;
@@ -17,7 +16,7 @@ interface SaleHeaderProps {
 }
 
 export function SaleHeader(props: SaleHeaderProps) {
-  const { accounts, showsTabs, isRegisterOpen, isBusy, onToggleTabs, onAddTab, onRegister, onClear } = props;
+  const { accounts, showsTabs, isRegisterOpen, onToggleTabs, onAddTab, onRegister, onClear } = props;
   const { t } = useTexts();
   const goBack = useWayBack();
   const register = t(isRegisterOpen ? 'register.close' : 'register.open');
@@ -25,12 +24,12 @@ export function SaleHeader(props: SaleHeaderProps) {
     <header className="sale-bar">
       <IconButton icon={ArrowLeft} label={t('sale.back')} onClick={goBack} />
       <h1 className="title">{t('sale.title')}</h1>
-      <ReloadButton disabled={isBusy} />
+      <ReloadButton />
       <Button kind="quiet" icon={LayoutGrid} aria-pressed={showsTabs} onClick={onToggleTabs}>
         <span className="word">{t(showsTabs ? 'sale.hideTabs' : 'sale.tabs')}</span>
         <span className="count">{accounts}</span>
       </Button>
-      <Button kind="quiet" icon={Plus} aria-label={t('sale.newTab')} disabled={isBusy} onClick={onAddTab}>
+      <Button kind="quiet" icon={Plus} aria-label={t('sale.newTab')} onClick={onAddTab}>
         <span className="word">{t('sale.tab')}</span>
       </Button>
       <Button

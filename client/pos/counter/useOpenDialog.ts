@@ -15,13 +15,13 @@ export type OpenDialog =
  * The dialog over the counter, one at a time. It goes when another window has ended what it is about: it would
  * otherwise charge the account that comes in front next.
  */
-export function useOpenDialog(account: Bill) {
+export function useOpenDialog(account: Bill, isSent: boolean) {
   const [opened, setOpened] = useState<{ open: OpenDialog; accountId: string }>();
   const isOver = ({ open, accountId }: NonNullable<typeof opened>) => {
     // Whoever counts a register is told that somebody was quicker.
     if (['receipt', 'opening', 'closing'].includes(open.dialog)) return false;
     const isLineGone = 'line' in open && !account.lines.some(({ key }) => key === open.line.key);
-    return accountId !== account.id || account.attempt !== undefined || isLineGone;
+    return accountId !== account.id || isSent || isLineGone;
   };
   if (opened && isOver(opened)) setOpened(undefined);
   return {

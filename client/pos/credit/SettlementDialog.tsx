@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { isOpen, roundMoney } from '../../../server/utils/amounts.ts';
 import { noteOfClient, noteOfSale } from '../../../server/utils/settlementNotes.ts';
 import { saleScreenAddress } from '../../operations/openSaleScreen.ts';
+import { useChange } from '../../shell/records/changes.ts';
 import { together } from '../../shell/records/lists.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
@@ -13,51 +14,68 @@ import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
 import { DeadEnd } from '../DeadEnd.tsx';
-import type { CreditSale } from './records.ts';
-import { balanceOf, type Payment, readStanding, type SettleTarget } from './settlement.ts';
+import { ACCOUNTS, type CreditSale, HISTORY } from './records.ts';
+import { balanceOf, type SettleTarget } from './settlement.ts';
 import { TillFields } from './TillFields.tsx';
-import { useSettlement } from './useSettlement.ts';
+import { useOpenCredits } from './useOpenCredits.ts';
 import { useTill } from './useTill.ts';
 
-/** Takes money for what a client owes. A payment whose answer was lost comes before any other. */
-export function SettlementDialog({ target: wanted, onClose }: { target: SettleTarget; onClose: () => void }) {
+/** Takes money for what a client owes. */
+export function SettlementDialog({ target, onClose }: { target: SettleTarget; onClose: () => void }) {
+  const { clientId, client, invoice } = target;
   const { t } = useTexts();
-  const { isSending, payment, credits, sales, repeat, pay } = useSettlement(wanted, onClose);
-  const { target, total, stored, isLost } = payment;
+  const credits = useOpenCredits(clientId);
+  const sales = credits.data?.filter(sale => !invoice || sale.invoice_number === invoice) ?? [];
   const balance = balanceOf(sales);
   const till = useTill(sales);
   const { register, method } = till;
 
   const [typed, type] = useState<string>();
-  const text = typed ?? writeAmount(Math.min(balance, roundMoney(total - stored)));
+  const text = typed ?? writeAmount(balance);
   const amount = readAmount(text);
   const isTooMuch = amount !== undefined && isOpen(amount - balance);
   const fault =
     amount === undefined ? t('controls.badAmount') : isTooMuch ? t('settlement.tooMuch') : undefined;
 
-  const settle = async () => {
-    if (isLost) return repeat();
-    if (!register || !method || !amount) return;
-    const notes = target.invoice ? noteOfSale(target.invoice) : noteOfClient(target.client);
-    await pay(amount, register.terminal_id, { payment_method_id: method.payment_method_id, notes });
-    type(undefined);
-  };
-
+  const paying = useChange<void>({
+    change: (_, sendOnce) => {
+      const notes = invoice ? noteOfSale(invoice) : noteOfClient(client);
+      const payment = { payment_method_id: method?.payment_method_id, amount, notes };
+      const terminal_id = register?.terminal_id;
+      return invoice
+        ? sendOnce(`/pos-cash/sales/${sales[0]?.sale_id}/settle`, {
+            method: 'POST',
+            body: { terminal_id, payments: [payment] },
+          })
+        : sendOnce(`/pos-cash/clients/${clientId}/settle`, {
+            method: 'POST',
+            body: { terminal_id, ...payment },
+          });
+    },
+    title: t('settlement.of', { amount: text, client }),
+    refreshes: [ACCOUNTS, HISTORY, '/pos-sales', '/pos-cash/sessions'],
+    done: t('settlement.done'),
+    doneNote: t('settlement.doneNote'),
+    failed: t('settlement.failed'),
+    onDone: onClose,
+  });
+  const isSending = paying.isPending;
   const hasRegister = till.registers.length > 0;
-  const mayPay = !isLost && (sales.length > 0 || isSending);
+  const mayPay = sales.length > 0 || isSending;
   return (
     <FormDialog
       title={t('settlement.title')}
       note={t('settlement.note')}
       submit={t(isSending ? 'settlement.sending' : 'settlement.confirm')}
       record={together(credits, till.reading)}
-      isReady={isLost || Boolean(register && method && amount && !fault)}
+      isReady={Boolean(register && method && amount && !fault)}
       isBusy={isSending}
-      onSubmit={settle}
+      // Another till may have taken a part of the debt.
+      onSubmit={() => paying.mutate(undefined, { onError: () => credits.refetch() })}
       onClose={onClose}
     >
       <Debt target={target} balance={balance} count={sales.length} />
-      {!isSending && <Standing payment={payment} balance={balance} />}
+      {!isSending && <Taken amount={roundMoney(balanceOf(target.sales) - balance)} left={balance} />}
       {mayPay && !hasRegister && <NoRegister sale={sales[0]} />}
       {mayPay && hasRegister && (
         <>
@@ -97,18 +115,13 @@ function Debt({ target, balance, count }: { target: SettleTarget; balance: numbe
   );
 }
 
-/** Says that somebody else was quicker, and what is stored of a payment that was not carried out to its end. */
-function Standing({ payment, balance }: { payment: Payment; balance: number }) {
+/** Says that somebody else was quicker. */
+function Taken({ amount, left }: { amount: number; left: number }) {
   const { t } = useTexts();
   const money = useMoney();
-  const { stored, taken, unknown } = readStanding(payment, balance);
-  const news = [
-    isOpen(taken) &&
-      t(balance ? 'settlement.taken' : 'settlement.gone', { taken: money(taken), balance: money(balance) }),
-    stored > 0 && t('settlement.stored', { stored: money(stored), total: money(payment.total) }),
-    unknown && t('settlement.unknown', { invoice: unknown.invoice, amount: money(unknown.amount) }),
-  ].filter(Boolean);
-  return news.length > 0 && <Notice tone="warn">{news.join(' ')}</Notice>;
+  if (!isOpen(amount)) return null;
+  const values = { taken: money(amount), balance: money(left) };
+  return <Notice tone="warn">{t(left ? 'settlement.taken' : 'settlement.gone', values)}</Notice>;
 }
 
 /** Leads to where a register is opened: to the terminal of the sale, if there still is one. */

@@ -33,11 +33,14 @@ interface CloseRegisterDialogProps {
   sessionId: number;
   /** Money in the drawer of accounts that are still open: no sale tells of it yet. */
   paidByGuests: number;
+  /** Accounts whose charge is on its way, or was not stored. */
+  unanswered: readonly string[];
   onClose: () => void;
 }
 
 /** Ends a turn at the counter: what was counted stands beside what was sold. */
-export function CloseRegisterDialog({ sessionId, paidByGuests, onClose }: CloseRegisterDialogProps) {
+export function CloseRegisterDialog(props: CloseRegisterDialogProps) {
+  const { sessionId, paidByGuests, unanswered, onClose } = props;
   const { t } = useTexts();
   const money = useMoney();
   const timeOf = useSaleTime();
@@ -111,6 +114,9 @@ export function CloseRegisterDialog({ sessionId, paidByGuests, onClose }: CloseR
     >
       {paidByGuests > 0 && (
         <Notice tone="warn">{t('register.paidByGuests', { amount: money(paidByGuests) })}</Notice>
+      )}
+      {unanswered.length > 0 && (
+        <Notice tone="warn">{t('register.unanswered', { accounts: unanswered.join(', ') })}</Notice>
       )}
       <FormHead title={t('register.summary')}>
         <CloseColumnSettings visible={visible} onChange={show} />

@@ -32,10 +32,11 @@ export function ScaleModal({ scale, onClose }: ScaleModalProps) {
     resetOptions: { keepDirtyValues: true },
   });
   const saving = useChange({
-    change: (body: object) =>
+    change: (body: object, sendOnce) =>
       scale
         ? request(`${SCALES}/${scale.connection_id}`, { method: 'PUT', body })
-        : request(SCALES, { method: 'POST', body }),
+        : sendOnce(SCALES, { method: 'POST', body }),
+    title: t('scales.add'),
     refreshes: [SCALES],
     done: t('scales.saved'),
     doneNote: t('scales.savedNote'),

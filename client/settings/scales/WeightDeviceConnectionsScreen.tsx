@@ -124,7 +124,8 @@ function TestScaleButton({ isFirst }: { isFirst: boolean }) {
     is_default: isFirst,
   });
   const adding = useChange({
-    change: (body: object) => request(SCALES, { method: 'POST', body }),
+    change: (body: object, sendOnce) => sendOnce(SCALES, { method: 'POST', body }),
+    title: t('scales.addTest'),
     refreshes: [SCALES],
     done: t('scales.testAdded'),
     doneNote: t('scales.testAddedNote'),

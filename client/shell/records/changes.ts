@@ -1,10 +1,9 @@
 import { useMutation } from '@tanstack/react-query';
-import { useState } from 'react';
 import { toastService } from '../notifications.ts';
 import { queryClient } from '../queryClient.ts';
+import { type SendOnce, useSendOnce } from '../sending/useSendOnce.ts';
 import { RequestError } from '../session/api.ts';
 import { useTexts } from '../texts/useTexts.ts';
-import { newId } from './newId.ts';
 
 /** Everything that was read from the addresses is read again where it shows. */
 export const refresh = (...paths: string[]) =>
@@ -15,8 +14,10 @@ export const outdate = (path: string) =>
   queryClient.invalidateQueries({ queryKey: [path], refetchType: 'none' });
 
 interface ChangeOptions<Values, Saved> {
-  /** With the `request_id` in its body, the server stores it once, however often somebody presses. */
-  change: (values: Values, request_id: string) => Promise<{ data: Saved }>;
+  /** What must not happen twice goes through `sendOnce`. */
+  change: (values: Values, sendOnce: SendOnce) => Promise<{ data: Saved }>;
+  /** What somebody calls it who has left before the server could tell what became of it. */
+  title?: string;
   /** The addresses whose lists show the record. */
   refreshes: string[];
   done: string;
@@ -31,15 +32,13 @@ interface ChangeOptions<Values, Saved> {
 /** Stores something, says so, and lets every list show it. A refusal is told and changes nothing. */
 export function useChange<Values, Saved = unknown>(options: ChangeOptions<Values, Saved>) {
   const { t } = useTexts();
-  // It stays until an answer says that the change is stored: a refusal leaves it free on the server.
-  const [requestId, setRequestId] = useState(newId);
+  const sendOnce = useSendOnce(options.title ?? options.done);
   return useMutation({
-    mutationFn: (values: Values) => options.change(values, requestId),
+    mutationFn: (values: Values) => options.change(values, sendOnce),
     onSuccess: async ({ data }) => {
       const { done, doneNote } = options;
       toastService.success(done, typeof doneNote === 'function' ? doneNote(data) : doneNote);
       options.onDone?.(data);
-      setRequestId(newId());
       await refresh(...options.refreshes);
     },
     onError: async error => {

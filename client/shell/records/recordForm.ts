@@ -39,10 +39,13 @@ export function useRecordForm<Row, Values extends FieldValues>(options: RecordFo
     resetOptions: { keepDirtyValues: true },
   });
   const saving = useChange<Values, Row>({
-    change: values => {
+    change: (values, sendOnce) => {
       const body = bodyOf(values, record.data && valuesOf(record.data));
-      return id ? request(`${path}/${id}`, { method: 'PUT', body }) : request(path, { method: 'POST', body });
+      return id
+        ? request(`${path}/${id}`, { method: 'PUT', body })
+        : sendOnce(path, { method: 'POST', body });
     },
+    title: t(`modals.${kind}.titleAdd`),
     refreshes: [path, ...shownIn],
     done: t(`modals.${kind}.${id ? 'updateSuccess' : 'createSuccess'}`),
     doneNote: t(`modals.${kind}.${id ? 'updateSuccessDesc' : 'createSuccessDesc'}`),

@@ -8,7 +8,7 @@ import { desktop } from './desktop.ts';
 export const isAndroidPage = () => /android/i.test(navigator.userAgent) && !desktop();
 
 /** Loads the page anew, where an Android phone has no other place for it. */
-export function ReloadButton({ disabled }: { disabled?: boolean }) {
+export function ReloadButton() {
   const { t } = useTexts();
   const [isReloading, setReloading] = useState(false);
   if (!isAndroidPage()) return null;
@@ -21,7 +21,6 @@ export function ReloadButton({ disabled }: { disabled?: boolean }) {
       kind="quiet"
       icon={RefreshCw}
       isBusy={isReloading}
-      disabled={disabled}
       aria-label={t('layout.reload')}
       title={t('layout.reloadNote')}
       onClick={reload}

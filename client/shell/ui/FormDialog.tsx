@@ -1,10 +1,11 @@
 import { type FormEvent, type ReactNode, useEffect, useId, useRef } from 'react';
 import type { Reading } from '../records/lists.ts';
+import { useSent } from '../sending/sent.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import { Button } from './Button.tsx';
 import type { Tone } from './classes.ts';
 import { Dialog } from './Dialog.tsx';
-import { Failure, SkeletonLines } from './Signs.tsx';
+import { Failure, Notice, SkeletonLines } from './Signs.tsx';
 
 interface FormDialogProps {
   title: string;
@@ -55,7 +56,9 @@ export function FormDialog(props: FormDialogProps) {
   const isLoaded = !record || record.data !== undefined;
   const canBeStored = isLoaded && isReady;
   const fields = useFocusOnFields(isLoaded);
-  const close = () => isBusy || onClose();
+  /** Nobody has to wait for an answer that was lost: what was sent stays in sight. */
+  const isLost = useSent().some(sent => sent.isLost && !sent.outcome && !sent.account) && isBusy;
+  const close = () => (isBusy && !isLost) || onClose();
   const send = (event: FormEvent) => {
     event.preventDefault();
     // A dialog may stand inside the form of another one.
@@ -69,7 +72,7 @@ export function FormDialog(props: FormDialogProps) {
       className={props.className}
       footer={
         <>
-          <Button onClick={close} disabled={isBusy}>
+          <Button onClick={close} disabled={isBusy && !isLost}>
             {wayOut ?? t('common.cancel')}
           </Button>
           <Button
@@ -91,6 +94,7 @@ export function FormDialog(props: FormDialogProps) {
         <form ref={fields} id={form} className="form" onSubmit={send} noValidate>
           {note && <p className="note whole">{note}</p>}
           {isLoaded ? children : <SkeletonLines />}
+          {isLost && <Notice tone="warn">{t('sent.unknown')}</Notice>}
         </form>
       )}
     </Dialog>

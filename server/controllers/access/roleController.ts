@@ -9,7 +9,7 @@ import {
   removeRoleFromUser,
   updateRole,
 } from '../../services/access/roleService.ts';
-import { answer, requireCompany } from '../answer.ts';
+import { answer, answerOnce, requireCompany } from '../answer.ts';
 
 /** Where a role or user is changed, one that is missing is bad input. */
 const WHEN_MISSING = { 'Role not found': 400, 'User not found': 400 };
@@ -28,7 +28,7 @@ export const RoleController = {
     { log: 'Get role by ID error:', message: 'Internal server error while retrieving role' },
   ),
 
-  createRole: answer(
+  createRole: answerOnce(
     async ({ body, user }) => ({
       status: 201,
       message: 'Role created successfully',

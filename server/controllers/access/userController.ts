@@ -1,13 +1,14 @@
 import type { Request } from 'express';
 import {
-  createUser,
   deleteUser,
   getUser,
   listUsers,
+  prepareUser,
   type UserForm,
   updateUser,
 } from '../../services/access/userService.ts';
 import { ActivityTrack } from '../../services/activityService.ts';
+import { requestOnce } from '../../services/requestOnceService.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import { legacyPageInfo, readPage } from '../../utils/pagination.ts';
 import { answer, requireCompany } from '../answer.ts';
@@ -54,10 +55,13 @@ export const UserController = {
       const companyId = getCurrentCompanyId(request);
       const { body, user: creator } = request;
       console.log('Create user request:', loggedFields(body));
-      const user = await createUser(companyId, body, creator);
-      const details = { userId: creator.user_id, description: loggedFields(body) };
-      await ActivityTrack.created('user', user.user_id, details);
-      return { status: 201, message: 'User created successfully', data: user };
+      const store = await prepareUser(companyId, body, creator);
+      return requestOnce(request, async () => {
+        const user = await store();
+        const details = { userId: creator.user_id, description: loggedFields(body) };
+        await ActivityTrack.created('user', user.user_id, details);
+        return { status: 201, message: 'User created successfully', data: user };
+      });
     },
     { log: 'Create user error:', message: 'Internal server error while creating user' },
   ),

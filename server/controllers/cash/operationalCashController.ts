@@ -25,9 +25,8 @@ import {
   ensureTerminalAccess,
   userCanUseOperationalCashAction,
 } from '../../services/cash/terminalAccessService.ts';
-import { requestOnce } from '../../services/requestOnceService.ts';
 import { readKey } from '../../utils/input.ts';
-import { answer, requireCompany } from '../answer.ts';
+import { answer, answerOnce, requireCompany } from '../answer.ts';
 
 async function requireCycleAction(request: Request, terminalId: unknown, action: string, refusal: string) {
   const companyId = requireCompany(request);
@@ -159,19 +158,18 @@ export const OperationalCashController = {
     { log: 'listFundMovements error:', message: 'No fue posible consultar movimientos de fondos' },
   ),
 
-  createFundMovement: answer(
-    request =>
-      requestOnce(request, 'posCash.createFundMovement', async () => {
-        const companyId = requireCompany(request);
-        await ensureScopedCashQuery(request, request.body, companyId);
-        return {
-          status: 201,
-          message: 'Movimiento de fondo registrado correctamente',
-          data: await createFundMovement(companyId, request.body, request.user.user_id, movement =>
-            assertCanCreateMovement(request, movement, companyId),
-          ),
-        };
-      }),
+  createFundMovement: answerOnce(
+    async request => {
+      const companyId = requireCompany(request);
+      await ensureScopedCashQuery(request, request.body, companyId);
+      return {
+        status: 201,
+        message: 'Movimiento de fondo registrado correctamente',
+        data: await createFundMovement(companyId, request.body, request.user.user_id, movement =>
+          assertCanCreateMovement(request, movement, companyId),
+        ),
+      };
+    },
     { log: 'createFundMovement error:', message: 'No fue posible registrar el movimiento de fondo' },
   ),
 

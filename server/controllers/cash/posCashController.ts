@@ -1,6 +1,10 @@
-import { HttpError } from '../../lib/errors.ts';
+import type { Request } from 'express';
 import { createCashSale } from '../../services/cash/cashSaleService.ts';
-import { refuseCoveredSale, settlePendingSale } from '../../services/cash/creditSettlementService.ts';
+import {
+  refuseCoveredSale,
+  settleClient,
+  settlePendingSale,
+} from '../../services/cash/creditSettlementService.ts';
 import { ensureScopedCashQuery } from '../../services/cash/operationalCashAccessService.ts';
 import { getPaymentMethodBreakdown } from '../../services/cash/paymentBreakdown.ts';
 import {
@@ -16,7 +20,7 @@ import { getSessionSummary } from '../../services/cash/sessionSummary.ts';
 import { ensurePosTerminalAction, ensureTerminalAccess } from '../../services/cash/terminalAccessService.ts';
 import { findLostAnswer, requestOnce } from '../../services/requestOnceService.ts';
 import { createTerminalWithRegisters } from '../../services/sales/posTerminalService.ts';
-import { answer, requireCompany, sellerOf } from '../answer.ts';
+import { answer, answerOnce, requireCompany, sellerOf } from '../answer.ts';
 
 /** What a sale names in vain is a fault of the form here, not of the address. */
 const REFUSED = {
@@ -26,17 +30,12 @@ const REFUSED = {
   'Inventory not found': 400,
 };
 
-/** The sale that an earlier answer tells of, as far as its seller must know it; null when nothing was stored. */
-function readSoldSale(earlier: unknown) {
-  if (!earlier) return null;
-  const { data } = earlier as { data?: { sale?: object } };
-  const { sale_id, invoice_number, payment_status } = (data?.sale ?? data ?? {}) as Record<string, unknown>;
-  if (!invoice_number) throw new HttpError(404, 'POS sale not found');
-  return { sale_id, invoice_number, payment_status };
-}
+/** Refuses a terminal that the user may not reach. */
+const accessOf = (request: Request) => (terminal: unknown) =>
+  ensureTerminalAccess(request, terminal, requireCompany(request));
 
 export const PosCashController = {
-  createTerminalWithRegisters: answer(
+  createTerminalWithRegisters: answerOnce(
     async request => ({
       status: 201,
       message: 'Terminal creada y cajas generadas correctamente',
@@ -145,42 +144,48 @@ export const PosCashController = {
     { log: 'updateAccount error:', message: 'No fue posible actualizar la cuenta' },
   ),
 
-  createSale: answer(
-    request =>
-      requestOnce(request, 'posCash.createSale', async () => {
-        const seller = sellerOf(request);
-        await ensureTerminalAccess(request, request.body.terminal_id, seller.companyId);
-        const data = await createCashSale(request.body, seller);
-        const message =
-          data.sale.payment_status === 'PENDING'
-            ? 'Cuenta/venta guardada como pendiente'
-            : 'Venta registrada y aplicada a caja correctamente';
-        return { status: 201, message, data };
-      }),
+  createSale: answerOnce(
+    async request => {
+      const seller = sellerOf(request);
+      await ensureTerminalAccess(request, request.body.terminal_id, seller.companyId);
+      const data = await createCashSale(request.body, seller);
+      const message =
+        data.sale.payment_status === 'PENDING'
+          ? 'Cuenta/venta guardada como pendiente'
+          : 'Venta registrada y aplicada a caja correctamente';
+      return { status: 201, message, data };
+    },
     { log: 'createSale error:', message: 'No fue posible registrar la venta', statuses: REFUSED },
   ),
 
-  findSentSale: answer(
-    async request => {
-      const lost = await findLostAnswer(requireCompany(request), String(request.params.request_id));
-      return { message: 'Envío consultado correctamente', data: readSoldSale(lost) };
-    },
-    { log: 'findSentSale error:', message: 'No fue posible consultar el envío' },
+  findSentRequest: answer(
+    async request => ({
+      message: 'Envío consultado correctamente',
+      data: await findLostAnswer(requireCompany(request), String(request.params.request_id)),
+    }),
+    { log: 'findSentRequest error:', message: 'No fue posible consultar el envío' },
   ),
 
   settlePendingSale: answer(
     async request => {
       const { body, params } = request;
       const seller = sellerOf(request);
-      const requireAccess = (terminal: unknown) => ensureTerminalAccess(request, terminal, seller.companyId);
       await refuseCoveredSale(params.id, seller.companyId);
-      return requestOnce(request, 'posCash.settlePendingSale', async () => {
-        const data = await settlePendingSale(params.id, body, seller, requireAccess);
+      return requestOnce(request, async () => {
+        const data = await settlePendingSale(params.id, body, seller, accessOf(request));
         const message = data.settled ? 'Cuenta liquidada correctamente' : 'Abono registrado correctamente';
         return { message, data };
       });
     },
     { log: 'settlePendingSale error:', message: 'No fue posible liquidar la cuenta', statuses: REFUSED },
+  ),
+
+  settleClient: answerOnce(
+    async request => ({
+      message: 'Abono registrado correctamente',
+      data: await settleClient(request.params.id, request.body, sellerOf(request), accessOf(request)),
+    }),
+    { log: 'settleClient error:', message: 'No fue posible registrar el abono', statuses: REFUSED },
   ),
 
   getPaymentMethodBreakdown: answer(

@@ -8,7 +8,7 @@ import {
   supplierService,
 } from '../../services/catalog/catalogRecords.ts';
 import { readKey } from '../../utils/input.ts';
-import { answer, requireCompany } from '../answer.ts';
+import { answer, answerOnce, requireCompany } from '../answer.ts';
 
 const failing = (work: string) => ({
   log: `Error while ${work}:`,
@@ -51,7 +51,7 @@ function recordController(
       failing(`retrieving ${one}`),
     ),
 
-    create: answer(
+    create: answerOnce(
       async request => {
         const { body, user } = request;
         const record = await service.create(companyOf(request), body);

@@ -1,7 +1,7 @@
 import type { Request } from 'express';
 import { createUnit, getUnit, listUnits, updateUnit } from '../../services/catalog/measurementUnitService.ts';
 import { readKey } from '../../utils/input.ts';
-import { answer, requireCompany } from '../answer.ts';
+import { answer, answerOnce, requireCompany } from '../answer.ts';
 
 const FAILING = { log: 'MeasurementUnitController error:', message: 'Internal server error' };
 
@@ -25,7 +25,7 @@ export const measurementUnitController = {
     FAILING,
   ),
 
-  create: answer(
+  create: answerOnce(
     async request => ({
       status: 201,
       message: 'Measurement unit created successfully',

@@ -11,7 +11,7 @@ import {
   updateProduct,
 } from '../../services/catalog/productService.ts';
 import { readShelfChanges } from '../../services/catalog/shelfChanges.ts';
-import { answer, requireCompany } from '../answer.ts';
+import { answer, answerOnce, requireCompany } from '../answer.ts';
 
 const getCurrentCompanyId = (request: Request) =>
   requireCompany(request, 'Company context is required to manage products');
@@ -64,7 +64,7 @@ export const ProductController = {
     { log: 'Get product by ID error:', message: 'Internal server error while retrieving product' },
   ),
 
-  createProduct: answer(
+  createProduct: answerOnce(
     async request => {
       const product = await createProduct(getCurrentCompanyId(request), readForm(request));
       const { product_id, company_id, name, sku } = product;

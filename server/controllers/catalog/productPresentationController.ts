@@ -8,7 +8,7 @@ import {
   updatePresentation,
 } from '../../services/catalog/productPresentationService.ts';
 import { readKey } from '../../utils/input.ts';
-import { answer } from '../answer.ts';
+import { answer, answerOnce } from '../answer.ts';
 
 const FAILING = { log: 'ProductPresentationController error:', message: 'Internal server error' };
 
@@ -32,7 +32,7 @@ export const productPresentationController = {
     FAILING,
   ),
 
-  create: answer(
+  create: answerOnce(
     async request => ({
       status: 201,
       message: 'Presentation created successfully',

@@ -5,8 +5,7 @@ import {
   getInventoryQuantity,
   listMovements,
 } from '../../services/catalog/stockMovementService.ts';
-import { requestOnce } from '../../services/requestOnceService.ts';
-import { answer, requireCompany } from '../answer.ts';
+import { answer, answerOnce, requireCompany } from '../answer.ts';
 
 const getCurrentCompanyId = (request: Request) =>
   requireCompany(request, 'Company context is required to manage stock movements');
@@ -48,13 +47,12 @@ export const StockMovementController = {
     },
   ),
 
-  createStockMovement: answer(
-    request =>
-      requestOnce(request, 'stockMovement.create', async () => ({
-        status: 201,
-        message: 'Stock movement created successfully',
-        data: await createMovement(request.body, request.user),
-      })),
+  createStockMovement: answerOnce(
+    async request => ({
+      status: 201,
+      message: 'Stock movement created successfully',
+      data: await createMovement(request.body, request.user),
+    }),
     { log: 'Create stock movement error:', message: 'Error creating stock movement' },
   ),
 };

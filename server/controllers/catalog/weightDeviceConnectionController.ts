@@ -8,7 +8,7 @@ import {
   updateConnection,
 } from '../../services/catalog/weightDeviceConnectionService.ts';
 import { readKey } from '../../utils/input.ts';
-import { answer, requireCompany } from '../answer.ts';
+import { answer, answerOnce, requireCompany } from '../answer.ts';
 
 const FAILING = { log: 'WeightDeviceConnectionController error:', message: 'Internal server error' };
 
@@ -24,7 +24,7 @@ export const weightDeviceConnectionController = {
     };
   }, FAILING),
 
-  create: answer(
+  create: answerOnce(
     async request => ({
       status: 201,
       message: 'Weight connector created successfully',

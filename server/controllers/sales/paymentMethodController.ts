@@ -7,7 +7,7 @@ import {
   listPaymentMethods,
   updatePaymentMethod,
 } from '../../services/sales/paymentMethodService.ts';
-import { answer, requireCompany } from '../answer.ts';
+import { answer, answerOnce, requireCompany } from '../answer.ts';
 
 export const PaymentMethodController = {
   getPaymentMethodsDropdown: answer(
@@ -48,7 +48,7 @@ export const PaymentMethodController = {
     },
   ),
 
-  createPaymentMethod: answer(
+  createPaymentMethod: answerOnce(
     async request => {
       const method = await createPaymentMethod(request.body, requireCompany(request));
       const { payment_method_id, company_id, name, type, is_active } = method;

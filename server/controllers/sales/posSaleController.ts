@@ -2,7 +2,6 @@ import type { Request } from 'express';
 import { HttpError } from '../../lib/errors.ts';
 import { ActivityTrack } from '../../services/activityService.ts';
 import { withInvoiceDue } from '../../services/invoicing/invoicedSales.ts';
-import { requestOnce } from '../../services/requestOnceService.ts';
 import { createSale, type SaleForm } from '../../services/sales/posSaleService.ts';
 import { cancelSale, deleteSale, updateSale } from '../../services/sales/saleChanges.ts';
 import { describeChange } from '../../services/sales/saleDifferences.ts';
@@ -10,7 +9,7 @@ import { getSaleById, listSales } from '../../services/sales/saleReading.ts';
 import { requireMayCancel } from '../../services/sales/saleRights.ts';
 import { ENUMS } from '../../utils/constants.ts';
 import { leadingInteger, readPage } from '../../utils/pagination.ts';
-import { answer, requireCompany, sellerOf } from '../answer.ts';
+import { answer, answerOnce, requireCompany, sellerOf } from '../answer.ts';
 
 function requireSaleId({ params }: Request): number {
   const saleId = leadingInteger(params.id);
@@ -86,16 +85,15 @@ export const PosSaleController = {
     { log: 'Get POS sale by ID error:', message: 'Internal server error while retrieving POS sale' },
   ),
 
-  createPosSale: answer(
-    request =>
-      requestOnce(request, 'posSale.create', async () => {
-        const seller = sellerOf(request);
-        const sale = await createSale(readNewSale(request), seller);
-        const { sale_id, invoice_number, total_amount } = sale;
-        const details = { userId: seller.userId, description: { invoice_number, total_amount } };
-        await ActivityTrack.created('pos_sale', sale_id, details);
-        return { status: 201, message: 'POS sale created successfully', data: sale };
-      }),
+  createPosSale: answerOnce(
+    async request => {
+      const seller = sellerOf(request);
+      const sale = await createSale(readNewSale(request), seller);
+      const { sale_id, invoice_number, total_amount } = sale;
+      const details = { userId: seller.userId, description: { invoice_number, total_amount } };
+      await ActivityTrack.created('pos_sale', sale_id, details);
+      return { status: 201, message: 'POS sale created successfully', data: sale };
+    },
     {
       log: 'Create POS sale error:',
       message: 'Internal server error while creating POS sale',
@@ -108,20 +106,19 @@ export const PosSaleController = {
     },
   ),
 
-  updatePosSale: answer(
-    request =>
-      requestOnce(request, 'posSale.update', async () => {
-        const saleId = requireSaleId(request);
-        const { body } = request;
-        const statuses = readStatuses(body);
-        const named = CHANGEABLE.filter(name => name in body).map(name => [name, body[name]]);
-        const changes = { ...Object.fromEntries(named), ...statuses };
-        const editor = sellerOf(request);
-        const { before, after } = await updateSale(saleId, changes, editor);
-        const description = { invoice_number: after.invoice_number, ...describeChange(before, after) };
-        await ActivityTrack.updated('pos_sale', saleId, { userId: editor.userId, description });
-        return { message: 'POS sale updated successfully', data: await withInvoiceDue(after) };
-      }),
+  updatePosSale: answerOnce(
+    async request => {
+      const saleId = requireSaleId(request);
+      const { body } = request;
+      const statuses = readStatuses(body);
+      const named = CHANGEABLE.filter(name => name in body).map(name => [name, body[name]]);
+      const changes = { ...Object.fromEntries(named), ...statuses };
+      const editor = sellerOf(request);
+      const { before, after } = await updateSale(saleId, changes, editor);
+      const description = { invoice_number: after.invoice_number, ...describeChange(before, after) };
+      await ActivityTrack.updated('pos_sale', saleId, { userId: editor.userId, description });
+      return { message: 'POS sale updated successfully', data: await withInvoiceDue(after) };
+    },
     {
       log: 'Update POS sale error:',
       message: 'Internal server error while updating POS sale',

@@ -1,5 +1,4 @@
 import type { Request } from 'express';
-import { requestOnce } from '../../services/requestOnceService.ts';
 import { getQuotation, listQuotations } from '../../services/sales/quotationReading.ts';
 import {
   convertToSale,
@@ -8,7 +7,7 @@ import {
   findPlaceToLend,
   updateQuotation,
 } from '../../services/sales/quotationService.ts';
-import { answer, requireCompany, sellerOf } from '../answer.ts';
+import { answer, answerOnce, requireCompany, sellerOf } from '../answer.ts';
 
 const NO_COMPANY = 'Company context is required to manage quotations';
 const companyOf = (request: Request) => requireCompany(request, NO_COMPANY);
@@ -33,13 +32,12 @@ export const QuotationController = {
     { log: 'Get quotation error:', message: 'No se pudo cargar la cotización' },
   ),
 
-  create: answer(
-    request =>
-      requestOnce(request, 'quotation.create', async () => ({
-        status: 201,
-        message: 'Cotización creada',
-        data: await createQuotation(request.body, sellerOf(request, NO_COMPANY)),
-      })),
+  create: answerOnce(
+    async request => ({
+      status: 201,
+      message: 'Cotización creada',
+      data: await createQuotation(request.body, sellerOf(request, NO_COMPANY)),
+    }),
     { log: 'Create quotation error:', message: 'No se pudo crear la cotización', statuses },
   ),
 
@@ -67,12 +65,11 @@ export const QuotationController = {
     { log: 'Find quotation place error:', message: 'No se pudo cargar la cotización', statuses },
   ),
 
-  convertToSale: answer(
-    request =>
-      requestOnce(request, 'quotation.convertToSale', async () => ({
-        message: 'Cotización convertida a venta',
-        data: await convertToSale(request.params.id, request.body, sellerOf(request, NO_COMPANY)),
-      })),
+  convertToSale: answerOnce(
+    async request => ({
+      message: 'Cotización convertida a venta',
+      data: await convertToSale(request.params.id, request.body, sellerOf(request, NO_COMPANY)),
+    }),
     { log: 'Convert quotation error:', message: 'No se pudo convertir la cotización', statuses },
   ),
 };

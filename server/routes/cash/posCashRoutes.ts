@@ -82,9 +82,11 @@ export const posCashRoutes = Router()
   .post('/fund-movements', canReadCash, OperationalCashController.createFundMovement)
   .get('/fund-balances', canReadCash, reportAside, OperationalCashController.getFundBalances)
   .post('/sales', may('posOrders', 'create'), PosCashController.createSale)
-  // Whoever has lost the right to sell must still learn what became of the last sale.
-  .post('/sent-sales/:request_id', authenticate, PosCashController.findSentSale)
+  // Whoever has lost the right to sell must still learn what became of the last sale. Tills of earlier versions ask for
+  // their sales alone, and under this address.
+  .post('/sent-sales/:request_id', authenticate, PosCashController.findSentRequest)
   .post('/sales/:id/settle', may('posOrders', 'update'), PosCashController.settlePendingSale)
+  .post('/clients/:id/settle', may('posOrders', 'update'), PosCashController.settleClient)
   .get(
     '/dashboard/payment-methods',
     may('dashboardPayments', 'read'),

@@ -75,26 +75,30 @@ export async function getUser(companyId: number, userId: unknown) {
   return serializeUser(await requireUser(companyId, userId));
 }
 
-/** Adds a colleague. A role that does not exist leaves the user without one. */
-export async function createUser(companyId: number, form: UserForm, creator: RequestUser) {
+/**
+ * Reads who shall join the company, and gives what stores her: hashing the password takes a while, and no transaction
+ * waits for it. A role that does not exist leaves the user without one.
+ */
+export async function prepareUser(companyId: number, form: UserForm, creator: RequestUser) {
   const { password, ...account } = readAccount(form);
   const location_id = await resolveAssignedLocationId(companyId, form.location_id);
   requireEmailFormat(account.email);
   requirePasswordLength(password);
   const password_hash = await preparePassword(password);
 
-  return db.transaction(async () => {
-    // It may have been deleted while the password was hashed.
-    await resolveAssignedLocationId(companyId, location_id);
-    await requireFreeEmail(account.email);
-    await requireFreeUsername(account.username);
-    const role = await findRole(form.role);
-    if (role) await requireMayAppoint(creator, role.name);
-    else if (form.role) console.log(`Role '${form.role}' not found, user created without role`);
-    const { user_id } = await User.create({ ...account, company_id: companyId, password_hash });
-    if (role) await UserRole.create({ user_id, role_id: role.role_id, location_id });
-    return getUser(companyId, user_id);
-  });
+  return () =>
+    db.transaction(async () => {
+      // It may have been deleted while the password was hashed.
+      await resolveAssignedLocationId(companyId, location_id);
+      await requireFreeEmail(account.email);
+      await requireFreeUsername(account.username);
+      const role = await findRole(form.role);
+      if (role) await requireMayAppoint(creator, role.name);
+      else if (form.role) console.log(`Role '${form.role}' not found, user created without role`);
+      const { user_id } = await User.create({ ...account, company_id: companyId, password_hash });
+      if (role) await UserRole.create({ user_id, role_id: role.role_id, location_id });
+      return getUser(companyId, user_id);
+    });
 }
 
 /** Changes what the form names; an empty name or e-mail leaves the stored one as it is. */

@@ -3,8 +3,9 @@ import { HttpError } from '../../lib/errors.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
 import { isOpen, roundMoney } from '../../utils/amounts.ts';
-import { readKey } from '../../utils/input.ts';
+import { readKey, readNumber } from '../../utils/input.ts';
 import { findOwn } from '../ownRecords.ts';
+import { listOpenCredits } from '../sales/creditAccounts.ts';
 import type { Seller } from '../sales/posSaleService.ts';
 import { findPayments, insertPayments, sumOf } from '../sales/salePayments.ts';
 import { getSaleById } from '../sales/saleReading.ts';
@@ -60,7 +61,10 @@ export function settlePendingSale(
 
     const payments = readPayments(form, outstanding);
     const paid_now = roundMoney(sumOf(payments));
-    requirePayable(paid_now, outstanding, payments.length);
+    if (payments.length === 0) {
+      throw new HttpError(400, 'Debe seleccionar un método de pago y un valor para abonar');
+    }
+    requirePayable(paid_now, outstanding);
     const left = roundMoney(outstanding - paid_now);
     const settled = !isOpen(left);
     const { session_id } = session;
@@ -92,6 +96,37 @@ export function settlePendingSale(
   });
 }
 
+interface ClientSettlementForm {
+  terminal_id?: unknown;
+  payment_method_id?: unknown;
+  amount?: unknown;
+  notes?: unknown;
+}
+
+/** Takes money for all that a client owes. The oldest sale is paid before the next one gets anything. */
+export function settleClient(
+  clientId: unknown,
+  { terminal_id, amount, ...how }: ClientSettlementForm,
+  seller: Seller,
+  requireAccess: (terminalId: unknown) => Promise<void>,
+) {
+  return db.transaction(async () => {
+    const paid_now = roundMoney(readNumber(amount) ?? 0);
+    const credits = await listOpenCredits(seller.companyId, readKey(clientId) ?? 0);
+    const outstanding = roundMoney(credits.reduce((sum, { balance }) => sum + balance, 0));
+    requirePayable(paid_now, outstanding);
+    let left = paid_now;
+    for (const { sale_id, balance } of credits) {
+      const part = Math.min(left, balance);
+      if (!isOpen(part)) break;
+      const form = { terminal_id, payments: [{ ...how, amount: part }] };
+      await settlePendingSale(sale_id, form, seller, requireAccess);
+      left = roundMoney(left - part);
+    }
+    return { paid_now, outstanding_amount: roundMoney(outstanding - paid_now) };
+  });
+}
+
 async function lockCreditSale(saleId: unknown, companyId: number) {
   if (!readKey(saleId)) throw new HttpError(400, 'ID de venta requerido');
   const sale = await findOwn(PosSale, saleId, companyId, { lock: true });
@@ -100,8 +135,7 @@ async function lockCreditSale(saleId: unknown, companyId: number) {
   return sale;
 }
 
-function requirePayable(paid: number, outstanding: number, count: number) {
-  if (count === 0) throw new HttpError(400, 'Debe seleccionar un método de pago y un valor para abonar');
+function requirePayable(paid: number, outstanding: number) {
   if (paid <= 0) throw new HttpError(400, 'El abono debe ser mayor a cero');
   if (isOpen(paid - outstanding)) {
     throw new HttpError(400, 'El abono no puede ser mayor al saldo pendiente');

@@ -52,6 +52,16 @@ export const navigation: typeof es.navigation = {
   sale: 'Sale',
 };
 
+export const sent: typeof es.sent = {
+  unknown: 'We do not know yet whether it was saved. We keep asking.',
+  stored: 'It was saved.',
+  notStored: 'It was not saved.',
+  again: 'Send again',
+  drop: 'Discard',
+  read: 'OK',
+  account: 'Show the account',
+};
+
 export const nouns: typeof es.nouns = {
   products: '{{count|product|products}}',
   categories: '{{count|category|categories}}',

@@ -266,7 +266,6 @@ export const operationalCash: typeof es.operationalCash = {
   booked: 'Movement booked',
   bookedNote: 'The operational cash of the cycle is up to date.',
   notBooked: 'The movement could not be booked',
-  bookedBefore: 'The first attempt was booked, with the earlier details. See the latest movements.',
   latest: 'Latest movements',
   currentCycle: 'Current cycle',
   movement: 'Movement',

@@ -223,6 +223,7 @@ export const creditAccounts: typeof es.creditAccounts = {
 export const settlement: typeof es.settlement = {
   title: 'Take a payment on account',
   note: 'The money goes into the open register of the terminal. If it covers the whole balance, the account is settled.',
+  of: 'Payment of {{amount}}, {{client}}',
   accounts: '{{count}} {{count|account|accounts}} of {{client}}',
   invoice: 'Invoice {{invoice}}',
   amount: 'Amount',
@@ -244,7 +245,4 @@ export const settlement: typeof es.settlement = {
   gone: 'Nothing is owed any more: another register has collected this debt, or the sale was cancelled.',
   taken:
     'Another register has collected {{taken}} of this debt meanwhile, or a sale was changed. {{balance}} are left to pay.',
-  stored: '{{stored}} of {{total}} were saved: confirming only saves what is missing.',
-  unknown:
-    'We do not know whether the payment of {{amount}} for invoice {{invoice}} was saved. Confirm again: nothing is charged twice.',
 };

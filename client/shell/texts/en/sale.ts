@@ -38,9 +38,12 @@ export const sale: typeof es.sale = {
   done: 'Sale Completed Successfully!',
   doneOnCredit: 'The credit sale is registered as pending.',
   invoice: 'Invoice number: {{invoice}}',
-  unknown: 'We do not know whether the sale was saved',
-  unknownNote: 'The answer was lost. Send the sale again: it will not be charged twice.',
-  notStored: 'It was not saved',
+  unknownNote: 'The answer was lost. We keep asking whether the sale was saved; you can serve another table.',
+  storedNote: 'The sale was saved.',
+  showReceipt: 'Show the receipt',
+  notStoredNote:
+    'If you have the money already, send the sale again. If not, go back to the account to change or close it.',
+  takeBack: 'Back to the account',
   notKept: 'The device did not keep the change',
   notKeptNote: 'It has no room, or does not allow data to be kept. Nothing was sent or charged.',
   gone: 'This terminal is not available any more',
@@ -214,6 +217,7 @@ export const register: typeof es.register = {
     'Base shows the opening. Net sales shows only what this register sold. Enter what you counted, and the difference is taken from those net sales.',
   paidByGuests:
     'People of open accounts have paid {{amount}} already, which is not counted here. Charge those accounts before you close.',
+  unanswered: 'Some charges have no answer or were not saved: {{accounts}}. Settle them before you close.',
   none: 'This terminal has no registers.',
   summary: 'Closing summary',
   columns: {

@@ -50,6 +50,17 @@ export const navigation = {
   sale: 'Venta',
 };
 
+/** What was sent and got no answer, until somebody knows what became of it. */
+export const sent = {
+  unknown: 'No sabemos todavía si quedó guardado. Seguimos preguntando.',
+  stored: 'Quedó guardado.',
+  notStored: 'No quedó guardado.',
+  again: 'Enviar de nuevo',
+  drop: 'Descartar',
+  read: 'Entendido',
+  account: 'Ver la cuenta',
+};
+
 /** What lists count. */
 export const nouns = {
   products: '{{count|producto|productos}}',

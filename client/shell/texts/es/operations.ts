@@ -264,8 +264,6 @@ export const operationalCash = {
   booked: 'Movimiento registrado',
   bookedNote: 'La Caja Operativa por Ciclo fue actualizada.',
   notBooked: 'No se pudo registrar',
-  bookedBefore:
-    'El primer intento sí quedó registrado, con los datos de antes. Míralo en los últimos movimientos.',
   latest: 'Ultimos movimientos',
   currentCycle: 'Ciclo administrativo actual',
   movement: 'Movimiento',

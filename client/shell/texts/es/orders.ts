@@ -225,6 +225,7 @@ export const creditAccounts = {
 export const settlement = {
   title: 'Abonar cuenta',
   note: 'El pago se registrara en la caja abierta de la terminal asociada. Si cubre todo el saldo, la cuenta queda liquidada.',
+  of: 'Abono de {{amount}}, {{client}}',
   accounts: '{{count}} {{count|cuenta|cuentas}} de {{client}}',
   invoice: 'Factura {{invoice}}',
   amount: 'Valor del abono',
@@ -246,7 +247,4 @@ export const settlement = {
   gone: 'Ya no hay saldo pendiente: otra caja cobró esta deuda, o la venta se anuló.',
   taken:
     'Otra caja cobró {{taken}} de esta deuda mientras tanto, o una venta cambió. Quedan {{balance}} por pagar.',
-  stored: 'Quedaron guardados {{stored}} de {{total}}: al confirmar solo se registra lo que falte.',
-  unknown:
-    'No sabemos si el abono de {{amount}} a la factura {{invoice}} quedó guardado. Confirma de nuevo: nada se cobra dos veces.',
 };

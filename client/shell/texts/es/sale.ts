@@ -36,9 +36,13 @@ export const sale = {
   done: '¡Venta completada con éxito!',
   doneOnCredit: 'Venta fiada registrada como pendiente.',
   invoice: 'Número de factura: {{invoice}}',
-  unknown: 'No sabemos si la venta quedó guardada',
-  unknownNote: 'La respuesta se perdió. Envía la venta de nuevo: no se cobrará dos veces.',
-  notStored: 'No quedó guardado',
+  unknownNote:
+    'La respuesta se perdió. Seguimos preguntando si la venta quedó guardada; puedes atender otra mesa.',
+  storedNote: 'La venta quedó guardada.',
+  showReceipt: 'Ver recibo',
+  notStoredNote:
+    'Si ya recibiste el dinero, envía la venta de nuevo. Si no, vuelve a la cuenta para cambiarla o cerrarla.',
+  takeBack: 'Volver a la cuenta',
   notKept: 'El dispositivo no guardó el cambio',
   notKeptNote: 'No tiene espacio o no deja guardar datos. Nada se envió ni se cobró.',
   gone: 'Esta terminal ya no está disponible',
@@ -211,6 +215,7 @@ export const register = {
     'Base muestra la apertura. Ventas netas muestra solo lo vendido en esta caja. Ingresa el valor contado y la diferencia se calcula contra esas ventas netas.',
   paidByGuests:
     'Hay {{amount}} que ya pagaron personas de cuentas abiertas, y que aquí no se cuentan. Cobra esas cuentas antes de cerrar.',
+  unanswered: 'Hay cobros sin respuesta o sin guardar: {{accounts}}. Resuélvelos antes de cerrar.',
   none: 'Esta terminal no tiene cajas configuradas.',
   summary: 'Resumen de cierre',
   columns: {

@@ -1,0 +1,35 @@
+import { useEffect, useRef } from 'react';
+import { RequestError } from '../session/api.ts';
+import { useTexts } from '../texts/useTexts.ts';
+import { carryOut, leave } from './sendOnce.ts';
+import { forget, keep, newSent, type Sent } from './sent.ts';
+
+/** Like `request`, for what must not happen twice. */
+export type SendOnce = <Data>(
+  path: string,
+  options: { method: 'POST' | 'PUT'; body: object },
+) => Promise<{ data: Data }>;
+
+/** Whoever has left meanwhile finds what became of it among what was sent. */
+export function useSendOnce(title: string): SendOnce {
+  const { t } = useTexts();
+  const isHere = useRef(true);
+  useEffect(() => {
+    isHere.current = true;
+    return () => {
+      isHere.current = false;
+    };
+  }, []);
+  return async <Data>(path: string, options: Pick<Sent, 'method' | 'body'>) => {
+    const sent = newSent({ path, title, ...options });
+    keep(sent);
+    const outcome = await carryOut(sent);
+    if (!isHere.current) {
+      leave(sent, outcome);
+      return new Promise(() => {});
+    }
+    forget(sent);
+    if ('stored' in outcome) return { data: outcome.stored as Data };
+    throw new RequestError(outcome.refused ?? t('sent.notStored'), outcome.status);
+  };
+}

@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest';
+import { anOpenShop, type OpenShop } from '../support/shop.ts';
+
+/** A shop to which Doña Rosa owes 3000, 2000 and 5000, the oldest debt first. */
+async function aShopWithDebts() {
+  const shop = await anOpenShop({ products: [{ price: 1000, stock: 500 }] });
+  const { client_id, products, terminal_id, cash } = shop;
+  for (const quantity of [3, 2, 5]) {
+    const credit = { payment_status: 'PENDING', payment_method_id: undefined, client_id };
+    await shop.sell(products[0] ?? 0, quantity, credit);
+  }
+  const form = { terminal_id, payment_method_id: cash, notes: 'Abono cuenta Doña Rosa' };
+  const pay = (amount: unknown, more = {}) =>
+    shop.owner.post(`/api/pos-cash/clients/${client_id}/settle`, { ...form, amount, ...more });
+  return { shop, pay };
+}
+
+const debtsOf = async ({ owner, client_id }: OpenShop) =>
+  (await owner.get(`/api/credit-accounts/open/${client_id}`)).body.data.map(
+    ({ balance }: { balance: number }) => balance,
+  );
+
+test.each([
+  { amount: 1000, left: [2000, 2000, 5000] },
+  { amount: 3500, left: [1500, 5000] },
+  { amount: 10_000, left: [] },
+])('of 10000 a client pays $amount, and owes $left', async ({ amount, left }) => {
+  const { shop, pay } = await aShopWithDebts();
+  const { body } = await pay(amount);
+  expect(body.data).toEqual({ paid_now: amount, outstanding_amount: 10_000 - amount });
+  expect(await debtsOf(shop)).toEqual(left);
+  const session = (await shop.owner.get(`/api/pos-cash/sessions/${shop.session_id}`)).body.data;
+  expect(session.totals.net_sales_amount).toBe(amount);
+});
+
+test('a payment on account counts as a whole or not at all, and once', async () => {
+  const { shop, pay } = await aShopWithDebts();
+  const refused = [
+    await pay(10_001),
+    await pay(0),
+    await pay('a lot'),
+    await pay(4000, { payment_method_id: undefined }),
+    await pay(4000, { payment_method_id: 0 }),
+    await pay(4000, { terminal_id: (await anOpenShop()).terminal_id }),
+  ];
+  expect(refused.map(({ status }) => status)).toEqual([400, 400, 400, 400, 400, 403]);
+  expect(await debtsOf(shop)).toEqual([3000, 2000, 5000]);
+
+  // Two tills take the whole debt at the same moment.
+  const both = await Promise.all([pay(10_000), pay(10_000)]);
+  expect(both.map(({ status }) => status).toSorted()).toEqual([200, 400]);
+  const again = await Promise.all([pay(1, { request_id: 'lost' }), pay(1, { request_id: 'lost' })]);
+  expect(again.map(({ status }) => status)).toEqual([400, 400]);
+  expect(await debtsOf(shop)).toEqual([]);
+});

@@ -1,0 +1,83 @@
+import { isDeepStrictEqual } from 'node:util';
+import { expect, test } from 'vitest';
+import { aColleague, type Person } from '../support/server.ts';
+import { anOpenShop } from '../support/shop.ts';
+
+const ask = (person: Person, request_id: string) => person.post(`/api/pos-cash/sent-sales/${request_id}`);
+
+test('a cashier whose right to sell was taken away still learns what became of her last sale', async () => {
+  const shop = await anOpenShop();
+  const [rice = 0] = shop.products;
+  const cashier = await aColleague(shop.owner, 'cashier');
+  const sale = (await shop.sell(rice, 1, { request_id: 'lost' })).body.data;
+  await shop.owner.put(`/api/users/${cashier.user.user_id}`, { role: 'user' });
+  expect((await cashier.post('/api/pos-cash/sales', { request_id: 'lost' })).status).toBe(403);
+
+  expect((await ask(cashier, 'lost')).body.data).toEqual(sale);
+  expect((await ask(cashier, 'never came')).body.data).toBeNull();
+  const stranger = (await anOpenShop()).owner;
+  expect((await ask(stranger, 'lost')).body.data).toBeNull();
+  expect((await ask(cashier, 'lost')).body.data).toEqual(sale);
+});
+
+test('a sale that counts as not stored is not stored later, however late it arrives', async () => {
+  const shop = await anOpenShop({ products: [{ stock: 100 }] });
+  const [rice = 0] = shop.products;
+  const told: boolean[] = [];
+  for (const request_id of Array.from({ length: 12 }, (_, index) => `late-${index}`)) {
+    const sell = () => shop.sell(rice, 1, { request_id });
+    const question = () => ask(shop.owner, request_id);
+    const isEarly = told.length % 2 === 0;
+    const [first, second] = await Promise.all(isEarly ? [sell(), question()] : [question(), sell()]);
+    const [sale, answer] = isEarly ? [first, second] : [second, first];
+    expect(sale.status).toBe(answer.body.data ? 201 : 409);
+    told.push(answer.body.data !== null);
+  }
+  expect(await shop.stockOf(rice)).toBe(100 - told.filter(Boolean).length);
+});
+
+test('whatever a form creates is there once, and is found by whoever lost the answer', async () => {
+  const shop = await anOpenShop();
+  const { owner, location_id, client_id, cash } = shop;
+  const [product_id = 0] = shop.products;
+  const { unit_id } = (await owner.get('/api/measurement-units?limit=1')).body.data[0];
+  const user = {
+    username: 'ana',
+    email: 'ana@shop.co',
+    full_name: 'Ana',
+    password: 'secret-1',
+    role: 'user',
+  };
+  const forms: Record<string, object> = {
+    '/api/clients': { name: 'Ana' },
+    '/api/suppliers': { name: 'Molino' },
+    '/api/categories': { name: 'Granos' },
+    '/api/locations': { name: 'Bodega' },
+    '/api/products': { name: 'Leche', unit: 'u', selling_price: 900 },
+    '/api/measurement-units': { name: 'Bulto', symbol: 'bto', family: 'package' },
+    '/api/payment-methods': { name: 'Bono', type: 'OTHER' },
+    '/api/users': user,
+    '/api/roles': { name: 'mesero', permissions: ['products.read'] },
+    '/api/pos-cash/terminals': {
+      location_id,
+      terminal_name: 'Caja 2',
+      registers: [{ name: 'Cajón', payment_method_ids: [cash] }],
+    },
+    '/api/weight-device-connections': { name: 'Balanza', device_type: 'mock', unit_id, config: {} },
+    '/api/quotations': { client_id, items: [{ product_id, quantity: 1, unit_price: 1000 }] },
+    '/api/stockMovements': {
+      ...{ product_id, location_id, quantity: 1 },
+      ...{ movement_type: 'IN', reference_type: 'ORDER_PURCHASE' },
+    },
+  };
+  const told = [];
+  for (const [path, form] of Object.entries(forms)) {
+    const request_id = path.replaceAll('/', '-');
+    const create = () => owner.post(path, { ...form, request_id });
+    const [first, second] = [await create(), await create()];
+    const found = await ask(owner, request_id);
+    const isOne = isDeepStrictEqual([first.body, first.body.data], [second.body, found.body.data]);
+    told.push([path, first.status === 201 ? isOne : first.body.message]);
+  }
+  expect(told).toEqual(Object.keys(forms).map(path => [path, true]));
+});

@@ -1,0 +1,77 @@
+import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { carryOut } from '../../client/shell/sending/sendOnce.ts';
+import { newSent } from '../../client/shell/sending/sent.ts';
+import { type SignedInUser, signIn } from '../../client/shell/session/session.ts';
+import { openTexts } from '../../client/shell/texts/useTexts.ts';
+
+vi.mock('../../client/shell/start/deployment.ts', () => ({ deployment: { mode: 'web', serverAddress: '' } }));
+beforeAll(async () => {
+  vi.stubGlobal('document', { documentElement: {} });
+  await openTexts('shop');
+});
+afterEach(() => vi.unstubAllGlobals());
+
+const STORED = { sale_id: 7 };
+const workFor = (company_id: number) => signIn({ user_id: 1, company_id } as SignedInUser, 'token');
+
+/** What the server answers: a status, what it knows of the first try, or nothing that arrives. */
+type Reply = number | typeof STORED | null | 'lost';
+
+test.each<{ sent: Reply; asked: Reply[]; outcome: object }>([
+  { sent: STORED, asked: [], outcome: { stored: STORED } },
+  { sent: 400, asked: [], outcome: { refused: 'No', status: 400 } },
+  { sent: 500, asked: [], outcome: { refused: 'No', status: 500 } },
+  // A browser may have sent it twice by itself, and only the second one was turned away.
+  { sent: 403, asked: [STORED], outcome: { stored: STORED } },
+  { sent: 403, asked: [null], outcome: { refused: 'No', wasLost: false } },
+  { sent: 'lost', asked: [STORED], outcome: { stored: STORED } },
+  { sent: 'lost', asked: [null], outcome: { refused: null, wasLost: true } },
+  { sent: 502, asked: ['lost', 503, 404, STORED], outcome: { stored: STORED } },
+])(
+  'a request answered $sent, and $asked when it was asked for, comes to $outcome',
+  async ({ sent, asked, outcome }) => {
+    workFor(1);
+    const wish = { path: '/pos-cash/sales', method: 'POST', body: {}, title: 'Mesa 1' } as const;
+    const sale = newSent(wish);
+    const question = `/pos-cash/sent-sales/${sale.id}`;
+    const replies = [sent, ...asked];
+    const told: string[] = [];
+    vi.stubGlobal('window', { addEventListener: (_: string, hear: () => void) => setTimeout(hear) });
+    vi.stubGlobal('fetch', async (address: string) => {
+      told.push(address.replace('/api', ''));
+      const reply = replies.shift();
+      if (reply === 'lost') throw new TypeError('Failed to fetch');
+      if (typeof reply === 'number') return Response.json({ message: 'No' }, { status: reply });
+      return Response.json({ success: true, data: reply });
+    });
+    expect(await carryOut(sale)).toEqual(outcome);
+    expect(told).toEqual([wish.path, ...asked.map(() => question)]);
+  },
+);
+
+test('nobody asks another company what became of a sale', async () => {
+  workFor(1);
+  const sale = newSent({ path: '/pos-cash/sales', method: 'POST', body: {}, title: 'Mesa 1' });
+  let isOnline = false;
+  let waits = 0;
+  vi.stubGlobal('window', {
+    addEventListener: (_: string, hear: () => void) => {
+      waits += 1;
+      // After a while the first company is back.
+      if (waits === 3) workFor(1);
+      setTimeout(hear);
+    },
+  });
+  const askers: unknown[] = [];
+  vi.stubGlobal('fetch', async (address: string) => {
+    if (!isOnline) {
+      isOnline = true;
+      workFor(2);
+      throw new TypeError('Failed to fetch');
+    }
+    askers.push([address, waits]);
+    return Response.json({ success: true, data: STORED });
+  });
+  expect(await carryOut(sale)).toEqual({ stored: STORED });
+  expect(askers).toEqual([[`/api/pos-cash/sent-sales/${sale.id}`, 3]]);
+});
