@@ -16,7 +16,9 @@ export type Location = Row<typeof LocationModel> & OfCompany;
 export type Contact = Omit<Row<typeof Client>, 'client_id'> &
   OfCompany & { client_id?: number; supplier_id?: number };
 
-export type Product = Answer<typeof getProduct>;
+type SingleProduct = Answer<typeof getProduct>;
+/** Lists leave out in which forms it is sold. */
+export type Product = Omit<SingleProduct, 'presentations'> & Partial<Pick<SingleProduct, 'presentations'>>;
 /** What a product is counted in. */
 export type MeasurementUnit = NonNullable<Product['inventoryUnit']>;
 /** All that a company has decided about one of its units. */
@@ -24,10 +26,21 @@ export type CompanyUnit = Row<typeof UnitModel>;
 /** A product as it is offered where one is chosen, with what lies at the place that was asked for. */
 export type ProductChoice = Answer<typeof getAllForDropdown>[number] & {
   available_quantity?: number;
-  /** Only told with a place: whether it is sold in other forms than it is counted. */
-  has_presentations?: boolean;
+  /** Only told with a place: the forms in which it is sold, the main one first. */
+  presentations?: OfferedPresentation[];
 };
 /** One way in which a product is sold: a box, a dozen, or an exact measure. */
 export type Presentation = Answer<typeof getByProduct>[number];
+/** What a till knows of it. */
+export type OfferedPresentation = Pick<
+  Presentation,
+  | 'presentation_id'
+  | 'name'
+  | 'equivalence_units'
+  | 'sale_price'
+  | 'barcode'
+  | 'allows_decimal_quantity'
+  | 'presentationUnit'
+>;
 /** What is set aside of a product at a location. */
 export type Reservation = Answer<typeof updateReservedQuantities>[number];

@@ -106,6 +106,31 @@ test('a change keeps what it does not name, and two at once are both stored', as
   expect((await owner.get(path)).body.data).toMatchObject(stored);
 });
 
+test.each([
+  { is: 'one unit at its price', form: {}, sale_price: 1200.5 },
+  { is: 'one unit that is not offered now', form: { is_active: false }, sale_price: 1200.5 },
+  { is: 'one unit with a price of its own', form: { sale_price: 900 }, sale_price: 900 },
+  { is: 'more of it for the same money', form: { equivalence_units: 2 }, sale_price: 1000.1 },
+  { is: 'one unit of what had no price', before: null, form: { sale_price: 0 }, sale_price: 1200.5 },
+  { is: 'one unit of what has no price any more', after: null, form: {}, sale_price: 1000.1 },
+])(
+  '$is costs $sale_price once the product costs more',
+  async ({ before = 1000.1, after = 1200.5, ...expected }) => {
+    const product_id = await aProduct();
+    const price = (selling_price: number | null) =>
+      owner.put(`/api/products/${product_id}`, { selling_price });
+    await price(before);
+    const { presentation_id } = await add(product_id, {
+      equivalence_units: 1,
+      sale_price: before,
+      ...expected.form,
+    });
+    await owner.put(`/api/products/${product_id}`, { description: 'De la cosecha nueva' });
+    expect((await price(after)).status).toBe(200);
+    expect((await owner.get(`${PATH}/${presentation_id}`)).body.data.sale_price).toBe(expected.sale_price);
+  },
+);
+
 test('a saved set replaces the one that the product had', async () => {
   const product_id = await aProduct();
   const kept = await add(product_id, { name: 'Libra', is_default: true });

@@ -37,6 +37,13 @@ test('a till that asks only for what has changed knows its whole shelf', async (
   const inOneGo = (work: Promise<void>) => work.then(() => ({ status: 200 }));
   const arroba = { company_id, name: 'Arroba', symbol: '@' };
   const service = { name: 'Domicilio', item_type: 'service', selling_price: 5 };
+  const PRESENTATIONS = '/api/product-presentations';
+  const box = { name: 'Caja', equivalence_units: 12, sale_price: 5, barcode: '770123' };
+  const pound = { name: 'Libra', equivalence_units: 1, sale_price: 1000, is_default: true };
+  const keyOf = async (name: string) => {
+    const { body } = await owner.get(`${PRESENTATIONS}/by-product/${arroz}`);
+    return body.data.find((each: typeof box) => each.name === name).presentation_id;
+  };
   const events: [what: string, happen: () => Promise<{ status: number }>, changed: number | 'all'][] = [
     ['nothing', () => owner.get('/api/products'), 0],
     ['a sale', () => shop.sell(sal, 1), 1],
@@ -47,17 +54,23 @@ test('a till that asks only for what has changed knows its whole shelf', async (
     ['another name', () => change(frijol, { name: 'Zumo' }), 1],
     ['another category', () => change(frijol, { category_id }), 1],
     ['another unit', () => change(arroz, { inventory_unit_id: unit_id }), 1],
+    ['a box of them', () => owner.post(PRESENTATIONS, { ...box, product_id: arroz }), 1],
     [
-      'a box of them',
+      'all their forms together',
       () =>
-        owner.post('/api/product-presentations', {
+        owner.put(`${PRESENTATIONS}/bulk`, {
           product_id: arroz,
-          name: 'Caja',
-          equivalence_units: 12,
-          sale_price: 5,
+          presentations: [{ ...box, name: 'Paca' }, pound],
         }),
       1,
     ],
+    [
+      'a cheaper pack',
+      async () => owner.put(`${PRESENTATIONS}/${await keyOf('Paca')}`, { sale_price: 4 }),
+      1,
+    ],
+    ['another price, for each pound too', () => change(arroz, { selling_price: 1100 }), 1],
+    ['no more packs', async () => owner.delete(`${PRESENTATIONS}/${await keyOf('Paca')}`), 1],
     ['a service', () => owner.post('/api/products', service), 1],
     ['its end', () => owner.delete(`/api/products/${Math.max(...shop.products) + 1}`), 1],
     [
@@ -84,6 +97,8 @@ test('a till that asks only for what has changed knows its whole shelf', async (
     shelf = changes.changed ? withChanges(shelf, changes) : await readAnew();
     expect([what, shelf.products]).toEqual([what, (await whole()).map(withWords)]);
   }
+  const sold = { has_presentations: true, presentations: [{ name: 'Libra', sale_price: 1100 }] };
+  expect(shelf.products.find(({ product_id }) => product_id === arroz)).toMatchObject(sold);
   // The database was replaced by an older copy.
   expect((await changesSince('999999999-0')).changed).toBeUndefined();
 });

@@ -139,6 +139,15 @@ test('a product is first sold by its own unit, and what is larger costs more unt
     { name: 'Arroba', equivalence_units: 25, sale_price: 37_500 },
     { name: 'Bulto', equivalence_units: 125, sale_price: 170_000 },
   ]);
+
+  // The price of the product is that of its pound, and whoever raises it reads what else it costs.
+  await page.getByRole('button', { name: 'Editar' }).click();
+  await page.getByText(/conservan su precio: Arroba \(\$\s37\.500\), Bulto \(\$\s170\.000\)$/).waitFor();
+  await page.getByLabel('Precio de venta').fill('1.800');
+  await page.getByRole('button', { name: 'Actualizar Producto' }).click();
+  await page.getByRole('dialog').waitFor({ state: 'hidden' });
+  const { body: raised } = await owner.get(`/api/product-presentations/by-product/${products[0]}`);
+  expect(raised.data.map((each: Record<string, number>) => each.sale_price)).toEqual([1800, 37_500, 170_000]);
 });
 
 test.each([

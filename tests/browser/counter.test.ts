@@ -59,6 +59,74 @@ test('a button that goes leaves the keyboard in its dialog', async () => {
   expect(await page.evaluate(() => document.activeElement?.closest('.dialog')?.tagName)).toBe('DIV');
 });
 
+test('what is pressed is in the order, whatever the network does', async () => {
+  const shop = await anOpenShop({
+    products: [{ name: 'Agua', price: 1000 }, { name: 'Cerveza' }, { name: 'Ron', price: 90_000 }],
+  });
+  const [, beer, rum] = shop.products;
+  const present = (product_id: number | undefined, ...presentations: object[]) =>
+    shop.owner.put('/api/product-presentations/bulk', { product_id, presentations });
+  await present(beer, { name: 'Lata', equivalence_units: 1, sale_price: 4000 });
+  await present(
+    rum,
+    { name: 'Botella', equivalence_units: 1, sale_price: 90_000 },
+    { name: 'Trago', equivalence_units: 0.05, sale_price: 7000, barcode: '7701234' },
+  );
+  const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });
+  await page.getByRole('button', { name: /Agua/ }).waitFor();
+  // From here on no question is answered, but for the sale itself.
+  await page.route('**/api/**', route => (route.request().method() === 'GET' ? undefined : route.continue()));
+  await press(page, /Agua/);
+  await press(page, /Cerveza/);
+  await page.getByLabel('Buscar producto').fill('7701234');
+  await page.getByRole('button', { name: /Agua.*Disponible/ }).waitFor({ state: 'detached' });
+  await press(page, /Ron/);
+  await press(page, /Trago/);
+  await charge(page);
+  await expect.poll(() => salesOf(shop.owner)).toMatchObject([{ total_amount: 12_000 }]);
+});
+
+test('what cannot be counted so, or has no price yet, is not charged', async () => {
+  const shop = await anOpenShop({ products: [{ name: 'Agua', price: 1000 }, { name: 'Empanada' }] });
+  await shop.owner.put(`/api/products/${shop.products[1]}`, { selling_price: null });
+  const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });
+  const isWaiting = () => page.getByRole('button', { name: /^Cobrar pedido/ }).isDisabled();
+  const quantity = page.getByRole('textbox', { name: 'Cantidad' }).first();
+  await press(page, /Agua/);
+  await quantity.fill('2,5');
+  await quantity.blur();
+  await page.reload();
+  await page.getByText('solo unidades enteras').waitFor();
+  expect([await quantity.inputValue(), await isWaiting()]).toEqual(['2,5', true]);
+  await quantity.fill('3');
+  await quantity.blur();
+  expect(await isWaiting()).toBe(false);
+
+  await press(page, /Empanada/);
+  await page.getByText('Sin precio').waitFor();
+  expect(await isWaiting()).toBe(true);
+  // Somebody may give it away on purpose.
+  await page.getByLabel('Precio unitario').fill('0');
+  await charge(page);
+  await expect.poll(() => salesOf(shop.owner)).toMatchObject([{ total_amount: 3000, saleItems: [{}, {}] }]);
+});
+
+test('whoever measures for an amount of money gets as much as it buys now', async () => {
+  const shop = await anOpenShop({ products: [{ name: 'Vino', price: 10_000 }] });
+  await shop.owner.put(`/api/products/${shop.products[0]}`, { unit: 'L' });
+  const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });
+  await press(page, /Vino/);
+  await page.getByText('Dinero').click();
+  await page.getByLabel('Valor a vender').fill('5.000');
+  const beside = await page.context().newPage();
+  await beside.goto(page.url());
+  await press(beside, 'Ajustar precio');
+  await beside.getByLabel('Precio unitario').fill('20.000');
+  await page.getByText('0,25 L').waitFor();
+  await page.getByLabel('Valor a vender').press('Enter');
+  await expect.poll(() => page.getByRole('textbox', { name: 'Cantidad' }).inputValue()).toBe('0,25');
+});
+
 test('a line that is taken out twice leaves the next one alone', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Arroz' }, { name: 'Leche' }] });
   const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });

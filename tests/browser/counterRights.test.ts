@@ -78,12 +78,10 @@ test('who may take nothing out leaves out what has gone from the catalog, and le
   await page
     .getByText('Arroz: necesitas 1 unidad, disponible 0. Pide a un administrador que lo quite.')
     .waitFor();
-  await lineOf('Arroz').getByRole('button', { name: 'Eliminar artículo' }).click();
-  await page.getByText('Tu usuario no tiene permiso para quitar unidades').waitFor();
   await lineOf('Leche').getByRole('button', { name: 'Eliminar artículo' }).click();
   await lineOf('Leche').waitFor({ state: 'detached' });
-  expect(await lineOf('Arroz').count()).toBe(1);
-  expect(await lineOf('Pan').getByRole('button', { name: 'Eliminar artículo' }).isDisabled()).toBe(true);
+  for (const kept of ['Arroz', 'Pan'])
+    expect(await lineOf(kept).getByRole('button', { name: 'Eliminar artículo' }).isDisabled()).toBe(true);
 });
 
 test('who may not lower a quantity still pours less than a litre', async () => {

@@ -13,7 +13,9 @@ import {
   newLine,
   readLineQuantity,
 } from '../../client/pos/bill/cart.ts';
+import { changeLine } from '../../client/pos/bill/changes.ts';
 import { createPosTab, type PosTab, type SavedSale } from '../../client/pos/bill/posTab.ts';
+import { refusalOf } from '../../client/pos/cart/refusals.ts';
 
 vi.mock('../../client/shell/start/deployment.ts', () => ({ deployment: { mode: 'web', serverAddress: '' } }));
 
@@ -103,6 +105,37 @@ test.each([
     false,
     true,
   ]);
+});
+
+test('what cannot be a quantity stays with a line, also where it was sold before', () => {
+  const tab = saleToPosTab(saved);
+  const typed_quantity = '2,5';
+  const { lines, total } = billOf(changeLine(tab, billOf(tab).lines[0]?.key ?? '', { typed_quantity }));
+  expect([lines, total]).toMatchObject([[{ quantity: 3, typed_quantity }], 2750]);
+});
+
+const shared = {
+  splitSourceKey: 'shared',
+  splitGuests: [{ payments: [{ amount: 1500 }] }],
+} as unknown as Partial<PosTab>;
+test.each([
+  { goods: 'more than there is', line: { available_quantity: 2 }, to: 3, refusal: 'quantityNeeds' },
+  { goods: 'less, though others have sold them all', line: { available_quantity: 0 }, to: 1 },
+  { goods: 'less than was sold before', line: { restored_quantity: 2 }, to: 1, refusal: 'keepsMinimum' },
+  { goods: 'nothing of what was sold before', line: { restored_quantity: 1 }, to: 0, refusal: 'keepsLine' },
+  {
+    goods: 'less, as somebody without the right',
+    line: {},
+    to: 1,
+    mayDecrease: false,
+    refusal: 'mayNotDecrease',
+  },
+  { goods: 'less than persons have paid for', line: { key: 'shared' }, to: 1, refusal: 'guestsHavePaid' },
+  { goods: 'as much as persons have paid for', line: { key: 'shared' }, to: 2 },
+])('two can become $goods: $refusal', ({ line, to, mayDecrease = true, refusal }) => {
+  const two = { ...newLine(rice), quantity: 2, ...line };
+  const bill = billOf({ ...accountOf(two), ...shared });
+  expect(refusalOf(bill, two, { quantity: to }, mayDecrease)).toBe(refusal);
 });
 
 const received = [{ payment_method_id: 1, amount: 1000, paymentMethod: null }];

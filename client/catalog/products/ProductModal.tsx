@@ -108,7 +108,11 @@ export function ProductModal({ id, onSaved, onClose }: ProductModalProps) {
           </option>
         ))}
       </SelectField>
-      <ProductPrices form={form} unit={units.find(({ unit_id }) => String(unit_id) === unitId)} />
+      <ProductPrices
+        form={form}
+        stored={stored}
+        unit={units.find(({ unit_id }) => String(unit_id) === unitId)}
+      />
       <TextArea
         label={t('modals.product.notes')}
         placeholder={t('modals.product.descriptionPlaceholder')}

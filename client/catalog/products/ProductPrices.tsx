@@ -1,6 +1,8 @@
 import { FlaskConical, Percent } from 'lucide-react';
 import { useState } from 'react';
 import type { UseFormReturn } from 'react-hook-form';
+import { followsPrice } from '../../../server/utils/prices.ts';
+import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
 import { Choice } from '../../shell/ui/Choices.tsx';
@@ -10,18 +12,21 @@ import { isUnreadable, writeAmount } from '../../shell/values/amounts.ts';
 import { volumeUnitOf } from '../../shell/values/volumes.ts';
 import { CostCalculator } from '../calculators/CostCalculator.tsx';
 import { MarginCalculator } from '../calculators/MarginCalculator.tsx';
-import type { MeasurementUnit } from '../records.ts';
+import type { MeasurementUnit, Product } from '../records.ts';
 import type { ProductValues } from './productForm.ts';
 
 interface ProductPricesProps {
   form: UseFormReturn<ProductValues>;
   /** The unit in which the product is counted, once it has been chosen. */
   unit: MeasurementUnit | undefined;
+  /** The product as it is, unless it is a new one. */
+  stored: Product | undefined;
 }
 
 /** What a product costs the shop and what it costs the customer, with the sums that lead there. */
-export function ProductPrices({ form, unit }: ProductPricesProps) {
+export function ProductPrices({ form, unit, stored }: ProductPricesProps) {
   const { t } = useTexts();
+  const money = useMoney();
   const [calculator, setCalculator] = useState<'volume' | 'margin'>();
   const { errors } = form.formState;
   const [kind, cost] = form.watch(['item_type', 'cost_price']);
@@ -30,6 +35,8 @@ export function ProductPrices({ form, unit }: ProductPricesProps) {
   const write = (field: 'cost_price' | 'selling_price', amount: number) =>
     form.setValue(field, writeAmount(amount), { shouldDirty: true, shouldValidate: true });
   const close = () => setCalculator(undefined);
+  const keeping = stored?.presentations?.filter(each => each.is_active && !followsPrice(each, stored)) ?? [];
+  const kept = keeping.map(({ name, sale_price }) => `${name} (${money(sale_price)})`).join(', ');
 
   const calculatorChoice = kind === 'product' && (
     <div className="whole">
@@ -64,6 +71,7 @@ export function ProductPrices({ form, unit }: ProductPricesProps) {
       />
       <AmountField
         label={t('modals.product.sellingPrice')}
+        note={kept && t('modals.product.keepPrice', { kept })}
         error={errors.selling_price?.message}
         after={
           <IconButton

@@ -65,7 +65,7 @@ function linesWith(sale: SavedSale, added: readonly CartLine[]): CartLine[] {
     if (!more) return line;
     const { unit_price, discount_rate, tax_rate } = isPartPaid(sale) ? line : more;
     const quantity = roundQuantity(line.quantity + more.quantity);
-    return { ...line, unit_price, discount_rate, tax_rate, quantity };
+    return { ...line, unit_price, discount_rate, tax_rate, quantity, typed_quantity: more.typed_quantity };
   });
   // Where somebody else has changed the sale since, its lines have other keys: what was added stands by itself then.
   return [...lines, ...added.filter(({ key, quantity }) => !keys.has(key) && quantity > 0)];

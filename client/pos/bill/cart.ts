@@ -1,11 +1,14 @@
 import { roundMoney, roundQuantity, roundTo } from '../../../server/utils/amounts.ts';
-import type { Presentation, ProductChoice } from '../../catalog/records.ts';
+import type { OfferedPresentation, ProductChoice } from '../../catalog/records.ts';
 import { newId } from '../../shell/records/newId.ts';
 import { readQuantity } from '../../shell/values/amounts.ts';
 import { type VolumeUnit, volumeUnitOf } from '../../shell/values/volumes.ts';
 
-type LinePresentation = Pick<Presentation, 'presentation_id' | 'name' | 'equivalence_units' | 'sale_price'> &
-  Partial<Pick<Presentation, 'presentationUnit' | 'allows_decimal_quantity'>>;
+type LinePresentation = Pick<
+  OfferedPresentation,
+  'presentation_id' | 'name' | 'equivalence_units' | 'sale_price'
+> &
+  Partial<OfferedPresentation>;
 
 /** What is sold, as the tab keeps it on the device. */
 export interface CartLine {
@@ -15,7 +18,10 @@ export interface CartLine {
   /** None when the product is sold as it is counted on the shelf. */
   presentation?: LinePresentation | undefined;
   quantity: number;
-  unit_price: number;
+  /** What somebody typed as the quantity, while it cannot be one. */
+  typed_quantity?: string | undefined;
+  /** None while nobody has set one: 0 is a price like any other. */
+  unit_price: number | null;
   /** None lets the catalog say it. */
   cost_price?: number | undefined;
   /** Amounts of a saved sale, which count until somebody types a rate. */
@@ -33,9 +39,9 @@ export interface CartLine {
     Partial<Pick<ProductChoice, 'inventoryUnit'>>;
 }
 
-export function newLine(product: ProductChoice, presentation?: Presentation): CartLine {
+export function newLine(product: ProductChoice, presentation?: OfferedPresentation): CartLine {
   const { product_id, name, item_type, image, inventoryUnit, unit, available_quantity } = product;
-  const unit_price = presentation?.sale_price ?? product.selling_price ?? 0;
+  const unit_price = presentation ? presentation.sale_price : product.selling_price;
   return {
     key: newId(),
     product_id,
@@ -90,7 +96,7 @@ export const isMeasured = (line: CartLine) =>
 
 /** A quantity as the line can have it. */
 export const normalizeLineQuantity = (line: CartLine, quantity: number) =>
-  isVolumeLine(line) ? roundTo(quantity, unitOf(line)?.precision ?? 3) : Math.floor(quantity);
+  Math.max(0, isVolumeLine(line) ? roundTo(quantity, unitOf(line)?.precision ?? 3) : Math.floor(quantity));
 
 /** The quantity that somebody typed; undefined when it cannot be one. */
 export function readLineQuantity(line: CartLine, text: string): number | undefined {
@@ -120,7 +126,7 @@ export const shortageOf = (line: CartLine) => ({
 });
 
 export function amountsOf(line: CartLine) {
-  const gross = line.quantity * line.unit_price;
+  const gross = line.quantity * (line.unit_price ?? 0);
   const discount = line.discount_rate > 0 ? (gross * line.discount_rate) / 100 : line.discount;
   const tax = line.tax_rate > 0 ? ((gross - discount) * line.tax_rate) / 100 : line.tax;
   return { gross, discount, tax, total: gross - discount + tax };

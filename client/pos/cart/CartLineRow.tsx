@@ -19,11 +19,11 @@ interface CartLineRowProps {
 export function CartLineRow({ line, cart, onShare }: CartLineRowProps) {
   const { t } = useTexts();
   const money = useMoney();
-  const [isOpen, setOpen] = useState(false);
+  // Whoever may type a price is asked for the one that is missing.
+  const [isOpen, setOpen] = useState(line.unit_price === null);
   const { quantity, product, presentation } = line;
   const { isLocked } = cart;
   const isShared = cart.isShared(line);
-  const keepsAll = !cart.mayRemove(line);
   return (
     <li className="cart-line">
       <ProductPicture product={product} />
@@ -33,13 +33,19 @@ export function CartLineRow({ line, cart, onShare }: CartLineRowProps) {
         {/* What was sent may be sold already: then the shelf lacks just these. */}
         {!isLocked && fallsShort(line) && <Badge tone="bad">{t('sale.short', shortageOf(line))}</Badge>}
       </p>
-      <p className="money">{money(amountsOf(line).total)}</p>
+      <p className="money">
+        {line.unit_price === null ? (
+          <Badge tone="warn">{t('sale.noPrice')}</Badge>
+        ) : (
+          money(amountsOf(line).total)
+        )}
+      </p>
       <div className="controls">
         <div className="stepper">
           <button
             type="button"
             aria-label={t('common.decrease')}
-            disabled={keepsAll}
+            disabled={!cart.offers(line, quantity - 1)}
             onClick={() => cart.setQuantity(line, quantity - 1)}
           >
             <Minus aria-hidden />
@@ -48,7 +54,7 @@ export function CartLineRow({ line, cart, onShare }: CartLineRowProps) {
           <button
             type="button"
             aria-label={t('common.increase')}
-            disabled={isLocked || fallsShort({ ...line, quantity: quantity + 1 })}
+            disabled={!cart.offers(line, quantity + 1)}
             onClick={() => cart.setQuantity(line, quantity + 1)}
           >
             <Plus aria-hidden />
@@ -80,8 +86,8 @@ export function CartLineRow({ line, cart, onShare }: CartLineRowProps) {
         <IconButton
           icon={Trash2}
           label={t('common.remove')}
-          disabled={keepsAll}
-          onClick={() => cart.remove(line)}
+          disabled={!cart.offers(line, 0)}
+          onClick={() => cart.setQuantity(line, 0)}
         />
       </div>
       {isOpen && <PricePanel line={line} cart={cart} />}

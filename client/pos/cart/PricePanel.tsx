@@ -15,16 +15,16 @@ export function PricePanel({ line, cart }: { line: CartLine; cart: Cart }) {
   const { t } = useTexts();
   const money = useMoney();
   const [typed, setTyped] = useState({
-    unit_price: writeAmount(line.unit_price),
+    unit_price: line.unit_price === null ? '' : writeAmount(line.unit_price),
     discount_rate: line.discount_rate ? writeAmount(line.discount_rate) : '',
     tax_rate: line.tax_rate ? writeAmount(line.tax_rate) : '',
   });
   const { discount, tax } = amountsOf(line);
-  const fieldOf = (name: keyof typeof typed, empty: number, most = Number.POSITIVE_INFINITY) => {
+  const fieldOf = (name: keyof typeof typed, empty: number | null, most = Number.POSITIVE_INFINITY) => {
     const read = (text: string) => (text ? readAmount(text) : empty);
-    const doubtAbout = (amount: number | undefined) => {
+    const doubtAbout = (amount: number | null | undefined) => {
       if (amount === undefined) return t('controls.badAmount');
-      return amount > most ? t('sale.tooMuchDiscount') : undefined;
+      return (amount ?? 0) > most ? t('sale.tooMuchDiscount') : undefined;
     };
     return {
       value: typed[name],
@@ -41,15 +41,17 @@ export function PricePanel({ line, cart }: { line: CartLine; cart: Cart }) {
       {user && roleNamesOf(user).includes('admin') ? (
         <AmountField
           isWhole
+          placeholder=""
           label={t('sale.unitPrice')}
           note={t('sale.unitPriceNote')}
-          {...fieldOf('unit_price', line.product.selling_price ?? 0)}
+          {...fieldOf('unit_price', line.product.selling_price)}
         />
       ) : (
         <div className="field whole">
           <span className="label">{t('sale.unitPrice')}</span>
           <p className="marks">
-            <strong>{money(line.unit_price)}</strong> <Badge>{t('sale.adminOnly')}</Badge>
+            <strong>{line.unit_price === null ? t('sale.noPrice') : money(line.unit_price)}</strong>{' '}
+            <Badge>{t('sale.adminOnly')}</Badge>
           </p>
           <p className="note">{t('sale.priceLocked')}</p>
         </div>

@@ -12,6 +12,7 @@ import { VolumeUnitField } from '../../shell/values/VolumeUnitField.tsx';
 import { convertVolume, handyUnit, litre, millilitre } from '../../shell/values/volumes.ts';
 import { Amounts } from '../Amounts.tsx';
 import { type CartLine, lineVolumeUnit, normalizeLineQuantity } from '../bill/cart.ts';
+import type { Cart } from './useCart.ts';
 
 const QUICK_VOLUMES = [
   { amount: '250', unit: millilitre },
@@ -22,24 +23,29 @@ const QUICK_VOLUMES = [
 const QUICK_AMOUNTS = [2000, 5000, 10_000, 20_000];
 
 interface VolumeCalculatorDialogProps {
-  line: CartLine;
-  onUse: (quantity: number) => void;
+  /** The line as it was when somebody began to measure. */
+  opened: CartLine;
+  cart: Cart;
   onClose: () => void;
 }
 
 /** Finds how much is sold from a measured volume, or from the money that somebody wants to spend. */
-export function VolumeCalculatorDialog({ line, onUse, onClose }: VolumeCalculatorDialogProps) {
+export function VolumeCalculatorDialog({ opened, cart, onClose }: VolumeCalculatorDialogProps) {
   const { t } = useTexts();
   const money = useMoney();
+  const now = cart.lines.find(({ key }) => key === opened.key) ?? opened;
+  // Of a new line nothing has been sold yet.
+  const line = opened.quantity === 0 ? { ...now, quantity: 0 } : now;
+  const price = line.unit_price ?? 0;
   const saleUnit = lineVolumeUnit(line) ?? litre;
   const [mode, setMode] = useState<'volume' | 'money'>('volume');
   const [{ amount, unit }, enter] = useState({ amount: '', unit: handyUnit(saleUnit) });
   const isMoney = mode === 'money';
 
   const entered = isMoney ? readAmount(amount) : readQuantity(amount);
-  const wanted = isMoney ? (entered ?? 0) / line.unit_price : convertVolume(entered ?? 0, unit, saleUnit);
+  const wanted = isMoney ? (entered ?? 0) / price : convertVolume(entered ?? 0, unit, saleUnit);
   const quantity = Number.isFinite(wanted) ? normalizeLineQuantity(line, wanted) : 0;
-  const total = roundMoney(quantity * line.unit_price);
+  const total = roundMoney(quantity * price);
   const difference = roundMoney(total - (entered ?? 0));
   // The quantity of the line, and the same in litres and millilitres.
   const others = quantity > 0 ? [millilitre, litre] : [];
@@ -63,7 +69,8 @@ export function VolumeCalculatorDialog({ line, onUse, onClose }: VolumeCalculato
       note={line.product.name}
       submit={t('volumeCalculator.use')}
       isReady={quantity > 0}
-      onSubmit={() => onUse(quantity)}
+      // What was refused can be corrected.
+      onSubmit={() => cart.setQuantity(line, quantity) && onClose()}
       onClose={onClose}
     >
       <div className="whole">

@@ -69,9 +69,7 @@ export default function PosSaleScreen() {
   });
   const isLocked = isClaiming || sent !== undefined;
   const cart = useCart({ tabs, counter, isLocked, onMeasure: line => show({ dialog: 'volume', line }) });
-  const pick = usePicking(cart, (product, presentations) =>
-    show({ dialog: 'presentations', product, presentations }),
-  );
+  const pick = usePicking(cart, product => show({ dialog: 'presentations', product }));
   const terminalSwitch = useTerminalSwitch(tabs.tabs, counter);
   const guardPresses = useDoublePress();
 

@@ -62,14 +62,7 @@ export function SaleDialogs(props: SaleDialogsProps) {
         />
       );
     case 'volume':
-      return (
-        <VolumeCalculatorDialog
-          line={open.line}
-          onClose={onClose}
-          // What was refused can be corrected.
-          onUse={quantity => cart.setQuantity(open.line, quantity) && onClose()}
-        />
-      );
+      return <VolumeCalculatorDialog opened={open.line} {...{ cart, onClose }} />;
     case 'split':
       return isShared(tabs.active, open.line) ? (
         <SplitGuestsDialog {...bill} />

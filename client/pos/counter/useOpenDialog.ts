@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { Presentation, ProductChoice } from '../../catalog/records.ts';
+import type { ProductChoice } from '../../catalog/records.ts';
 import type { Bill } from '../bill/bill.ts';
 import type { CartLine } from '../bill/cart.ts';
 
@@ -7,7 +7,7 @@ import type { CartLine } from '../bill/cart.ts';
 export type OpenDialog =
   | { dialog: 'opening' | 'products' | 'checkout' }
   | { dialog: 'closing'; sessionId: number }
-  | { dialog: 'presentations'; product: ProductChoice; presentations: Presentation[] }
+  | { dialog: 'presentations'; product: ProductChoice }
   | { dialog: 'volume' | 'split'; line: CartLine }
   | { dialog: 'receipt'; saleId: number; changeDue: number; notice: string | undefined };
 

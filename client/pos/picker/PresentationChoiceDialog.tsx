@@ -1,20 +1,18 @@
 import { Plus } from 'lucide-react';
 import { ProductPicture } from '../../catalog/products/ProductPicture.tsx';
-import type { Presentation, ProductChoice } from '../../catalog/records.ts';
+import type { OfferedPresentation, ProductChoice } from '../../catalog/records.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Dialog } from '../../shell/ui/Dialog.tsx';
 
 interface PresentationChoiceDialogProps {
   product: ProductChoice;
-  presentations: readonly Presentation[];
-  onChoose: (presentation: Presentation) => void;
+  onChoose: (presentation: OfferedPresentation) => void;
   onClose: () => void;
 }
 
 /** Asks in which form a product is sold. */
-export function PresentationChoiceDialog(props: PresentationChoiceDialogProps) {
-  const { product, presentations, onChoose, onClose } = props;
+export function PresentationChoiceDialog({ product, onChoose, onClose }: PresentationChoiceDialogProps) {
   const { t } = useTexts();
   const money = useMoney();
   const unitFor = (count: number) =>
@@ -22,7 +20,7 @@ export function PresentationChoiceDialog(props: PresentationChoiceDialogProps) {
   return (
     <Dialog title={t('sale.presentations')} onClose={onClose}>
       <p className="note">{t('sale.presentationsNote', { name: product.name })}</p>
-      {presentations.map(presentation => (
+      {product.presentations?.map(presentation => (
         <button
           key={presentation.presentation_id}
           type="button"

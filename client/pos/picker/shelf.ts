@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import type { Presentation, ProductChoice } from '../../catalog/records.ts';
+import type { ProductChoice } from '../../catalog/records.ts';
 import { queryClient } from '../../shell/queryClient.ts';
 import { request } from '../../shell/session/api.ts';
 import { type Shelf, type ShelfChanges, withChanges, withWords } from './shelfChanges.ts';
@@ -32,14 +32,3 @@ async function readShelf(locationId: number): Promise<Shelf> {
   const whole = await request<ProductChoice[]>(`/products/dropdown/all?location_id=${locationId}`);
   return { mark: data.mark, readAt: Date.now(), products: whole.data.map(withWords) };
 }
-
-/** The forms in which a product is sold. */
-export const readPresentations = (product_id: number) =>
-  queryClient.fetchQuery({
-    queryKey: ['/product-presentations', 'sold', product_id],
-    queryFn: async () => {
-      const { data } = await request<Presentation[]>(`/product-presentations/by-product/${product_id}`);
-      return data.filter(each => each.is_active);
-    },
-    staleTime,
-  });

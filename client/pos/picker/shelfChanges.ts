@@ -16,10 +16,10 @@ export interface Shelf {
 
 export type ShelfChanges = Answer<typeof readShelfChanges>;
 
-export const withWords = (product: ProductChoice): ShelfProduct => ({
-  ...product,
-  words: plainText(`${product.name} ${product.sku ?? ''}`),
-});
+export function withWords(product: ProductChoice): ShelfProduct {
+  const { name, sku, presentations = [] } = product;
+  return { ...product, words: plainText([name, sku, ...presentations.map(each => each.barcode)].join(' ')) };
+}
 
 const { compare } = new Intl.Collator('es', { numeric: true });
 

@@ -1,11 +1,13 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { above, containing } from '../../lib/model/conditions.ts';
+import type { RecordOf } from '../../lib/model/types.ts';
 import { Inventory } from '../../model/catalog/inventory.ts';
 import { Product, productsOf } from '../../model/catalog/product.ts';
 import { ProductPresentation } from '../../model/catalog/productPresentation.ts';
 import { readKey } from '../../utils/input.ts';
 import { leadingInteger } from '../../utils/pagination.ts';
+import { followsPrice } from '../../utils/prices.ts';
 import { type ListQuery, refuse } from '../crudService.ts';
 import { createProductCrudService } from '../crudServiceFactory.ts';
 import { deleteUnlessNamed } from '../deletedRecords.ts';
@@ -19,6 +21,7 @@ const products = createProductCrudService();
 
 const GROUPED = { category: { columns: ['category_id', 'name'] }, inventoryUnit: UNIT_SUMMARY } as const;
 const RELATED = { company: { columns: ['company_id', 'name'] }, ...GROUPED } as const;
+const PRICED = { columns: ['name', 'equivalence_units', 'sale_price', 'is_active'] } as const;
 
 export function listProducts(companyId: number, query: ListQuery) {
   const { page, limit, search, sortBy, sortOrder, category_id } = query;
@@ -59,21 +62,38 @@ export async function getAllForDropdown(companyId: number, query: ListQuery, key
   if (locationId === undefined) return choices;
 
   const stock = await findStockAt(locationId, keys);
-  const presented = await findPresented(companyId, keys);
+  const offered = await findOffered(companyId, keys);
   return choices.flatMap(choice => {
     if (choice.item_type === 'service') return choice;
     const available_quantity = stock.get(choice.product_id);
     if (!available_quantity) return [];
-    const has_presentations = presented.has(choice.product_id) || undefined;
-    return Object.assign(choice, { available_quantity, has_presentations });
+    const presentations = offered.get(choice.product_id);
+    // Tills of earlier versions are told only that there are some, and ask for them.
+    return Object.assign(choice, {
+      available_quantity,
+      presentations,
+      has_presentations: presentations && true,
+    });
   });
 }
 
-/** The products that are sold in other forms than they are counted. */
-async function findPresented(company_id: number, product_id?: readonly number[]) {
-  const where = { company_id, product_id, is_active: true };
-  const rows = await ProductPresentation.findAll({ where, columns: ['product_id'] });
-  return new Set(rows.map(row => row.product_id));
+/** The forms in which products are sold, the main one of each first. */
+async function findOffered(company_id: number, product_id?: readonly number[]) {
+  const rows = await ProductPresentation.findAll({
+    where: { company_id, product_id, is_active: true },
+    columns: [
+      'product_id',
+      'presentation_id',
+      'name',
+      'equivalence_units',
+      'sale_price',
+      'barcode',
+      'allows_decimal_quantity',
+    ],
+    include: { presentationUnit: UNIT_SUMMARY },
+    order: { is_default: 'desc', presentation_id: 'asc' },
+  });
+  return Map.groupBy(rows, row => row.product_id);
 }
 
 /** How much there is of each product that is at the location at all. */
@@ -85,7 +105,7 @@ async function findStockAt(location_id: number, product_id?: readonly number[]) 
 
 export async function getProduct(companyId: number, id: unknown) {
   const where = { ...productsOf(companyId), product_id: readKey(id) ?? 0 };
-  return requireFound(await Product.findOne({ where, include: RELATED }));
+  return requireFound(await Product.findOne({ where, include: { ...RELATED, presentations: PRICED } }));
 }
 
 /** The bare product. With a lock, nobody else changes it or its presentations before the transaction ends. */
@@ -113,11 +133,22 @@ export async function updateProduct(companyId: number, id: unknown, form: Produc
     const product = await requireProduct(companyId, id, { lock: true });
     const { image: oldImage } = product;
     const changes = await readFields(companyId, form);
+    const following = await findFollowing(product);
     await product.save(changes).catch(refuse);
+    for (const presentation of following) {
+      const sale_price = product.selling_price ?? presentation.sale_price;
+      await presentation.save({ sale_price }).catch(refuse);
+    }
     return { product, changes, oldImage };
   });
   if (product.image !== oldImage) await deleteProductImageFile(oldImage);
   return { product, changes };
+}
+
+/** The presentations that go along when the product gets another price. */
+async function findFollowing(product: RecordOf<typeof Product>) {
+  const presentations = await ProductPresentation.findAll({ where: { product_id: product.product_id } });
+  return presentations.filter(each => followsPrice(each, product));
 }
 
 /** A product that others name stays for them, with its name and picture, and frees its SKU. */

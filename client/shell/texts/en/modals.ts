@@ -153,6 +153,7 @@ export const modals: typeof es.modals = {
     pricesNote: 'Internal cost and selling price.',
     costPrice: 'Cost',
     sellingPrice: 'Selling price',
+    keepPrice: 'These presentations keep their price: {{kept}}',
     description: 'Description',
     notes: 'Notes',
     descriptionPlaceholder: 'Short description, presentation or internal facts.',

@@ -75,9 +75,14 @@ export const sale: typeof es.sale = {
   short: 'You need {{needed}} and there {{limit|is|are}} {{limit}}.',
   shortage: '{{product}}: {{needed}} needed, {{limit}} available.',
   isGone: '{{product}} has gone from the catalog. Take it out to charge the rest.',
-  askToRemove:
-    'Ask an administrator to take it out. If it has gone from the catalog, you can do it yourself.',
+  askToRemove: 'Ask an administrator to take it out.',
   quantity: 'Quantity',
+  wholeOnly: 'whole units only',
+  badQuantity: 'not a quantity',
+  badQuantityNote: '{{product}}: correct the quantity to charge.',
+  noPrice: 'No price',
+  noPriceNote:
+    '{{product}} has no price. An administrator can type it here. If it has one in Products by now, take it out and add it again.',
   measure: 'Calculate volume',
   share: 'Split product',
   guests: 'Charge by person',

@@ -152,6 +152,7 @@ export const modals = {
     pricesNote: 'Costo interno y precio de venta.',
     costPrice: 'Costo',
     sellingPrice: 'Precio de venta',
+    keepPrice: 'Estas presentaciones conservan su precio: {{kept}}',
     description: 'Descripción',
     notes: 'Notas',
     descriptionPlaceholder: 'Descripcion corta, presentacion o datos internos.',
