@@ -62,6 +62,26 @@ test.each([
   expect([second, others]).toEqual([first, []]);
 });
 
+test.each([
+  { answer: { message: 'El certificado está vencido.' } },
+  { answer: { success: true, data: { message: 'El certificado está vencido.' } } },
+  { answer: 'El certificado está vencido.' },
+])('whoever sends an invoice or asks for it reads what $answer says', async ({ answer }) => {
+  const { owner, make, send, list, validate } = await anIssuer();
+  const id = await make();
+  billing.answers = ({ call }, response) =>
+    /invoices$|documents|zipkeys/.test(call) && says(200, answer)(response);
+  await send(id);
+  const explained = ['El certificado está vencido.'];
+  expect(await list()).toMatchObject([{ status: 'ERROR', validation_errors: explained }]);
+  const asked = [await owner.post(`/api/dian/documents/${id}/status`), await validate('zip-1', id)];
+  expect(asked.map(({ status, body }) => [status, body.message])).toEqual(
+    asked.map(() => [502, ...explained]),
+  );
+  billing.answers = undefined;
+  expect((await send(id)).body.data.status).toBe('ACCEPTED');
+});
+
 test('an invoice that the billing service has taken does not go out again, whatever its state says', async () => {
   const { make, send } = await anIssuer();
   const id = await make();
@@ -149,6 +169,28 @@ test('a ZipKey settles the document whose answer was lost with it', async () => 
   const { document } = (await validate('zip-1')).body.data;
   expect(document).toMatchObject({ dian_document_id: id, status: 'ACCEPTED' });
 });
+
+test.each([
+  { answer: 'with its status', refusal: says(422, { message: 'Documento procesado anteriormente.' }) },
+  { answer: 'in its answer', refusal: says(200, { data: { status: 'REJECTED', dian_track_id: 'zip-2' } }) },
+])(
+  'a ZipKey settles the document whose answer was lost, and whose repetition was refused $answer',
+  async ({ refusal }) => {
+    const { make, send, list, validate } = await anIssuer();
+    const id = await make();
+    answering({ state: says(404) });
+    billing.spoils = hangsUp;
+    await send(id);
+    billing.spoils = undefined;
+    answering({ invoice: refusal, state: says(404) });
+    await send(id);
+    expect(await list()).toMatchObject([{ status: 'REJECTED', full_number: 'SETP990000000' }]);
+    billing.answers = undefined;
+    const { document } = (await validate('zip-1')).body.data;
+    expect(document).toMatchObject({ dian_document_id: id, status: 'ACCEPTED', dian_track_id: 'zip-1' });
+    expect(await list()).toMatchObject([{ status: 'ACCEPTED', validation_errors: [] }]);
+  },
+);
 
 test('the ZipKey of a refused try says nothing of the next one', async () => {
   const { make, send, list, validate } = await anIssuer();

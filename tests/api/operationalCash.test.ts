@@ -248,3 +248,38 @@ test.each([
     expect(status).toBe(answer);
   },
 );
+
+test('money leaves the fund of a terminal only for somebody who may book exits there', async () => {
+  const shop = await anOpenShop();
+  const { owner, company_id, location_id, cash } = shop;
+  const { cycle_id } = (await openCycle(shop)).body.data;
+  const bar = await owner.post(`${CASH}/terminals`, {
+    ...{ location_id, terminal_name: 'Bar' },
+    registers: [{ name: 'Cajón', payment_method_ids: [cash] }],
+  });
+  const { terminal_id } = bar.body.data;
+  const { session } = (await owner.post(`${CASH}/sessions/open`, { terminal_id })).body.data;
+  const cashier = await aColleague(owner, 'cashier', { location_id });
+  const { user_id } = cashier.user;
+  const grant = (resource_id: number, actions: string[]) =>
+    replaceGrants({ company_id, resource_type: 'operationalCashTerminal', resource_id }, [
+      { user_id, actions: ['profit.create', ...actions] },
+    ]);
+  const pay = async (place: object) => {
+    const rent = { amount: 10, category_code: 'rent', payment_method_id: cash };
+    return (await cashier.post(`${CASH}/fund-movements`, { ...rent, ...place })).status;
+  };
+  const places = [
+    { terminal_id: shop.terminal_id },
+    { operational_cycle_id: cycle_id },
+    { operational_cycle_id: cycle_id, terminal_id },
+    { operational_cycle_id: cycle_id, session_id: session.session_id },
+    { session_id: shop.session_id, terminal_id },
+  ];
+  await grant(shop.terminal_id, ['movement.entry.create']);
+  await grant(terminal_id, ['movement.exit.create']);
+  expect(await Promise.all(places.map(pay))).toEqual([403, 403, 403, 403, 403]);
+  expect(await pay({ terminal_id, session_id: session.session_id })).toBe(201);
+  await grant(shop.terminal_id, ['movement.exit.create']);
+  expect(await Promise.all(places.map(pay))).toEqual([201, 201, 201, 201, 201]);
+});

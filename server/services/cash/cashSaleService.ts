@@ -1,12 +1,8 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
-import type { RecordOf } from '../../lib/model/types.ts';
-import { RegisterSession } from '../../model/cash/registerSession.ts';
-import type { PosSale } from '../../model/sales/posSale.ts';
 import { isOpen, roundMoney } from '../../utils/amounts.ts';
 import { readKey, readNumber, readText } from '../../utils/input.ts';
 import { refuse } from '../crudService.ts';
-import { findOwn } from '../ownRecords.ts';
 import {
   draftSale,
   type PaymentStatus,
@@ -16,11 +12,8 @@ import {
   storeSale,
 } from '../sales/posSaleService.ts';
 import { type SalePayment, sumOf, validatePaymentMethods } from '../sales/salePayments.ts';
-import { getOpenSessionForTerminal } from './registerSessionService.ts';
 import { closePaidAccount, findSaleAccount } from './saleAccountService.ts';
-import { recordOperationalSaleDistribution } from './saleDistributionService.ts';
-import { receiveInSession } from './sessionPaymentService.ts';
-import { ensureTerminalAccess } from './terminalAccessService.ts';
+import { findSaleRegister, REGISTER_CLOSED } from './saleRegister.ts';
 
 export type CashSaleForm = SaleForm & Record<string, unknown>;
 
@@ -28,20 +21,22 @@ export type CashSaleForm = SaleForm & Record<string, unknown>;
 export function createCashSale(form: CashSaleForm, seller: Seller) {
   const { companyId, userId } = seller;
   const store = async () => {
-    const statuses = readStatuses(form);
-    const isPaid = statuses.payment_status !== 'PENDING';
-    const session = isPaid ? await requireSession(form, seller) : await findSession(form, seller);
+    const draft = await draftSale(
+      { ...form, ...readStatuses(form), cashier_id: form.cashier_id || userId },
+      seller,
+    );
+    const isPaid = draft.payment_status !== 'PENDING';
+    const session = await findSaleRegister(draft, form.register_session_id, seller);
+    // No terminal takes money while its register is closed.
+    if (isPaid && draft.terminal_id && !session) throw new HttpError(400, REGISTER_CLOSED);
     const account = await findSaleAccount(form, userId, companyId);
     const links = {
       account_id: account?.account_id ?? null,
       register_session_id: session?.session_id ?? null,
     };
-    const draft = await draftSale({ ...form, ...statuses, cashier_id: form.cashier_id || userId }, seller);
     const payments = isPaid ? await collectCashPayments(form, draft.total_amount, companyId) : [];
-    const received = session ? await receiveInSession(session.session_id, payments) : payments;
-    const sale = await storeSale({ ...draft, ...links }, received, seller);
+    const sale = await storeSale({ ...draft, ...links }, payments, seller);
     if (account && form.close_account === true) await closePaidAccount(account, seller);
-    if (isPaid) await distributeAfterCommit(sale, userId);
     return { sale: { ...sale, ...links }, ...links, payments };
   };
   return db.transaction(store).catch(refuse);
@@ -51,34 +46,6 @@ function readStatuses(form: CashSaleForm) {
   const payment_status = (readText(form.payment_status) || 'PAID').toUpperCase() as PaymentStatus;
   const status: SaleStatus = form.status || (payment_status === 'PENDING' ? 'PENDING' : 'COMPLETED');
   return { payment_status, status };
-}
-
-async function distributeAfterCommit(sale: RecordOf<typeof PosSale>, userId: number) {
-  const { sale_id: saleId, terminal_id: terminalId, company_id: companyId } = sale;
-  if (!terminalId) return;
-  await db.afterCommit(() => recordOperationalSaleDistribution({ companyId, terminalId, saleId, userId }));
-}
-
-/** No terminal takes money while its register is closed. */
-async function requireSession(form: CashSaleForm, seller: Seller) {
-  const session = await findSession(form, seller);
-  if (session || !form.terminal_id) return session;
-  throw new HttpError(400, 'Debe abrir caja para la terminal antes de cobrar una venta');
-}
-
-/**
- * The open session of the terminal. A sale without a terminal may name an open one, where the seller could take money
- * over the counter as well.
- */
-async function findSession(
-  { terminal_id, register_session_id }: CashSaleForm,
-  { companyId, userId, roles }: Seller,
-) {
-  if (terminal_id) return getOpenSessionForTerminal(terminal_id, companyId, { lock: true });
-  const session = await findOwn(RegisterSession, register_session_id, companyId, { lock: true });
-  if (session?.status !== 'OPEN') return undefined;
-  await ensureTerminalAccess({ user: { user_id: userId, roles } }, session.terminal_id, companyId);
-  return session;
 }
 
 /** More than the database keeps of a payment. */

@@ -48,7 +48,7 @@ interface MovementForm {
 export interface NewMovement {
   movementType: MovementType;
   fund: Fund;
-  /** The one on which the movement ends up. */
+  /** One of those where the movement counts. */
   terminalId: number | null;
 }
 
@@ -68,9 +68,11 @@ export async function createFundMovement(
     const fund = await resolveOperationalFund(companyId, form, category);
     requireFundOfCategory(fund, category);
     const payment_method_id = await requirePaymentMethod(companyId, form.payment_method_id);
-    const place = await requirePlace(companyId, form);
+    const { place, terminals } = await requirePlace(companyId, form);
     const supplier_id = await findSupplier(companyId, form.supplier_id);
-    await assertCanCreate({ movementType: movement_type, fund, terminalId: place.terminal_id });
+    for (const terminalId of terminals) {
+      await assertCanCreate({ movementType: movement_type, fund, terminalId });
+    }
     const { movement_id } = await CashFundMovement.create({
       ...place,
       company_id: companyId,
@@ -112,16 +114,23 @@ async function requirePaymentMethod(companyId: number, key: unknown): Promise<nu
   throw new HttpError(400, 'Selecciona un método de pago activo de la compañía');
 }
 
-/** Where the movement counts. The terminal is that of the register session, or else that of the cycle. */
+/**
+ * Where the movement counts. Its terminal is that of the register session, or else that of the cycle; where these two
+ * have different ones, it changes the balances of both.
+ */
 async function requirePlace(companyId: number, form: MovementForm) {
   const cycle = form.operational_cycle_id
     ? await requireOpenCycle(companyId, form.operational_cycle_id)
     : undefined;
   const session = form.session_id ? await requireSession(companyId, form.session_id) : undefined;
+  const terminal_id = (session ?? cycle)?.terminal_id ?? readKey(form.terminal_id) ?? null;
   return {
-    operational_cycle_id: cycle?.cycle_id ?? null,
-    session_id: session?.session_id ?? null,
-    terminal_id: (session ?? cycle)?.terminal_id ?? readKey(form.terminal_id) ?? null,
+    place: {
+      operational_cycle_id: cycle?.cycle_id ?? null,
+      session_id: session?.session_id ?? null,
+      terminal_id,
+    },
+    terminals: new Set([terminal_id, cycle?.terminal_id ?? terminal_id]),
   };
 }
 

@@ -1,6 +1,15 @@
 import { DianDocument } from '../../model/invoicing/dianDocument.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
-import { askBilling, DianBillingError, requireBillingUrl, requireDone, stateIn } from './billingClient.ts';
+import {
+  askBilling,
+  DianBillingError,
+  membersOf,
+  messageIn,
+  requireBillingUrl,
+  requireDone,
+  requireUnderstood,
+  stateIn,
+} from './billingClient.ts';
 import { issuedAt, mapInvoice } from './invoiceMapping.ts';
 import type { DocumentRecord, InvoicingChannel } from './invoicingChannel.ts';
 import { requireReady, storeReadiness } from './readiness.ts';
@@ -22,6 +31,11 @@ function ask(company: CompanyRecord, path: string, call: Partial<Parameters<type
 
 /** So answers a service that does not know the document, or cannot be asked for one: 502 tells of a refused key. */
 const UNKNOWN = [400, 404, 405, 410, 501, 502];
+
+function whereUnknown(error: unknown): undefined {
+  if (error instanceof DianBillingError && UNKNOWN.includes(error.status)) return;
+  throw error;
+}
 
 const WITHOUT_MAIL = { send_email: false, email: undefined };
 /** This server mails the customer, or nobody: what is only tried out is no client's business. */
@@ -77,13 +91,11 @@ export const billingChannel: InvoicingChannel = {
   },
 
   async findState(company, { submission_key }) {
-    try {
-      const reply = await ask(company, `documents/${submission_key}`);
-      return stateIn(reply) && reply;
-    } catch (error) {
-      if (error instanceof DianBillingError && UNKNOWN.includes(error.status)) return undefined;
-      throw error;
-    }
+    const reply = await ask(company, `documents/${submission_key}`).catch(whereUnknown);
+    if (stateIn(reply)) return reply;
+    // "El certificado está vencido." tells more than that nobody knows the document.
+    if (messageIn(reply) && membersOf(reply).success !== false) requireUnderstood(reply);
+    return undefined;
   },
 
   findZipKeyState: (company, zipKey) => ask(company, `zipkeys/${encodeURIComponent(zipKey)}`),

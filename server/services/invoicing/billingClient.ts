@@ -69,16 +69,22 @@ function noAnswer({ message: reason, mayHaveArrived }: NoAnswer): never {
 const UNCLEAR = [404, 408, 409, 429];
 
 function refusalOf(status: number, reply: unknown, isConfidential = false) {
-  const { message, error, errors } = { ...answerOf(reply), ...membersOf(reply) };
-  const text = [message, error, errors].flat().find(given => typeof given === 'string' && given !== '');
   // Passed on as it is, a refused key would sign the user out of this server.
   const isAboutKey = status === 401 || status === 403;
   const isRefusal = status >= 400 && status < 500 && !UNCLEAR.includes(status);
   return new DianBillingError(
-    (text as string) ?? `Error remoto DIAN (${status})`,
+    messageIn(reply) ?? `Error remoto DIAN (${status})`,
     isAboutKey || status < 400 ? 502 : status,
     { details: isConfidential || isAboutKey ? null : reply, isRefusal },
   );
+}
+
+/** What an answer says to people. A page that something before the service has sent is none. */
+export function messageIn(reply: unknown): string | undefined {
+  if (typeof reply === 'string') return reply.includes('<') ? undefined : reply.trim() || undefined;
+  const { message, error, errors } = { ...answerOf(reply), ...membersOf(reply) };
+  const texts: unknown[] = [message, error, errors].flat();
+  return texts.find(text => typeof text === 'string' && text !== '') as string | undefined;
 }
 
 /** An answer that went well can still say "no". */
@@ -87,13 +93,15 @@ export function requireDone(reply: unknown, isConfidential?: boolean): unknown {
   throw refusalOf(422, reply, isConfidential);
 }
 
-export const NOT_UNDERSTOOD =
-  'El servicio de facturación dio una respuesta que no se entiende. Consulta el estado.';
+const NOT_UNDERSTOOD = 'El servicio de facturación dio una respuesta que no se entiende. Consulta el estado.';
 
-/** An answer that says nothing leaves open what has become of the document. */
-export function requireUnderstood(...values: unknown[]) {
+/** What an answer says that does not tell what has become of a document. */
+export const explanationIn = (reply: unknown) => messageIn(reply) ?? NOT_UNDERSTOOD;
+
+/** An answer without any of these leaves open what has become of the document. */
+export function requireUnderstood(reply: unknown, ...values: unknown[]) {
   if (values.some(value => value !== undefined)) return;
-  throw new DianBillingError(NOT_UNDERSTOOD, 502, { isRefusal: false });
+  throw new DianBillingError(explanationIn(reply), 502, { isRefusal: false });
 }
 
 /** What an answer says of a document; nothing when it says nothing. */

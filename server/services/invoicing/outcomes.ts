@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { db } from '../../lib/database.ts';
 import type { HttpError } from '../../lib/errors.ts';
 import { DianDocument } from '../../model/invoicing/dianDocument.ts';
-import { answerOf, DianBillingError, NOT_UNDERSTOOD, requireUnderstood, stateIn } from './billingClient.ts';
+import { answerOf, DianBillingError, explanationIn, requireUnderstood, stateIn } from './billingClient.ts';
 import { filesIn, withoutFiles } from './invoiceFiles.ts';
 import { mailAccepted } from './invoiceMailService.ts';
 import type { DocumentRecord } from './invoicingChannel.ts';
@@ -13,10 +13,9 @@ type Outcome = Partial<DocumentRecord>;
 /** Keeps what the billing service said of a document. */
 export async function record(given: DocumentRecord, reply: unknown): Promise<DocumentRecord> {
   const answer = answerOf(reply);
-  requireUnderstood(...Object.values(answer));
-  const state = stateIn(reply);
-  const status = state ?? LOST.status;
-  const errors = errorsIn(answer, state);
+  requireUnderstood(reply, ...Object.values(answer));
+  const status = stateIn(reply) ?? LOST.status;
+  const errors = errorsIn(reply);
   const document = await settle(given, current => ({
     status,
     uuid: readLine(answer.uuid ?? answer.cufe) ?? current.uuid,
@@ -32,11 +31,13 @@ export async function record(given: DocumentRecord, reply: unknown): Promise<Doc
   return document;
 }
 
-function errorsIn({ validation_errors, errors }: Record<string, unknown>, state: string | undefined) {
+function errorsIn(reply: unknown) {
+  const { validation_errors, errors } = answerOf(reply);
+  const state = stateIn(reply);
   const told = validation_errors ?? errors;
   // An empty list: what else is said of an accepted document is no error.
   if (state === 'ACCEPTED') return told ?? [];
-  return told ?? (state ? null : [NOT_UNDERSTOOD]);
+  return told ?? (state ? null : [explanationIn(reply)]);
 }
 
 const readLine = (value: unknown) => (typeof value === 'object' ? undefined : textOf(value)?.slice(0, 255));

@@ -20,7 +20,7 @@ export async function validateZipKey(companyId: number, zipKey: unknown, documen
   const { data } = membersOf(reply);
   const answer = membersOf(membersOf(data).response ?? data ?? reply);
   const { is_valid, status_description, status_message } = answer;
-  requireUnderstood(is_valid, status_description, status_message);
+  requireUnderstood(reply, is_valid, status_description, status_message);
   const response = { is_valid: String(is_valid).toLowerCase(), status_description, status_message };
   if (!document) return { response };
   const isAccepted = response.is_valid === 'true';
@@ -31,14 +31,19 @@ export async function validateZipKey(companyId: number, zipKey: unknown, documen
 
 const MOST_LOST = 5;
 
-/** A lost answer took the key with it. The state of the document tells both. */
+/**
+ * A lost answer took the key with it, and a try that was refused later has another one or none. The state of the
+ * document tells what has become of it, and under which key.
+ */
 async function lookForLostKeys(company_id: number) {
   const lost = await DianDocument.findAll({
     where: {
       company_id,
       is_practice: invoicingChannel().isPractice,
-      dian_track_id: null,
-      status: ['ERROR', 'SENDING'],
+      or: [
+        { status: ['ERROR', 'SENDING'], dian_track_id: null },
+        { status: 'REJECTED', is_submitted: true },
+      ],
     },
     order: { dian_document_id: 'desc' },
     limit: MOST_LOST,

@@ -3,6 +3,7 @@ import { OperationalCycle } from '../../model/cash/operationalCycle.ts';
 import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { roundMoney } from '../../utils/amounts.ts';
 import { getOpenSessionForTerminal } from '../cash/registerSessionService.ts';
+import { REGISTER_CLOSED, requireNoRegister } from '../cash/saleRegister.ts';
 import { receiveInSession, withdrawFromSession } from '../cash/sessionPaymentService.ts';
 import { ensureTerminalAccess } from '../cash/terminalAccessService.ts';
 import { divideMoney, type Part } from './moneyDivision.ts';
@@ -102,17 +103,21 @@ async function store(saleId: number, parts: readonly PlacedPart[]) {
 
 /** What comes on top is paid now, at the terminal of the sale. One without a terminal has no register of its own. */
 async function findRegister(
-  { sale: { company_id }, next: { terminal_id }, user }: PaymentChange,
+  { next, editor }: PaymentChange,
   held: readonly ReceivedPayment[],
 ): Promise<OpenRegister> {
+  const { terminal_id } = next;
+  const { companyId, userId, roles } = editor;
   if (!terminal_id) {
-    return { session_id: held.findLast(money => !money.is_counted)?.session_id ?? null, since: '' };
+    const session_id = held.findLast(money => !money.is_counted)?.session_id ?? null;
+    if (!session_id) await requireNoRegister(next, editor);
+    return { session_id, since: '' };
   }
-  await ensureTerminalAccess({ user }, terminal_id, company_id);
-  const session = await getOpenSessionForTerminal(terminal_id, company_id, { lock: true });
-  if (!session) throw new HttpError(400, 'Debe abrir caja para la terminal antes de cobrar una venta');
+  await ensureTerminalAccess({ user: { user_id: userId, roles } }, terminal_id, companyId);
+  const session = await getOpenSessionForTerminal(terminal_id, companyId, { lock: true });
+  if (!session) throw new HttpError(400, REGISTER_CLOSED);
   const lastCycle = await OperationalCycle.findOne({
-    where: { company_id, terminal_id, status: 'CLOSED' },
+    where: { company_id: companyId, terminal_id, status: 'CLOSED' },
     order: { closed_at: 'desc' },
   });
   return { session_id: session.session_id, since: lastCycle?.closed_at ?? '' };

@@ -11,13 +11,16 @@ import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { totalsOf } from '../../utils/amounts.ts';
 import { normalizeBusinessDateTime } from '../../utils/businessTime.ts';
 import { readKey, readText } from '../../utils/input.ts';
+import { recordOperationalSaleDistribution } from '../cash/saleDistributionService.ts';
+import { findSaleRegister } from '../cash/saleRegister.ts';
+import { receiveInSession } from '../cash/sessionPaymentService.ts';
 import { refuse } from '../crudService.ts';
 import { takeDayNumber } from '../documentNumberService.ts';
 import { requireOwn } from '../ownRecords.ts';
 import { buildSaleItemsData, readAmount, type SaleLine } from './saleLines.ts';
 import { collectPayments, insertPayments, type SalePayment } from './salePayments.ts';
 import { getSaleById } from './saleReading.ts';
-import { isOnCredit, requireMayCancel, requireRightAt } from './saleRights.ts';
+import { isAdministrator, isOnCredit, requireMayCancel, requireMaySellAt } from './saleRights.ts';
 import { applyInventoryForSale, saleShouldApplyInventory, validateStock } from './saleStock.ts';
 
 export type SaleStatus = 'COMPLETED' | 'CANCELLED' | 'PENDING';
@@ -47,14 +50,19 @@ export interface Seller {
   roles: string[];
 }
 
-/** Sells what the form says, for the payments that it names. A sale that cannot be read is not stored either. */
+/**
+ * Sells what the form says, for the payments that it names. A sale that cannot be read is not stored either. An
+ * administrator also writes down what was sold beside the registers.
+ */
 export function createSale(form: SaleForm, seller: Seller) {
   const store = async () => {
     const draft = await draftSale(form, seller);
     const { payment_status, total_amount, company_id } = draft;
+    const session = isAdministrator(seller) ? undefined : await findSaleRegister(draft, undefined, seller);
     const payments =
       payment_status === 'PENDING' ? [] : await collectPayments(form, total_amount, company_id);
-    const { sale_id } = await storeSale(draft, payments, seller);
+    const links = { register_session_id: session?.session_id ?? null };
+    const { sale_id } = await storeSale({ ...draft, ...links }, payments, seller);
     return getSaleById(sale_id, company_id);
   };
   return db.transaction(store).catch(refuse);
@@ -66,14 +74,15 @@ export async function draftSale(form: SaleForm, seller: Seller) {
   const { companyId } = seller;
   const place = await requireSalePlace(form, companyId);
   if (status === 'CANCELLED') requireMayCancel(seller);
-  if (isOnCredit({ status, payment_status })) await requireRightAt(place, 'sale.credit.create', seller);
+  await requireMaySellAt(place, seller, isOnCredit({ status, payment_status }));
   const lines = await buildSaleItemsData(companyId, form.saleItems);
   if (saleShouldApplyInventory({ status })) await validateStock(lines, place.location_id);
   return {
     ...place,
     ...calculateSaleTotals(lines, form),
     company_id: companyId,
-    sale_date: normalizeBusinessDateTime(readText(form.sale_date)),
+    // The clock of a till may be wrong, and its request may have been on the way for a night.
+    sale_date: normalizeBusinessDateTime(isAdministrator(seller) ? readText(form.sale_date) : undefined),
     payment_status,
     status,
     notes: readText(form.notes) || null,
@@ -84,12 +93,17 @@ export async function draftSale(form: SaleForm, seller: Seller) {
 type SaleDraft = Awaited<ReturnType<typeof draftSale>> &
   Partial<Pick<RecordOf<typeof PosSale>, 'account_id' | 'register_session_id'>>;
 
-/** Stores a sale with its lines and payments, and takes its stock. Call it in the transaction of its draft. */
+/**
+ * Stores a sale with its lines and payments, and takes its stock. What is paid goes into the register that it names.
+ * Call it in the transaction of its draft.
+ */
 export async function storeSale(
   { lines, ...columns }: SaleDraft,
   payments: readonly SalePayment[],
   { userId }: Seller,
 ) {
+  const { register_session_id: session, terminal_id: terminalId, company_id: companyId } = columns;
+  const received = session ? await receiveInSession(session, payments) : payments;
   const sale = await PosSale.create({
     ...columns,
     invoice_number: await generateInvoiceNumber(),
@@ -97,9 +111,13 @@ export async function storeSale(
   });
   const { sale_id, location_id, sale_date } = sale;
   await insertLines(sale_id, lines);
-  await insertPayments(sale_id, payments);
+  await insertPayments(sale_id, received);
   if (saleShouldApplyInventory(sale)) {
     await applyInventoryForSale(lines, { sale_id, location_id, userId, movementDate: sale_date });
+  }
+  if (session && terminalId && payments.length > 0) {
+    const money = { companyId, terminalId, saleId: sale_id, userId };
+    await db.afterCommit(() => recordOperationalSaleDistribution(money));
   }
   return sale;
 }

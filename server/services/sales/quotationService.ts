@@ -1,13 +1,11 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
-import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { Quotation } from '../../model/sales/quotation.ts';
 import { QuotationItem } from '../../model/sales/quotationItem.ts';
 import { amountsBesideLines } from '../../utils/amounts.ts';
 import { readKey } from '../../utils/input.ts';
 import { createCashSale } from '../cash/cashSaleService.ts';
-import { ensureTerminalAccess } from '../cash/terminalAccessService.ts';
 import { refuse } from '../crudService.ts';
 import { takeDayNumber } from '../documentNumberService.ts';
 import { findOwn } from '../ownRecords.ts';
@@ -16,7 +14,7 @@ import { getTerminalsForDropdown } from './posTerminalService.ts';
 import { calculateTotals, changedTotals, type QuotationForm, readColumns } from './quotationForm.ts';
 import { buildItems, type QuotationLine } from './quotationItems.ts';
 import { getQuotation, requireFound } from './quotationReading.ts';
-import { terminalsFor } from './saleRights.ts';
+import { requireTerminalAt } from './saleRights.ts';
 
 /** Values that no column can hold are refused like any other wrong ones. */
 const store = <Result>(work: () => Promise<Result>) => db.transaction(work).catch(refuse);
@@ -74,7 +72,7 @@ type ConversionForm = Pick<
 export function convertToSale(id: unknown, form: ConversionForm, seller: Seller) {
   return store(async () => {
     const quotation = await lockOpen(id, seller.companyId, 'La cotización ya fue convertida');
-    await requireReachablePlace(form, seller);
+    await requirePlace(form, seller.companyId);
     const { sale } = await createCashSale(await saleFromQuotation(quotation, form, seller), seller);
     await quotation.save({ status: 'converted', converted_sale_id: sale.sale_id });
     return { quotation: await getQuotation(quotation.quotation_id, seller.companyId), sale };
@@ -105,18 +103,10 @@ async function isPossible(form: SaleForm, seller: Seller): Promise<boolean> {
   }
 }
 
-/** Refuses to sell at a terminal that the seller does not reach, or in the name of one that stands elsewhere. */
-async function requireReachablePlace(
-  { location_id, terminal_id }: ConversionForm,
-  seller: Seller,
-): Promise<void> {
-  const { userId, companyId, roles } = seller;
+async function requirePlace({ location_id, terminal_id }: ConversionForm, companyId: number) {
   if (!location_id) throw new HttpError(400, 'Selecciona una ubicación para convertir la cotización');
-  await requireTerminalAt(location_id, terminal_id, companyId);
   const place = { location_id: readKey(location_id) ?? 0, terminal_id: readKey(terminal_id) ?? null };
-  for (const terminal of await terminalsFor(place, companyId)) {
-    await ensureTerminalAccess({ user: { user_id: userId, roles } }, terminal, companyId);
-  }
+  await requireTerminalAt(place, companyId);
 }
 
 /** A sale on credit, unless the form says that it is paid. */
@@ -141,14 +131,6 @@ async function saleFromQuotation(
     notes: notes || `Generada desde cotización ${quotation_number}`,
     saleItems: lines,
   };
-}
-
-/** Who may lend is told by the terminal, which says nothing of the goods of another place. */
-async function requireTerminalAt(location: unknown, terminalId: unknown, companyId: number) {
-  const terminal = await findOwn(PosTerminal, terminalId, companyId);
-  // One that is missing is refused with the sale.
-  if (terminal && terminal.location_id !== readKey(location))
-    throw new HttpError(400, 'Esta terminal es de otra ubicación');
 }
 
 /** The quotation, which nobody else changes or converts before the transaction ends. */

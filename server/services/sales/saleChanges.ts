@@ -4,7 +4,6 @@ import { PosSale } from '../../model/sales/posSale.ts';
 import { PosSaleItem } from '../../model/sales/posSaleItem.ts';
 import { toCents } from '../../utils/amounts.ts';
 import { readDecimal } from '../../utils/input.ts';
-import { isSettlementNote } from '../../utils/settlementNotes.ts';
 import { getCompany } from '../access/companyService.ts';
 import { reconcileOperationalSaleDistributionForSale } from '../cash/saleDistributionService.ts';
 import { withdrawFromSession } from '../cash/sessionPaymentService.ts';
@@ -14,11 +13,11 @@ import { changePayments, lockReceived } from './paymentChanges.ts';
 import { insertLines, type Seller } from './posSaleService.ts';
 import type { ReceivedPayment } from './receivedPayments.ts';
 import { changedColumns, type SaleChanges } from './saleColumns.ts';
-import { requireRightToChange, SETTLED } from './saleDifferences.ts';
+import { requireChangeable, requireRightToChange } from './saleDifferences.ts';
 import { buildSaleItemsData, type SaleLine } from './saleLines.ts';
 import { deletePayments, sumOf } from './salePayments.ts';
 import { getSaleById } from './saleReading.ts';
-import { isOnCredit, requireMayCancel, requireRightAt } from './saleRights.ts';
+import { requireMayCancel, requireRightAt } from './saleRights.ts';
 import {
   applyInventoryForSale,
   restoreInventoryForSale,
@@ -102,8 +101,7 @@ export function updateSale(saleId: number, changes: SaleChanges, editor: Seller)
       : undefined;
     const next = await changedColumns(sale, changes, newLines);
     await moveStock(sale, next, newLines, userId);
-    const user = { user_id: userId, roles: editor.roles };
-    const paid = await changePayments({ sale, next, received, changes, user });
+    const paid = await changePayments({ sale, next, received, changes, editor });
     await sale.save({ ...next, ...paid });
     if (newLines) await replaceLines(saleId, newLines);
     const after = await getSaleById(saleId, companyId);
@@ -121,24 +119,6 @@ function requireKnown(received: readonly ReceivedPayment[], paidBefore: unknown)
     'Otra caja recibió o devolvió dinero de esta venta. Revisa la cuenta y cobra de nuevo.',
   );
 }
-
-/** A sale on credit that was paid off changes no more. One that has received a part takes more goods, and money. */
-function requireChangeable(sale: StoredSale, received: readonly ReceivedPayment[], changes: SaleChanges) {
-  if (sale.status === 'CANCELLED' && changes.status !== 'COMPLETED') {
-    throw new HttpError(400, 'Cannot update a cancelled sale');
-  }
-  const isOwed = isOnCredit(sale);
-  if (isOwed && changes.saleItems) return;
-  const named = Object.entries(changes).flatMap(([name, value]) => (value === undefined ? [] : name));
-  const free = ['notes', 'paid_before', ...(isOwed ? PAYING : [])];
-  if (named.every(name => free.includes(name))) return;
-  if (received.some(({ notes }) => sale.payment_status === 'PENDING' || isSettlementNote(notes))) {
-    throw new HttpError(400, SETTLED);
-  }
-}
-
-/** What a request says that pays a sale on credit, and leaves the rest of it alone. */
-const PAYING = ['payments', 'payment_method_id', 'payment_status', 'status'];
 
 async function returnStock(sale: StoredSale, userId: number | null) {
   const { sale_id, location_id } = sale;

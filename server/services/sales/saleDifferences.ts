@@ -1,25 +1,37 @@
 import { HttpError } from '../../lib/errors.ts';
 import { isOpen, roundMoney } from '../../utils/amounts.ts';
+import { formatBusinessDateTime } from '../../utils/businessTime.ts';
+import { isSettlementNote } from '../../utils/settlementNotes.ts';
 import { isLowered } from './loweredSales.ts';
 import type { Seller } from './posSaleService.ts';
+import type { ReceivedPayment } from './receivedPayments.ts';
+import type { StoredSale } from './saleChanges.ts';
+import type { SaleChanges } from './saleColumns.ts';
 import { sumOf } from './salePayments.ts';
 import type { getSaleById } from './saleReading.ts';
-import { CANCEL, isOnCredit, isSamePlace, requireAdministrator, requireRightAt } from './saleRights.ts';
+import {
+  CANCEL,
+  isOnCredit,
+  isSamePlace,
+  LEND,
+  requireAdministrator,
+  requireMaySellAt,
+  requireRightAt,
+} from './saleRights.ts';
 
 type Sale = Awaited<ReturnType<typeof getSaleById>>;
 
 /** Asked for at the terminal where the sale was made, and at that where it belongs from now on. */
 const TAKE_BACK = 'cart.quantity.decrease';
-const LEND = 'sale.credit.create';
 /** For administrators alone, like cancelling. */
 const REWRITE = 'Only administrators can change the date, the debtor or the received money of a sale';
 
 type Right = typeof TAKE_BACK | typeof LEND | typeof CANCEL | typeof REWRITE;
 
 /**
- * The whole rule for changing a saved sale: in what it can differ afterwards, by the words of the activity log, and the
- * right that this asks for. Whatever asks for none is daily work at the till: more goods, money for what is owed,
- * another way of paying.
+ * Who may change what of a saved sale: in what it can differ afterwards, by the words of the activity log, and the right
+ * that this asks for. Whatever asks for none is daily work at the till: more goods, money for what is owed, another way
+ * of paying. Which sales change at all is said below, and what of their money stays as it is in `moneyDivision.ts`.
  */
 function compare(before: Sale, after: Sale) {
   // A cancelled sale has given back everything.
@@ -32,6 +44,10 @@ function compare(before: Sale, after: Sale) {
   // Money leaves a sale with its goods, and not by itself.
   const stays = Math.min(receivedOf(before), after.total_amount);
   const isMissing = isStanding && isOpen(stays - receivedOf(after));
+  // Whoever takes up a cancelled sale sells it today.
+  const hasOtherDate = isStanding
+    ? before.sale_date !== after.sale_date
+    : dayOf(after.sale_date) !== dayOf(formatBusinessDateTime());
 
   const row = (word: string, read: (sale: Sale, other: Sale) => unknown, right: Right | false = false) => ({
     word,
@@ -47,14 +63,37 @@ function compare(before: Sale, after: Sale) {
     row('debt', debtOf, isLent && LEND),
     row('client', clientOf, isPassedOn && REWRITE),
     row('payment', methodsOf, isMissing && REWRITE),
-    row('date', sale => sale.sale_date, before.sale_date !== after.sale_date && REWRITE),
+    row('date', sale => sale.sale_date, hasOtherDate && REWRITE),
   ];
 }
 
+const dayOf = (time: string) => time.slice(0, 10);
 const receivedOf = ({ payments }: Sale) => sumOf(payments);
 const debtOf = (sale: Sale) => (isOnCredit(sale) ? roundMoney(sale.total_amount - receivedOf(sale)) : 0);
 
-export const SETTLED = 'No se puede editar una cuenta fiada liquidada. Anula la venta o registra un ajuste.';
+const SETTLED = 'No se puede editar una cuenta fiada liquidada. Anula la venta o registra un ajuste.';
+
+/** What a request says that pays a sale on credit, and leaves the rest of it alone. */
+const PAYING = ['payments', 'payment_method_id', 'payment_status', 'status'];
+
+/** A sale on credit that was paid off changes no more. One that has received a part takes more goods, and money. */
+export function requireChangeable(
+  sale: StoredSale,
+  received: readonly ReceivedPayment[],
+  changes: SaleChanges,
+): void {
+  if (sale.status === 'CANCELLED' && changes.status !== 'COMPLETED') {
+    throw new HttpError(400, 'Cannot update a cancelled sale');
+  }
+  const isOwed = isOnCredit(sale);
+  if (isOwed && changes.saleItems) return;
+  const named = Object.entries(changes).flatMap(([name, value]) => (value === undefined ? [] : name));
+  const free = ['notes', 'paid_before', ...(isOwed ? PAYING : [])];
+  if (named.every(name => free.includes(name))) return;
+  if (received.some(({ notes }) => sale.payment_status === 'PENDING' || isSettlementNote(notes))) {
+    throw new HttpError(400, SETTLED);
+  }
+}
 
 /** Refuses a change for which somebody lacks a right. A debt that has received money may grow and be paid, no more. */
 export async function requireRightToChange(before: Sale, after: Sale, seller: Seller): Promise<void> {
@@ -66,6 +105,8 @@ export async function requireRightToChange(before: Sale, after: Sale, seller: Se
     if (right === CANCEL || right === REWRITE) requireAdministrator(seller, right);
     else for (const place of places) await requireRightAt(place, right, seller);
   }
+  // There it is sold anew.
+  if (places.length > 1 || before.status === 'CANCELLED') await requireMaySellAt(after, seller);
 }
 
 /** What the activity log says of a change: each thing that differs, as it was and as it is. */

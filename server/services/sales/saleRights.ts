@@ -1,15 +1,22 @@
 import { HttpError } from '../../lib/errors.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { isFullAccessRole } from '../access/permissionService.ts';
-import { type PosTerminalAction, requireTerminalAction } from '../cash/terminalAccessService.ts';
+import {
+  ensureTerminalAccess,
+  type PosTerminalAction,
+  requireTerminalAction,
+} from '../cash/terminalAccessService.ts';
 import { notDeleted } from '../deletedRecords.ts';
+import { findOwn } from '../ownRecords.ts';
 import type { Seller } from './posSaleService.ts';
 
 export const isOnCredit = (sale: { payment_status: string; status: string }) =>
   sale.payment_status === 'PENDING' && sale.status !== 'CANCELLED';
 
-export function requireAdministrator({ roles }: Pick<Seller, 'roles'>, refusal: string): void {
-  if (!roles.some(isFullAccessRole)) throw new HttpError(403, refusal);
+export const isAdministrator = ({ roles }: Pick<Seller, 'roles'>) => roles.some(isFullAccessRole);
+
+export function requireAdministrator(seller: Pick<Seller, 'roles'>, refusal: string): void {
+  if (!isAdministrator(seller)) throw new HttpError(403, refusal);
 }
 
 /** What others are told. */
@@ -25,16 +32,36 @@ export interface Place {
 export const isSamePlace = (one: Place, other: Place) =>
   one.terminal_id === other.terminal_id && one.location_id === other.location_id;
 
-/** Refuses a seller who lacks a right at a terminal that a place stands for. */
+/** Refuses a seller who does not reach a terminal that a place stands for, or lacks a right there. */
 export async function requireRightAt(
   place: Place,
-  action: PosTerminalAction,
-  { companyId, userId, roles }: Seller,
+  action: PosTerminalAction | undefined,
+  seller: Seller,
 ): Promise<void> {
+  if (isAdministrator(seller)) return;
+  const { companyId, userId, roles } = seller;
   const user = { user_id: userId, company_id: companyId, roles };
   for (const terminal of await terminalsFor(place, companyId)) {
-    await requireTerminalAction(user, terminal, action);
+    await ensureTerminalAccess({ user }, terminal, companyId);
+    if (action) await requireTerminalAction(user, terminal, action);
   }
+}
+
+/** Whoever is no administrator sells and lends where she works, and no goods of another place. */
+export async function requireMaySellAt(place: Place, seller: Seller, isLent = false): Promise<void> {
+  if (isAdministrator(seller)) return;
+  await requireTerminalAt(place, seller.companyId);
+  await requireRightAt(place, isLent ? LEND : undefined, seller);
+}
+
+export const LEND = 'sale.credit.create';
+
+/** Refuses a terminal that stands elsewhere: it says nothing of the goods of this place. */
+export async function requireTerminalAt({ terminal_id, location_id }: Place, companyId: number) {
+  const terminal = await findOwn(PosTerminal, terminal_id, companyId);
+  // One that is missing is refused with the sale.
+  if (terminal && terminal.location_id !== location_id)
+    throw new HttpError(400, 'Esta terminal es de otra ubicación');
 }
 
 /**

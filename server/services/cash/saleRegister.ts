@@ -1,0 +1,46 @@
+import { HttpError } from '../../lib/errors.ts';
+import { CashRegister } from '../../model/cash/cashRegister.ts';
+import { RegisterSession } from '../../model/cash/registerSession.ts';
+import { findOwn } from '../ownRecords.ts';
+import type { Seller } from '../sales/posSaleService.ts';
+import { isAdministrator, type Place, terminalsFor } from '../sales/saleRights.ts';
+import { getOpenSessionForTerminal } from './registerSessionService.ts';
+import { ensureTerminalAccess } from './terminalAccessService.ts';
+
+/**
+ * The open register that takes what is paid for a new sale: that of its terminal. A sale without a terminal may name
+ * an open session, where the seller could take money over the counter as well.
+ */
+export async function findSaleRegister(
+  sale: Place & { payment_status: string },
+  named: unknown,
+  seller: Seller,
+) {
+  const { terminal_id } = sale;
+  const session = terminal_id
+    ? await getOpenSessionForTerminal(terminal_id, seller.companyId, { lock: true })
+    : await findNamedSession(named, seller);
+  if (!session && sale.payment_status !== 'PENDING') await requireNoRegister(sale, seller);
+  return session;
+}
+
+async function findNamedSession(key: unknown, seller: Seller) {
+  const session = await findOwn(RegisterSession, key, seller.companyId, { lock: true });
+  if (session?.status !== 'OPEN') return undefined;
+  const user = { user_id: seller.userId, roles: seller.roles };
+  await ensureTerminalAccess({ user }, session.terminal_id, seller.companyId);
+  return session;
+}
+
+/** Money beside the registers of a place is for administrators alone. */
+export async function requireNoRegister(place: Place, seller: Seller): Promise<void> {
+  if (isAdministrator(seller)) return;
+  const where = {
+    terminal_id: await terminalsFor(place, seller.companyId),
+    'paymentMethod.is_active': true,
+    'paymentMethod.deleted_at': null,
+  };
+  if ((await CashRegister.count(where)) > 0) throw new HttpError(400, REGISTER_CLOSED);
+}
+
+export const REGISTER_CLOSED = 'Debe abrir caja para la terminal antes de cobrar una venta';

@@ -1,0 +1,148 @@
+import { describe, expect, test } from 'vitest';
+import { Inventory } from '../../server/model/catalog/inventory.ts';
+import { Location } from '../../server/model/catalog/location.ts';
+import { PosSale } from '../../server/model/sales/posSale.ts';
+import { PosTerminal } from '../../server/model/sales/posTerminal.ts';
+import { formatBusinessDateTime } from '../../server/utils/businessTime.ts';
+import { aSale, sold } from '../support/sales.ts';
+import { aColleague, type Person } from '../support/server.ts';
+import { anOpenShop, aShop } from '../support/shop.ts';
+
+const PERMISSIONS = ['posOrders.create', 'posOrders.update', 'quotations.convert'];
+const CLOSED = 'Debe abrir caja para la terminal antes de cobrar una venta';
+const UNREACHED = 'No tienes permiso para operar este punto de venta';
+const ELSEWHERE = 'Esta terminal es de otra ubicación';
+const LAST_YEAR = '2025-03-10 10:00:00';
+
+const shop = await anOpenShop({ products: [{ stock: 1000 }] });
+const { owner, company_id, location_id, terminal_id, session_id, cash } = shop;
+const [product_id = 0] = shop.products;
+
+const openTerminal = async (location_id: number, terminal_name: string) => {
+  const registers = [{ name: 'Cajón', payment_method_ids: [cash] }];
+  const { body } = await owner.post('/api/pos-cash/terminals', { location_id, terminal_name, registers });
+  return body.data.terminal_id as number;
+};
+const second = (await Location.create({ company_id, name: 'Sucursal' })).location_id;
+await Inventory.create({ product_id, location_id: second, quantity: 1000 });
+const closed = await openTerminal(location_id, 'Caja 2');
+const strange = await openTerminal(second, 'Barra');
+await owner.post('/api/pos-cash/sessions/open', { terminal_id: strange });
+await owner.post('/api/roles', { name: 'vendedora', permissions: PERMISSIONS });
+const seller = await aColleague(owner, 'vendedora', { location_id });
+
+/** Every way to a new sale, each of two at 1,000. */
+const ROADS: Record<string, (who: Person, more: object) => ReturnType<Person['post']>> = {
+  'POST /pos-sales': (who, more) => who.post('/api/pos-sales', aSale(shop, more)),
+  'the counter': (who, more) => who.post('/api/pos-cash/sales', aSale(shop, more)),
+  async 'a quotation'(who, more) {
+    const { body } = await owner.post('/api/quotations', { items: [{ product_id, quantity: 2 }] });
+    const payments = [{ payment_method_id: cash, amount: 2000 }];
+    const place = { location_id, payments, payment_status: 'PAID', ...more };
+    return who.post(`/api/quotations/${body.data.quotation_id}/convert-to-sale`, place);
+  },
+};
+
+const salesOfShop = () => PosSale.count({ company_id });
+const registerOf = async (session: number) => {
+  const { totals } = (await owner.get(`/api/pos-cash/sessions/${session}`)).body.data;
+  return [totals.sold_amount, totals.expected_amount];
+};
+
+describe.each(Object.entries(ROADS))('by %s', (_, sell) => {
+  test('whoever is no administrator sells today, into the register that is open there', async () => {
+    const [sales, before] = [await salesOfShop(), await registerOf(session_id)];
+    const start = formatBusinessDateTime();
+    const reply = await sell(seller, { terminal_id, sale_date: LAST_YEAR });
+    expect(reply.body).toMatchObject({ success: true });
+    expect(await registerOf(session_id)).toEqual(before.map((amount: number) => amount + 2000));
+    expect(await salesOfShop()).toBe(sales + 1);
+    const [sale] = await PosSale.findAll({ where: { company_id }, order: { sale_id: 'desc' }, limit: 1 });
+    expect(sale).toMatchObject({ terminal_id, register_session_id: session_id });
+    expect(sale && sale.sale_date >= start).toBe(true);
+  });
+
+  test.each([
+    { where: 'at a closed register', place: { terminal_id: closed }, refusal: CLOSED },
+    { where: 'beside the registers', place: {}, refusal: CLOSED },
+    {
+      where: 'at the terminal of others',
+      place: { terminal_id: strange, location_id: second },
+      refusal: UNREACHED,
+    },
+    { where: 'in the place of others', place: { location_id: second }, refusal: UNREACHED },
+    {
+      where: 'the goods of others at her own terminal',
+      place: { terminal_id, location_id: second },
+      refusal: ELSEWHERE,
+    },
+  ])('she does not sell $where', async ({ place, refusal }) => {
+    const before = await salesOfShop();
+    expect((await sell(seller, place)).body).toMatchObject({ success: false, message: refusal });
+    expect(await salesOfShop()).toBe(before);
+  });
+
+  test('she lends while the register is closed, but not at the terminal of others', async () => {
+    const credit = { payment_status: 'PENDING' };
+    expect((await sell(seller, { ...credit, terminal_id: closed })).body.success).toBe(true);
+    const elsewhere = { ...credit, terminal_id: strange, location_id: second };
+    expect((await sell(seller, elsewhere)).body.message).toBe(UNREACHED);
+  });
+});
+
+test.each([
+  { change: 'to the terminal of others', body: { terminal_id: strange }, status: 403 },
+  { change: 'to the place of others', body: { terminal_id: strange, location_id: second }, status: 403 },
+  { change: 'to the goods of others', body: { location_id: second }, status: 400 },
+  {
+    change: 'to no terminal of another place',
+    body: { terminal_id: null, location_id: second },
+    status: 403,
+  },
+  { change: 'to another terminal of her own', body: { terminal_id: closed }, status: 200 },
+])('a sale moves $change with $status', async ({ body, status }) => {
+  const { sale_id } = (await ROADS['the counter']?.(seller, { terminal_id }))?.body.data.sale ?? {};
+  const { status: answered } = await seller.put(`/api/pos-sales/${sale_id}`, body);
+  expect(answered).toBe(status);
+  expect((await owner.put(`/api/pos-sales/${sale_id}`, body)).status).toBe(200);
+});
+
+test.each([
+  { what: 'of today', more: { terminal_id }, status: 200 },
+  { what: 'of last year', more: { terminal_id, sale_date: LAST_YEAR }, status: 403 },
+  { what: 'of a closed register', more: { terminal_id: closed }, status: 400 },
+  { what: 'of others', more: { terminal_id: strange, location_id: second }, status: 403 },
+])('she takes up a cancelled sale $what with $status', async ({ more, status }) => {
+  const path = `/api/pos-sales/${(await sold(shop, more)).sale_id}`;
+  await owner.post(`${path}/cancel`);
+  expect((await seller.put(path, { status: 'COMPLETED' })).status).toBe(status);
+});
+
+test('what comes on top of a sale without a terminal is no way beside the registers either', async () => {
+  const path = `/api/pos-sales/${(await sold(shop)).sale_id}`;
+  const payments = [{ payment_method_id: cash, amount: 3000 }];
+  const more = { payments, saleItems: [{ product_id, quantity: 3, unit_price: 1000 }] };
+  expect((await seller.put(path, more)).body.message).toBe(CLOSED);
+  expect((await owner.put(path, more)).status).toBe(200);
+});
+
+test('an administrator also writes down what was sold long ago, beside the registers', async () => {
+  const before = await registerOf(session_id);
+  expect(await sold(shop, { terminal_id, sale_date: LAST_YEAR })).toMatchObject({ sale_date: LAST_YEAR });
+  expect(await sold(shop, { terminal_id: closed })).toMatchObject({ payment_status: 'PAID' });
+  expect(await registerOf(session_id)).toEqual(before);
+});
+
+test('a shop without terminals or without registers sells without them', async () => {
+  const small = await aShop();
+  const cashier = await aColleague(small.owner, 'cashier', { location_id: small.location_id });
+  const sell = async (path: string, more?: object) => (await cashier.post(path, aSale(small, more))).status;
+  expect([await sell('/api/pos-sales'), await sell('/api/pos-cash/sales')]).toEqual([201, 201]);
+  const { terminal_id } = await PosTerminal.create({
+    location_id: small.location_id,
+    terminal_name: 'Mostrador',
+  });
+  expect([await sell('/api/pos-sales', { terminal_id }), await sell('/api/pos-cash/sales')]).toEqual([
+    201, 201,
+  ]);
+});
