@@ -58,7 +58,7 @@ function fromEarlier({ changeDue, ...tab }: PosTab & { changeDue?: number }): Po
 }
 
 /** What such an account knows of its sale, until the server tells it. */
-const UNREAD = { discount: 0, tax: 0, saleItems: [], payments: [], readAt: 0 };
+const UNREAD = { discount: 0, tax: 0, total_amount: 0, saleItems: [], payments: [], readAt: 0 };
 
 /** Lines that an earlier version left here have no key, and persons who share one know it by its product. */
 function withKeys(lines: readonly CartLine[]): CartLine[] {
