@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { Client } from '../../server/model/catalog/client.ts';
+import { formatBusinessDateTime } from '../../server/utils/businessTime.ts';
 import { aColleague } from '../support/server.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
 
@@ -45,9 +46,11 @@ test('the server adds up what each client owes, the highest debt first and stran
   expect((await read(`?search=${first.invoice_number}`)).data).toMatchObject([{ client_id: ana }]);
   expect((await read('?search=lu')).data).toMatchObject([{ client_id: luz }]);
 
+  const today = expect.stringContaining(formatBusinessDateTime().slice(0, 10));
+  const payments = [{ amount: 2000, received_at: today }];
   expect((await read(`/open/${ana}`)).data).toMatchObject([
-    { sale_id: first.sale_id, paid: 2000, balance: 3000, terminal_name: 'Caja 1' },
-    { paid: 0, balance: 4000 },
+    { sale_id: first.sale_id, payments, paid: 2000, balance: 3000, terminal_name: 'Caja 1' },
+    { payments: [], paid: 0, balance: 4000 },
   ]);
   expect((await read('/open/0')).data).toHaveLength(2);
   expect((await read(`/history?client_id=${client_id}`)).data).toMatchObject([

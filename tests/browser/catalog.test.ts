@@ -3,8 +3,9 @@ import { expect, test } from 'vitest';
 import { Category } from '../../server/model/catalog/category.ts';
 import { MeasurementUnit } from '../../server/model/catalog/measurementUnit.ts';
 import { Product } from '../../server/model/catalog/product.ts';
-import { find } from '../support/browser.ts';
-import { aShop } from '../support/shop.ts';
+import { PaymentMethod } from '../../server/model/sales/paymentMethod.ts';
+import { find, linesOfWord } from '../support/browser.ts';
+import { anOpenShop, aShop } from '../support/shop.ts';
 import { visit } from '../support/visit.ts';
 
 test('a product keeps its category and a unit that was switched off, whoever passes through the form', async () => {
@@ -148,6 +149,24 @@ test('a product is first sold by its own unit, and what is larger costs more unt
   await page.getByRole('dialog').waitFor({ state: 'hidden' });
   const { body: raised } = await owner.get(`/api/product-presentations/by-product/${products[0]}`);
   expect(raised.data.map((each: Record<string, number>) => each.sale_price)).toEqual([1800, 37_500, 170_000]);
+});
+
+test('words of the usual length stay whole in the list of products and where a register is closed', async () => {
+  const { owner, company_id, products, card, terminal_id } = await anOpenShop({ products: [{}, {}] });
+  const { category_id } = await Category.create({ company_id, name: 'Electricidad' });
+  const name = 'Martillo de uña con mango de fibra de vidrio';
+  await owner.put(`/api/products/${products[0]}`, { category_id, name, sku: 'MAR45900' });
+  const page = await visit('/products', { person: owner, viewport: { width: 1280, height: 800 } });
+  expect(await linesOfWord(page.getByText('Electricidad'))).toBe(1);
+
+  await PaymentMethod.update({ name: 'Transferencia Bancolombia a la mano' }, { payment_method_id: card });
+  await page.setViewportSize({ width: 390, height: 844 });
+  await page.goto(`/pos-sale/${terminal_id}`);
+  await page.getByRole('button', { name: 'Cerrar caja' }).click();
+  await page.getByText('Transferencia Bancolombia').waitFor();
+  const titles = page.getByRole('dialog').locator('tbody [data-title="Métodos"]');
+  const widths = await titles.evaluateAll(all => all.map(each => getComputedStyle(each, '::before').width));
+  expect(widths).toEqual([widths[0], widths[0]]);
 });
 
 test.each([

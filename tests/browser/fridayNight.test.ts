@@ -94,6 +94,7 @@ async function cancelNewest({ page, press }: Waiter) {
   const newest = page.getByRole('row').nth(1);
   await newest.getByRole('button', { name: 'Anular venta' }).click();
   await press('Anular venta');
+  await page.getByRole('dialog').getByRole('button', { name: 'Cerrar' }).click();
   await newest.getByText('Cancelado').last().waitFor();
   return newest;
 }

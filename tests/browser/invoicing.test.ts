@@ -21,16 +21,20 @@ async function openInvoicing(person: Person) {
 
 test('an owner prepares electronic invoicing step by step until the first accepted invoice', async () => {
   const owner = await anOwner();
+  const known = { email: 'hola@shop.co', phone: '3001234567', address: 'Calle 45 # 13-20' };
+  await owner.put(`/api/companies/${owner.user.company_id}`, known);
   const page = await openInvoicing(owner);
   await page.getByText('nada llega a la DIAN').waitFor();
-  await page.getByText('18 pendientes').waitFor();
-  await page.getByText('10 pendientes adicionales').waitFor();
+  await page.getByText('16 pendientes').waitFor();
+  await page.getByText('8 pendientes adicionales').waitFor();
   expect(await page.getByRole('button', { name: /Ajustar/ }).count()).toBe(8);
+  const readField = (label: string) => page.getByLabel(label).inputValue();
+  const begun = await Promise.all(['Correo de facturacion', 'Telefono', 'Direccion fiscal'].map(readField));
+  expect(begun).toEqual(Object.values(known));
 
   await page.getByLabel('NIT emisor').fill('900123456');
   await page.getByLabel('DV', { exact: true }).fill('7');
   await page.getByLabel('Correo de facturacion').fill('facturas@shop.co');
-  await page.getByLabel('Direccion fiscal').fill('Calle 45 # 13-20');
   await page.getByLabel('Municipio DIAN').selectOption('05001');
   expect(await page.getByLabel('Departamento DIAN').inputValue()).toBe('05');
   await page.getByLabel('Departamento DIAN').selectOption('08');

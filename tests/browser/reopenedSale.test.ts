@@ -110,6 +110,44 @@ test('a sale of yesterday that is opened again asks for the difference, lends on
   expect(today.totals.net_sales_amount).toBe(30_000);
 });
 
+test('the server learns who owes a sale and who shared it, and keeps that when the sale is changed', async () => {
+  const shop = await anOpenShop({ products: [{ name: 'Pizza', price: 30_000 }] });
+  const { owner, terminal_id, client_id } = shop;
+  const page = await visit(`/pos-sale/${terminal_id}`, { person: owner });
+  const finish = async () => {
+    await page.getByRole('article').waitFor();
+    await page.keyboard.press('Escape');
+    return (await owner.get('/api/pos-sales')).body.data[0];
+  };
+  await press(page, /Pizza/);
+  await press(page, /^Cobrar pedido/);
+  await press(page, /^Fiar \$/);
+  await page.getByLabel('Cliente para fiado').selectOption('Doña Rosa');
+  await press(page, /^Fiar \$/);
+  expect(await finish()).toMatchObject({ client_id, payment_status: 'PENDING' });
+
+  await press(page, /Pizza/);
+  await press(page, 'Dividir producto');
+  await page.getByLabel('Personas a crear').fill('2');
+  await press(page, 'Repartir entre personas');
+  await page.getByText('Pendiente').last().waitFor();
+  await page.keyboard.press('Escape');
+  await press(page, /^Cobrar pedido/);
+  await press(page, /^Cobrar \$/);
+  await press(page, 'Cobrar');
+  await press(page, 'Marcar todo como pagado y completar');
+  const shared = await finish();
+  expect(shared.notes).toBe('Producto repartido entre 2 personas: Pizza');
+
+  await page.goto(`/pos-orders/edit/${shared.sale_id}`);
+  await press(page, 'Aumentar cantidad');
+  await press(page, /^Cobrar pedido/);
+  await press(page, /^Cobrar \$/);
+  await press(page, 'Cobrar');
+  const { sale_id, notes } = shared;
+  expect(await finish()).toMatchObject({ sale_id, notes, total_amount: 60_000 });
+});
+
 test('an account ends when somebody else collects its credit or cancels its sale', async () => {
   const shop = await anOpenShop({
     products: [

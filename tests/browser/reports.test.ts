@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs';
-import type { Locator, Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { formatBusinessDateTime } from '../../server/utils/businessTime.ts';
-import { barriersOf } from '../support/browser.ts';
+import { barriersOf, linesOfWord } from '../support/browser.ts';
 import { aColleague } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 import { visit } from '../support/visit.ts';
@@ -10,14 +10,6 @@ import { visit } from '../support/visit.ts';
 const today = formatBusinessDateTime().slice(0, 10);
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).click();
 const rowsOf = async (page: Page) => (await page.locator('tbody tr').allTextContents()).join('\n');
-/** On how many lines the first word of a text stands. */
-const linesOfWord = (text: Locator) =>
-  text.evaluate(({ firstChild }) => {
-    const range = document.createRange();
-    range.setStart(firstChild as Text, 0);
-    range.setEnd(firstChild as Text, (firstChild as Text).data.indexOf(' '));
-    return range.getClientRects().length;
-  });
 
 test('the owner looks up what was sold, narrows it, takes it home in a file and sees its chart', async () => {
   const shop = await anOpenShop({

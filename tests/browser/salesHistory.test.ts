@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { SalePayment } from '../../server/model/cash/salePayment.ts';
 import { Client } from '../../server/model/catalog/client.ts';
 import { barriersOf } from '../support/browser.ts';
 import { aColleague } from '../support/server.ts';
@@ -64,7 +65,11 @@ test('the owner finds an old sale by a piece of its number, prints it, changes i
   await page.getByLabel('Buscar').fill(old.invoice_number);
   await page.getByText('1 pedido POS').waitFor();
   await row.getByRole('button', { name: 'Anular venta' }).click();
+  const handBack = page.getByText(/^Hay que devolver \$\s3\.000 al cliente\.$/);
+  await page.getByRole('alertdialog').filter({ has: handBack }).waitFor();
   await press(page, 'Anular venta');
+  const cancelled = page.getByRole('dialog', { name: 'Venta cancelada' }).filter({ has: handBack });
+  await cancelled.getByRole('button', { name: 'Cerrar' }).click();
   await row.getByText('Cancelado').last().waitFor();
   expect(await readOld()).toMatchObject({ status: 'CANCELLED' });
   expect(await shop.stockOf(products[0] as number)).toBe(39);
@@ -106,6 +111,34 @@ test('a sale that was paid on account cannot be edited, and one that is partly p
   expect(await actionsOf(open)).toEqual(['Ver', 'Imprimir', 'Editar', 'Anular venta']);
   expect(await actionsOf(partly)).toEqual(['Ver', 'Imprimir', 'Cobrar saldo', 'Anular venta']);
   expect(await actionsOf(settled)).toEqual(['Ver', 'Imprimir', 'Anular venta']);
+
+  // Cancelled, it is sold anew like any other.
+  await shop.owner.post(`/api/pos-sales/${settled?.sale_id}/cancel`);
+  await page.reload();
+  const row = page.getByRole('row', { name: settled?.invoice_number });
+  await row.getByRole('button', { name: 'Restaurar en POS' }).click();
+  await press(page, /^Cobrar pedido \$\s1\.000/);
+  await press(page, /^Cobrar \$/);
+  await press(page, 'Cobrar');
+  await page.getByRole('article').waitFor();
+  const [sold] = (await shop.owner.get('/api/pos-sales')).body.data;
+  expect(sold).toMatchObject({ payment_status: 'PAID', total_amount: 1000, client_id: shop.client_id });
+});
+
+test('"I paid on Saturday" is answered by the history of a client', async () => {
+  const shop = await anOpenShop();
+  const [sale] = await lend(shop, 1);
+  await settle(shop, sale?.sale_id, 400);
+  await SalePayment.update({ received_at: '2026-03-14 10:05:00' }, { sale_id: sale?.sale_id });
+  await settle(shop, sale?.sale_id, 600);
+  const page = await visit('/credit-accounts', { person: shop.owner });
+  await page.getByText(/^Abonado \$\s400 el sábado 14\/03\/2026$/).waitFor();
+  await page.getByText(/^Abonado \$\s600 el /).waitFor();
+  await press(page, 'Ver');
+  await page
+    .getByRole('dialog')
+    .getByText(/Efectivo: \$\s400 · 14\/03\/2026 10:05/)
+    .waitFor();
 });
 
 test('a sale is opened again only where somebody may sell', async () => {
@@ -232,6 +265,8 @@ test('a search shows the debt of whom it finds, until somebody has chosen a clie
   await Promise.all([page.waitForResponse(/search=Ana/), search.fill('Ana')]);
   await page.getByRole('button', { name: /^Ana/ }).waitFor();
   await page.getByRole('heading', { name: 'Doña Rosa' }).waitFor();
+  await search.fill('Eva');
+  await page.getByText('No se encontraron clientes ni cuentas abiertas').waitFor();
 });
 
 test('whoever collects a debt learns that another register has taken a part of it, and what is left', async () => {

@@ -4,6 +4,7 @@ import {
   type BrowserContext,
   type BrowserContextOptions,
   chromium,
+  type Locator,
   type Page,
 } from 'playwright-core';
 import { afterAll, onTestFinished } from 'vitest';
@@ -41,6 +42,15 @@ export async function find(page: Page, label: string, text: string): Promise<voi
   await page.getByLabel(label).fill(text);
   await page.getByRole('option', { name: text }).first().click();
 }
+
+/** On how many lines the first word of a text stands. */
+export const linesOfWord = (text: Locator): Promise<number> =>
+  text.evaluate(({ firstChild }) => {
+    const range = document.createRange();
+    range.setStart(firstChild as Text, 0);
+    range.setEnd(firstChild as Text, (firstChild as Text).data.search(/\s|$/));
+    return range.getClientRects().length;
+  });
 
 /** What keeps somebody from reading or using the page. */
 export async function barriersOf(page: Page): Promise<string[]> {

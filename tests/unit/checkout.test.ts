@@ -23,6 +23,7 @@ import {
   splitLineAmongGuests,
 } from '../../client/pos/bill/splitGuests.ts';
 import { formatMoney } from '../../client/shell/values/formatting.ts';
+import { roundMoney, totalsOf } from '../../server/utils/amounts.ts';
 
 const [CARD, CASH, LOST] = [1, 2, 9];
 const methods = [
@@ -49,6 +50,7 @@ const savedSale = (payments: object[], payment_status = 'PAID') =>
     payment_status,
     discount: 0,
     tax: 0,
+    total_amount: 9200,
     saleItems: [{ item_id: 1, product_id: 1, quantity: 1, unit_price: 9200, discount: 0, tax: 0 }],
     payments,
   }) as unknown as SavedSale;
@@ -162,6 +164,32 @@ test.each<{
   const settlement = settle({ ...bill, splitTotal: bill.rest });
   expect(settlement).toMatchObject({ due, problem, ...(payments && { payments }) });
 });
+
+test.each([
+  { lines: 10, quantity: 1, unit_price: 1.03, discount: 0, tax: 1.03 * 0.19, total: 12.26 },
+  { lines: 1, quantity: 0.333, unit_price: 10.01, discount: 0, tax: 0.633_333, total: 3.97 },
+  { lines: 1, quantity: 0.8, unit_price: 4.17, discount: 0.332, tax: 0, total: 3 },
+])('a sale that came to $total asks for nothing when it is opened again, and then for what is new', sale => {
+  const { lines, total, ...line } = sale;
+  const sold = Array.from({ length: lines }, (_, index) => ({ ...line, item_id: index + 1, product_id: 2 }));
+  const sums = totalsOf(sold, { discount: 0, tax: 0 });
+  // The server adds the lines up as they are, and keeps each of them in whole cents.
+  const saleItems = sold.map(item => ({
+    ...item,
+    discount: roundMoney(item.discount),
+    tax: roundMoney(item.tax),
+  }));
+  const restoreMovement = { ...savedSale([pay(CASH, total)]), ...sums, saleItems } as unknown as SavedSale;
+  const opened = aBill({ cartItems: [], restoreMovement });
+  expect([opened.total, opened.balance]).toEqual([total, 0]);
+  const grown = aBill({ restoreMovement });
+  expect(grown.balance).toBe(9200);
+  const { discount, tax, total_amount } = totalsOf(grown.lines as LineAmounts, grown.beside);
+  expect(total_amount).toBe(grown.total);
+  expect(Math.min(discount, tax)).toBeGreaterThanOrEqual(0);
+});
+
+type LineAmounts = Parameters<typeof totalsOf>[0];
 
 test('cash is the first offer where the register takes it', () => {
   expect(mainMethod([], methods)?.payment_method_id).toBe(CASH);

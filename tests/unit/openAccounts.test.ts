@@ -47,14 +47,14 @@ const soldLine = (item_id: number, { product_id, name, selling_price }: ProductC
   item_id,
   product_id,
   quantity,
-  unit_price: selling_price,
+  unit_price: selling_price ?? 0,
   discount: 0,
   tax: 0,
   product: { name },
 });
 /** Two bottles of water that were paid, as the server tells them at a moment. */
-const reading = (readAt: number, more: object = {}) =>
-  ({
+function reading(readAt: number, more: object = {}) {
+  const sale = {
     sale_id: 7,
     invoice_number: 'F-7',
     status: 'COMPLETED',
@@ -65,7 +65,10 @@ const reading = (readAt: number, more: object = {}) =>
     payments: [{ payment_method_id: 1, amount: 4000, notes: null }],
     readAt,
     ...more,
-  }) as unknown as SavedSale;
+  };
+  const goods = sale.saleItems.reduce((sum, line) => sum + line.quantity * line.unit_price, 0);
+  return { ...sale, total_amount: goods - sale.discount + sale.tax } as unknown as SavedSale;
+}
 
 const goodsOf = (tab: PosTab) => billOf(tab).lines.map(line => `${line.quantity} ${line.product.name}`);
 const accountsOf = ({ tabs }: { tabs: readonly PosTab[] }) =>

@@ -61,6 +61,7 @@ export function StockMovementModal(props: StockMovementModalProps) {
       <SelectField
         {...typeChoice}
         label={`${t('modals.stockMovement.type')} *`}
+        note={type === 'TRANSFER' ? t('modals.stockMovement.transferNote') : undefined}
         disabled={adjustmentOnly || disabledFields.reference_type}
         onChange={event => {
           typeChoice.onChange(event);

@@ -17,7 +17,10 @@ export function useProductColumns(): Column<Product>[] {
       isSpare: true,
       cell: ({ sku }) => <span className="code">{sku || t('products.noSku')}</span>,
     },
-    { title: t('products.category'), cell: ({ category }) => category?.name ?? t('products.noCategory') },
+    {
+      title: t('products.category'),
+      cell: ({ category }) => <span className="name">{category?.name ?? t('products.noCategory')}</span>,
+    },
     {
       title: t('products.unit'),
       isSpare: true,

@@ -8,7 +8,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Empty } from '../../shell/ui/Signs.tsx';
 import { accountsAt } from './accounts.ts';
-import { applyPosSaleRestore, isSettledCredit } from './restoredSale.ts';
+import { applyPosSaleRestore, endOf } from './restoredSale.ts';
 import { readSavedSale } from './useReopenedSale.ts';
 
 const SALES = '/pos-orders';
@@ -34,7 +34,7 @@ export default function EditPosSaleScreen() {
     const { terminal, saleItems } = sale;
     if (!terminal || sale.is_terminal_gone) return refuse(t('saleEdit.noTerminal'));
     if (saleItems.length === 0) return refuse(t('saleEdit.noItems'));
-    if (isSettledCredit(sale)) return refuse(t('posOrders.settledCreditLockedDesc'));
+    if (endOf(sale) === 'settledCreditLocked') return refuse(t('posOrders.settledCreditLockedDesc'));
     accountsAt(String(terminal.terminal_id))
       .change(applyPosSaleRestore(sale))
       .then(isKept =>

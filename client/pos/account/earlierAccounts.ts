@@ -89,7 +89,7 @@ function fromEarlier({ changeDue: _, attempt: _attempt, ...tab }: EarlierTab): P
 }
 
 /** What such an account knows of its sale, until the server tells it. */
-const UNREAD = { discount: 0, tax: 0, saleItems: [], payments: [], readAt: 0 };
+const UNREAD = { total_amount: 0, discount: 0, tax: 0, saleItems: [], payments: [], readAt: 0 };
 
 /** Their lines may have no key, and persons who share one know it by its product. */
 function withKeys(lines: readonly CartLine[]): CartLine[] {

@@ -51,9 +51,11 @@ export const isPartPaid = (sale: SavedSale | undefined) =>
 
 const plain = ({ payment_method_id, amount }: Payment): Payment => ({ payment_method_id, amount });
 
-export function besideLinesOf(sale: Pick<SavedSale, 'discount' | 'tax' | 'saleItems'>) {
+/** With it the lines of a saved sale come to its total again: each of them was rounded when it was stored. */
+export function besideLinesOf(sale: SavedSale) {
   const { discount, tax } = amountsBesideLines(sale, sale.saleItems);
-  return { discount: Math.max(0, discount), tax: Math.max(0, tax) };
+  const left = roundMoney(sale.total_amount - orderTotal(sale.saleItems.map(soldLine), { discount, tax }));
+  return { discount: discount + Math.max(0, -left), tax: tax + Math.max(0, left) };
 }
 
 /** The lines of a saved sale with what came on top of them, and then what is new. */

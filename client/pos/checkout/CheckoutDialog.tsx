@@ -1,17 +1,15 @@
 import { ArrowLeft, Check, HandCoins, Receipt } from 'lucide-react';
-import { type FormEvent, useId, useState } from 'react';
+import { useState } from 'react';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../../shell/ui/Button.tsx';
-import { Dialog } from '../../shell/ui/Dialog.tsx';
-import { useFocusOnFields } from '../../shell/ui/FormDialog.tsx';
 import type { Charge } from '../account/saleRequests.ts';
-import { type BillDialogProps, isOnCredit } from '../bill/bill.ts';
+import { type Bill, type BillDialogProps, isOnCredit } from '../bill/bill.ts';
 import { isDivided, settle } from '../bill/payments.ts';
 import { pendingGuests } from '../bill/splitGuests.ts';
 import { PendingGuestsDialog } from '../split/PendingGuestsDialog.tsx';
 import { SplitGuestsDialog } from '../split/SplitGuestsDialog.tsx';
-import { CheckoutTally } from './CheckoutTally.tsx';
+import { CheckoutStep } from './CheckoutStep.tsx';
 import { CreditCheckoutPanel } from './CreditCheckoutPanel.tsx';
 import { PayStep } from './PayStep.tsx';
 import './checkout.css';
@@ -21,118 +19,99 @@ interface CheckoutDialogProps extends BillDialogProps {
   onCharge: (charge: Charge) => void;
 }
 
+/** Whoever owes nothing more, or pays off a credit, can only pay. */
+const hasChoice = (bill: Bill, due: number) =>
+  !bill.restoreMovement || (due > 0 && (!isOnCredit(bill) || bill.cartItems.length > 0));
+
 /** From the choice to the money, or to the customer's account. */
 export function CheckoutDialog(props: CheckoutDialogProps) {
   const { bill, methods, maySellOnCredit, onEdit, onCharge, onClose } = props;
+  const { total, restoreMovement: saved, splitGuests } = bill;
   const { t } = useTexts();
   const money = useMoney();
-  const form = useId();
   const [handed, hand] = useState({ text: '', due: 0 });
   const settlement = settle(bill, methods, money, handed);
-  const { due, problem } = settlement;
-  const isSplit = isDivided(bill);
-  /** Whoever owes nothing more, or pays off a credit, has none. */
-  const hasChoice = !bill.restoreMovement || (due > 0 && (!isOnCredit(bill) || bill.cartItems.length > 0));
-  /** Whoever divides the money of a saved sale anew has chosen already. */
-  const isChosen = bill.restoreMovement && isSplit;
-  const [step, setStep] = useState<'choice' | 'pay' | 'credit'>(hasChoice && !isChosen ? 'choice' : 'pay');
-  const fields = useFocusOnFields(step !== 'choice');
+  const { due, missing, change, problem } = settlement;
+  const [step, goTo] = useState<'choice' | 'pay' | 'credit'>(() => {
+    // Whoever divides the money of a saved sale anew has chosen already.
+    const isChosen = saved && isDivided(bill);
+    return hasChoice(bill, due) && !isChosen ? 'choice' : 'pay';
+  });
   const [guests, showGuests] = useState<'pending' | 'all'>();
-  const [client_id, chooseClient] = useState(
-    String(bill.restoreMovement?.client_id ?? bill.selectedClientId),
+  const [client_id, chooseClient] = useState(String(saved?.client_id ?? bill.selectedClientId));
+  const back = hasChoice(bill, due) && (
+    <IconButton icon={ArrowLeft} label={t('checkout.back')} onClick={() => goTo('choice')} />
   );
-  const isPaying = step === 'pay';
-  const isBegun = bill.restoreMovement || bill.splitGuests.length > 0;
-  const isReady = isPaying ? !problem : client_id !== '';
-  const back = hasChoice && (
-    <IconButton icon={ArrowLeft} label={t('checkout.back')} onClick={() => setStep('choice')} />
-  );
-  const hideGuests = () => showGuests(undefined);
 
-  const submit = (event: FormEvent) => {
-    event.preventDefault();
-    if (!isReady) return;
-    if (!isPaying) onCharge({ client_id });
-    else if (pendingGuests(bill, money).length > 0) showGuests('pending');
-    else onCharge(settlement);
-  };
-
-  return (
-    <Dialog
-      className="checkout"
-      title={t('checkout.title')}
-      onClose={onClose}
-      footer={
-        step !== 'choice' && (
-          <>
-            <Button onClick={onClose}>{t('common.cancel')}</Button>
-            <Button
-              kind="primary"
-              type="submit"
-              form={form}
-              icon={isPaying ? Check : HandCoins}
-              disabled={!isReady}
-            >
-              {isPaying
-                ? t(due > 0 || !bill.restoreMovement ? 'checkout.charge' : 'sale.save')
-                : `${t('checkout.credit')} ${money(due)}`}
-            </Button>
-          </>
-        )
-      }
-    >
-      <form
-        ref={fields}
-        id={form}
-        className="step"
-        noValidate
-        onSubmit={submit}
-        // A finger that rests on the key would go through all steps, and charge.
-        onKeyDown={event => event.repeat && event.key === 'Enter' && event.preventDefault()}
-      >
-        <CheckoutTally
-          total={bill.total}
-          // What a saved sale has received and persons have paid is here; the rest is not.
-          missing={isPaying && (isSplit || !isBegun) ? settlement.missing : due}
-          change={isPaying ? settlement.change : 0}
-        />
-        {step === 'choice' && (
+  switch (step) {
+    case 'choice':
+      return (
+        <CheckoutStep total={total} missing={due} onClose={onClose}>
           <div className="ways pair">
-            <Button autoFocus icon={Receipt} onClick={() => setStep('pay')}>
+            <Button autoFocus icon={Receipt} onClick={() => goTo('pay')}>
               {t('checkout.charge')} <span className="money">{money(due)}</span>
             </Button>
             <Button
               icon={HandCoins}
               // What persons have paid of their shares would be forgotten.
-              disabled={!maySellOnCredit || due <= 0 || bill.splitGuests.length > 0}
-              onClick={() => setStep('credit')}
+              disabled={!maySellOnCredit || due <= 0 || splitGuests.length > 0}
+              onClick={() => goTo('credit')}
             >
               {t('checkout.credit')} <span className="money">{money(due)}</span>
             </Button>
           </div>
-        )}
-        {step === 'choice' && bill.splitGuests.length > 0 && (
-          <p className="note">{t('checkout.creditSharedNote')}</p>
-        )}
-        {isPaying && (
+          {splitGuests.length > 0 && <p className="note">{t('checkout.creditSharedNote')}</p>}
+        </CheckoutStep>
+      );
+
+    case 'credit':
+      return (
+        <CheckoutStep
+          total={total}
+          missing={due}
+          end={{
+            icon: HandCoins,
+            text: `${t('checkout.credit')} ${money(due)}`,
+            isReady: client_id !== '',
+            onPress: () => onCharge({ client_id }),
+          }}
+          onClose={onClose}
+        >
+          <div className="line">{back}</div>
+          <CreditCheckoutPanel clientId={client_id} onChoose={chooseClient} />
+        </CheckoutStep>
+      );
+
+    case 'pay': {
+      const isPaidAtOnce = !saved && splitGuests.length === 0;
+      const hideGuests = () => showGuests(undefined);
+      return (
+        <CheckoutStep
+          total={total}
+          // What a saved sale has received and persons have paid is here; the rest is not.
+          missing={isPaidAtOnce || isDivided(bill) ? missing : due}
+          change={change}
+          end={{
+            icon: Check,
+            text: t(saved && due === 0 ? 'sale.save' : 'checkout.charge'),
+            isReady: !problem,
+            onPress: () =>
+              pendingGuests(bill, money).length > 0 ? showGuests('pending') : onCharge(settlement),
+          }}
+          onClose={onClose}
+        >
           <PayStep {...{ bill, methods, settlement, onEdit, back }} onReceive={text => hand({ text, due })} />
-        )}
-        {step === 'credit' && (
-          <>
-            <div className="line">{back}</div>
-            <CreditCheckoutPanel clientId={client_id} onChoose={chooseClient} />
-          </>
-        )}
-      </form>
-      {guests === 'pending' && !problem && (
-        <PendingGuestsDialog
-          {...props}
-          change={settlement.change}
-          onReview={() => showGuests('all')}
-          onClose={hideGuests}
-        />
-      )}
-      {guests === 'all' && <SplitGuestsDialog {...props} onClose={hideGuests} />}
-    </Dialog>
-  );
+          {guests === 'pending' && !problem && (
+            <PendingGuestsDialog
+              {...props}
+              change={change}
+              onReview={() => showGuests('all')}
+              onClose={hideGuests}
+            />
+          )}
+          {guests === 'all' && <SplitGuestsDialog {...props} onClose={hideGuests} />}
+        </CheckoutStep>
+      );
+    }
+  }
 }

@@ -9,6 +9,7 @@ import { ListCard } from '../../shell/ui/ListCard.tsx';
 import { RowActions } from '../../shell/ui/RowActions.tsx';
 import { Badge, Empty } from '../../shell/ui/Signs.tsx';
 import { useSaleTime } from '../useSaleTime.ts';
+import { CreditPayments } from './CreditPayments.tsx';
 import { ACCOUNTS, type CreditAccount, type CreditSale, creditClientName } from './records.ts';
 import type { SettleTarget } from './settlement.ts';
 import { useOpenCredits } from './useOpenCredits.ts';
@@ -64,10 +65,14 @@ export function CreditClient({ account, onView, onSettle }: CreditClientProps) {
           {
             title: t('creditAccounts.invoice'),
             place: 'item-cell',
-            cell: ({ invoice_number, sale_date, terminal_name }) => (
+            cell: sale => (
               <>
-                <strong>{invoice_number}</strong> <Badge tone="warn">{t('creditAccounts.pending')}</Badge>
-                <p className="note">{[timeOf(sale_date), terminal_name].filter(Boolean).join(' · ')}</p>
+                <strong>{sale.invoice_number}</strong>{' '}
+                <Badge tone="warn">{t('creditAccounts.pending')}</Badge>
+                <p className="note">
+                  {[timeOf(sale.sale_date), sale.terminal_name].filter(Boolean).join(' · ')}
+                </p>
+                <CreditPayments sale={sale} />
               </>
             ),
           },
@@ -75,12 +80,7 @@ export function CreditClient({ account, onView, onSettle }: CreditClientProps) {
             title: t('creditAccounts.rest'),
             place: 'figure',
             isAmount: true,
-            cell: ({ balance, paid }) => (
-              <>
-                <strong>{money(balance)}</strong>
-                {paid > 0 && <p className="note">{t('creditAccounts.paid', { amount: money(paid) })}</p>}
-              </>
-            ),
+            cell: ({ balance }) => <strong>{money(balance)}</strong>,
           },
           {
             title: t('common.actions'),

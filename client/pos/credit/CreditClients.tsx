@@ -66,7 +66,7 @@ export function CreditClients({ list, chosen, onChoose }: CreditClientsProps) {
           },
         ]}
         empty={
-          <Empty icon={HandCoins} title={t('creditAccounts.empty')}>
+          <Empty icon={HandCoins} title={t(`creditAccounts.${list.isNarrowed ? 'notFound' : 'empty'}`)}>
             {!list.isNarrowed && t('creditAccounts.emptyNote')}
           </Empty>
         }

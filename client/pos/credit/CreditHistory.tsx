@@ -10,6 +10,7 @@ import { RowActions } from '../../shell/ui/RowActions.tsx';
 import { Badge, Empty } from '../../shell/ui/Signs.tsx';
 import { StatusBadge } from '../history/SaleBadges.tsx';
 import { useSaleTime } from '../useSaleTime.ts';
+import { CreditPayments } from './CreditPayments.tsx';
 import { type CreditAccount, type CreditSale, creditClientName, HISTORY } from './records.ts';
 
 interface CreditHistoryProps {
@@ -17,7 +18,7 @@ interface CreditHistoryProps {
   onView: (saleId: number) => void;
 }
 
-/** What the chosen client has bought, or what all clients have. */
+/** What the chosen client has bought and paid, or what all clients have. */
 export function CreditHistory({ account, onView }: CreditHistoryProps) {
   const { t } = useTexts();
   const money = useMoney();
@@ -25,6 +26,7 @@ export function CreditHistory({ account, onView }: CreditHistoryProps) {
   const [mode, setMode] = useState<'person' | 'all'>('person');
   const list = useList<CreditSale>(HISTORY, {
     parameters: { sortBy: 'sale_id', client_id: mode === 'person' ? account.client_id : undefined },
+    pageSize: 10,
   });
   return (
     <ListCard
@@ -53,13 +55,14 @@ export function CreditHistory({ account, onView }: CreditHistoryProps) {
           {
             title: t('creditAccounts.invoice'),
             place: 'item-cell',
-            cell: ({ invoice_number, client_id, client_name, sale_date }) => (
+            cell: sale => (
               <>
-                <strong>{invoice_number}</strong>
+                <strong>{sale.invoice_number}</strong>
                 <p className="note">
-                  {mode === 'all' && `${creditClientName(client_id, client_name, t)} · `}
-                  {timeOf(sale_date)}
+                  {mode === 'all' && `${creditClientName(sale.client_id, sale.client_name, t)} · `}
+                  {timeOf(sale.sale_date)}
                 </p>
+                <CreditPayments sale={sale} />
               </>
             ),
           },

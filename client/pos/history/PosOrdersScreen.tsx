@@ -31,7 +31,7 @@ const REOPENING = {
   restore: { icon: RotateCcw, text: 'posOrders.restore' },
 } as const;
 
-type Open = { dialog: 'view' | 'print' | 'cancel'; saleId: number };
+type Open = { dialog: 'view' | 'print' | 'cancel'; sale: PosSale };
 
 /** Every sale of the company, the newest first. */
 export default function PosOrdersScreen() {
@@ -83,9 +83,9 @@ export default function PosOrdersScreen() {
           }
         />
       </ListCard>
-      {open?.dialog === 'view' && <PosSaleViewModal saleId={open.saleId} onClose={close} />}
-      {open?.dialog === 'print' && <ReceiptPrintDialog saleId={open.saleId} onClose={close} />}
-      {open?.dialog === 'cancel' && <CancelSaleDialog saleId={open.saleId} onClose={close} />}
+      {open?.dialog === 'view' && <PosSaleViewModal saleId={open.sale.sale_id} onClose={close} />}
+      {open?.dialog === 'print' && <ReceiptPrintDialog saleId={open.sale.sale_id} onClose={close} />}
+      {open?.dialog === 'cancel' && <CancelSaleDialog sale={open.sale} onClose={close} />}
     </>
   );
 }
@@ -115,23 +115,22 @@ function useOrderActions(onOpen: (open: Open) => void) {
     else navigate(address);
   };
   return (sale: PosSale) => {
-    const { sale_id: saleId } = sale;
     const reopening = mayReopen(sale) && reopeningOf(sale);
     return [
-      { icon: Eye, label: t('common.view'), onChoose: () => onOpen({ dialog: 'view', saleId }) },
-      { icon: Printer, label: t('posOrders.print'), onChoose: () => onOpen({ dialog: 'print', saleId }) },
+      { icon: Eye, label: t('common.view'), onChoose: () => onOpen({ dialog: 'view', sale }) },
+      { icon: Printer, label: t('posOrders.print'), onChoose: () => onOpen({ dialog: 'print', sale }) },
       reopening
         ? {
             icon: REOPENING[reopening].icon,
             label: t(REOPENING[reopening].text),
-            onChoose: () => reopen(saleId),
+            onChoose: () => reopen(sale.sale_id),
           }
         : false,
       mayCancel &&
         !isCancelled(sale) && {
           icon: Ban,
           label: t('posOrders.cancelSale'),
-          onChoose: () => onOpen({ dialog: 'cancel', saleId }),
+          onChoose: () => onOpen({ dialog: 'cancel', sale }),
         },
     ] as const;
   };

@@ -38,7 +38,10 @@ function useSaleDetails() {
   const timeOf = useSaleTime();
   return (sale: PosSale): Details => {
     const { location, terminal, client } = sale;
-    const paid = sale.payments.map(({ paymentMethod, amount }) => `${paymentMethod.name}: ${money(amount)}`);
+    const paid = sale.payments.map(
+      ({ paymentMethod, amount, received_at }) =>
+        `${paymentMethod.name}: ${money(amount)} · ${timeOf(received_at)}`,
+    );
     return [
       [t('posOrders.invoiceNumber'), sale.invoice_number],
       [t('posOrders.date'), timeOf(sale.sale_date)],

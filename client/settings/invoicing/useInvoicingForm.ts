@@ -1,7 +1,10 @@
 import { type UseQueryResult, useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { queryClient } from '../../shell/queryClient.ts';
+import { request } from '../../shell/session/api.ts';
+import { usePermissions } from '../../shell/session/permissions.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
+import type { Company } from '../company/companyForm.ts';
 import {
   type DianSetupConfiguration,
   habilitationPreset,
@@ -26,12 +29,23 @@ interface Certificate {
 
 const NO_CERTIFICATE: Certificate = { file: undefined, password: '' };
 
+/** How the company is reached. The set-up stores it there, too. */
+async function readContact(): Promise<DianSetupConfiguration> {
+  const { email, phone, address } = (await request<Company>('/companies/current')).data;
+  return nonEmptyFields({ email, phone, address });
+}
+
 /** What is stored of the set-up, and what has been typed since. */
 export function useInvoicingForm(showError: (message: string | undefined) => void) {
   const { t } = useTexts();
+  const mayReadCompany = usePermissions().hasPermission('company', 'read');
   const stored = useQuery({
     queryKey: KEY,
-    queryFn: async () => (await electronicInvoicingApi.getConfiguration()).data ?? {},
+    queryFn: async () => {
+      const { data = {} } = await electronicInvoicingApi.getConfiguration();
+      const isSaved = data.has_certificate !== undefined;
+      return isSaved || !mayReadCompany ? data : { ...(await readContact()), ...data };
+    },
     gcTime: 0,
   });
   const [edits, setEdits] = useState<DianSetupConfiguration>({});

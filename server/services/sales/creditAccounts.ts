@@ -3,6 +3,7 @@ import { containing } from '../../lib/model/conditions.ts';
 import { CENT, isOpen, roundMoney } from '../../utils/amounts.ts';
 import { formatBusinessDateTimeForApi } from '../../utils/businessTime.ts';
 import { doublePageInfo, type Page } from '../../utils/pagination.ts';
+import { findReceived } from './receivedPayments.ts';
 import { isOnCredit } from './saleRights.ts';
 
 const PAID = `COALESCE((SELECT SUM(payments.amount) FROM pos_sale_payments AS payments
@@ -102,9 +103,16 @@ async function findSales(where: string, values: Record<string, number>) {
      WHERE ${where}`,
     values,
   );
+  const paidIds = sales.filter(({ paid }) => paid > 0).map(({ sale_id }) => sale_id);
+  const received = Map.groupBy(await findReceived(paidIds), ({ sale_id }) => sale_id);
   return sales.map(sale => ({
     ...sale,
     sale_date: formatBusinessDateTimeForApi(sale.sale_date),
+    payments: (received.get(sale.sale_id) ?? []).map(({ sale_payment_id, amount, received_at }) => ({
+      sale_payment_id,
+      amount,
+      received_at: formatBusinessDateTimeForApi(received_at),
+    })),
     paid: roundMoney(sale.paid),
     balance: isOnCredit(sale) ? roundMoney(sale.total_amount - sale.paid) : 0,
   }));

@@ -234,6 +234,7 @@ export const modals: typeof es.modals = {
     createSuccessDesc: 'Stock movement has been successfully added.',
     createError: 'Failed to add stock movement.',
     type: 'Type',
+    transferNote: 'This movement changes one location only. The other one needs its own.',
     movementType: 'Movement Type',
     movementTypePlaceholder: 'Select movement type',
     in: 'IN',

@@ -166,8 +166,7 @@ export const posOrders: typeof es.posOrders = {
   saleChangedDesc: 'Here it is as it stands now. What you added is still on the account.',
   saleCancelled: 'Sale Cancelled',
   saleCancelledDesc: 'The sale was voided and inventory was returned successfully.',
-  paidSaleCancelledDesc:
-    'The sale was voided and inventory was returned successfully. Give {{amount}} back to the customer.',
+  handBack: '{{amount}} must be given back to the customer.',
   invoiceDue: {
     cancelled: {
       accepted: 'Invoice {{invoice}} has already been accepted: it needs a credit note.',
@@ -197,6 +196,7 @@ export const creditAccounts: typeof es.creditAccounts = {
   client: 'Client',
   unnamed: 'Client #{{id}}',
   empty: 'There are no credit accounts.',
+  notFound: 'No clients or open accounts found matching your search.',
   emptyNote: 'To sell on credit, choose the client when you charge the order.',
   noContact: 'No contact',
   noContactStored: 'No contact stored',
@@ -208,7 +208,7 @@ export const creditAccounts: typeof es.creditAccounts = {
   pending: 'Pending',
   rest: 'Balance',
   restOf: 'Balance {{amount}}',
-  paid: 'Paid {{amount}}',
+  paid: 'Paid {{amount}} on {{day}}',
   pay: 'Take payment',
   allPaid: 'This client owes nothing.',
   historyTitle: 'Credit history',

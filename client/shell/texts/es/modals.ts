@@ -233,6 +233,7 @@ export const modals = {
     createSuccessDesc: 'El movimiento de stock ha sido añadido con éxito.',
     createError: 'Fallo al añadir el movimiento de stock.',
     type: 'Tipo',
+    transferNote: 'Este movimiento solo cambia una ubicación. La otra necesita el suyo.',
     movementType: 'Tipo de Movimiento',
     movementTypePlaceholder: 'Seleccionar tipo de movimiento',
     in: 'ENTRADA',

@@ -165,8 +165,7 @@ export const posOrders = {
   saleChangedDesc: 'Aquí está como quedó. Lo que agregaste sigue en la cuenta.',
   saleCancelled: 'Venta cancelada',
   saleCancelledDesc: 'La venta fue anulada y el inventario se devolvió correctamente.',
-  paidSaleCancelledDesc:
-    'La venta fue anulada y el inventario se devolvió correctamente. Devuelve {{amount}} al cliente.',
+  handBack: 'Hay que devolver {{amount}} al cliente.',
   /** What to do about the electronic invoice of a sale. */
   invoiceDue: {
     cancelled: {
@@ -198,6 +197,7 @@ export const creditAccounts = {
   client: 'Cliente',
   unnamed: 'Cliente #{{id}}',
   empty: 'No hay cuentas fiadas registradas.',
+  notFound: 'No se encontraron clientes ni cuentas abiertas que coincidan con tu búsqueda.',
   emptyNote: 'Para fiar una venta, elige al cliente cuando cobras el pedido.',
   noContact: 'Sin contacto',
   noContactStored: 'Sin contacto registrado',
@@ -209,7 +209,7 @@ export const creditAccounts = {
   pending: 'Pendiente',
   rest: 'Saldo',
   restOf: 'Saldo {{amount}}',
-  paid: 'Abonado {{amount}}',
+  paid: 'Abonado {{amount}} el {{day}}',
   pay: 'Abonar',
   allPaid: 'Este cliente no debe nada.',
   historyTitle: 'Historico de fiados',

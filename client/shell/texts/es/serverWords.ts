@@ -136,7 +136,8 @@ export const serverWords: Record<string, string> = {
   'Stock movement adjustments': 'Ajustes de stock',
   'Permission to create adjustment-only stock movements.': 'Anotar solo ajustes, y ningún otro movimiento.',
   'Reserved quantity': 'Cantidad reservada',
-  'Reserved quantity overview and persistence routes.': 'Lo que está apartado y no se vende.',
+  'Reserved quantity overview and persistence routes.':
+    'Cuánto está apartado de cada producto. Se puede vender igual.',
 
   Analytics: 'Análisis',
   'Reports and operational insights.': 'Informes y lo que pasa en el negocio.',

@@ -1,0 +1,58 @@
+import type { LucideIcon } from 'lucide-react';
+import { type FormEvent, type ReactNode, useId } from 'react';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Button } from '../../shell/ui/Button.tsx';
+import { Dialog } from '../../shell/ui/Dialog.tsx';
+import { useFocusOnFields } from '../../shell/ui/FormDialog.tsx';
+import { CheckoutTally } from './CheckoutTally.tsx';
+
+interface CheckoutStepProps {
+  total: number;
+  missing: number;
+  change?: number;
+  /** What ends the checkout. A step without it only leads to another one. */
+  end?: { icon: LucideIcon; text: string; isReady: boolean; onPress: () => void };
+  onClose: () => void;
+  children: ReactNode;
+}
+
+/** How the bill stands, what can be done about it now, and the button that does it. */
+export function CheckoutStep({ total, missing, change = 0, end, onClose, children }: CheckoutStepProps) {
+  const { t } = useTexts();
+  const form = useId();
+  const fields = useFocusOnFields(end !== undefined);
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    if (end?.isReady) end.onPress();
+  };
+  return (
+    <Dialog
+      className="checkout"
+      title={t('checkout.title')}
+      onClose={onClose}
+      footer={
+        end && (
+          <>
+            <Button onClick={onClose}>{t('common.cancel')}</Button>
+            <Button kind="primary" type="submit" form={form} icon={end.icon} disabled={!end.isReady}>
+              {end.text}
+            </Button>
+          </>
+        )
+      }
+    >
+      <form
+        ref={fields}
+        id={form}
+        className="step"
+        noValidate
+        onSubmit={submit}
+        // A finger that rests on the key would go through all steps, and charge.
+        onKeyDown={event => event.repeat && event.key === 'Enter' && event.preventDefault()}
+      >
+        <CheckoutTally total={total} missing={missing} change={change} />
+        {children}
+      </form>
+    </Dialog>
+  );
+}
