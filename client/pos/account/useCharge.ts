@@ -42,17 +42,21 @@ export function useCharge({ tabs, sessionId, front, onSold }: ChargeOptions) {
   /** What another window has sent for the account comes first, and what it has put in is still to be charged. */
   const claim = async (bill: Bill, sent: Sent) => {
     setClaiming(true);
-    const isClaimed = await tabs.accounts.decide(({ tabs }) => {
+    const obstacle = await tabs.accounts.decide(({ tabs }) => {
       const account = tabs.find(({ id }) => id === bill.id);
       const before = sentFor(bill.id);
       const isSame = account && goodsOf(billOf(account)) === goodsOf(bill);
-      if (!isSame || (before && !isRefused(before)) || !keep(sent)) return false;
+      if (!isSame || (before && !isRefused(before))) return 'hasChanged';
+      if (!keep(sent)) {
+        forget(sent);
+        return 'notKept';
+      }
       if (before) forget(before);
-      return true;
+      return undefined;
     });
     setClaiming(false);
-    if (!isClaimed) toastService.error(t('sale.hasChanged'), t('sale.hasChangedNote'));
-    return isClaimed;
+    if (obstacle) toastService.error(t(`sale.${obstacle}`), t(`sale.${obstacle}Note`));
+    return !obstacle;
   };
 
   /** Ends the account of a sale that is stored, in front of whoever gives the change. */
