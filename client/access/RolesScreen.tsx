@@ -8,20 +8,20 @@ import { useTexts } from '../shell/texts/useTexts.ts';
 import { Badge } from '../shell/ui/Signs.tsx';
 import { RoleModal } from './RoleModal.tsx';
 import { RoleViewModal } from './RoleViewModal.tsx';
-import type { ListedRole } from './records.ts';
+import type { Role } from './records.ts';
 
 export default function RolesScreen() {
   const { t } = useTexts();
   const me = useSession()?.user ?? {};
-  const isOwn = ({ name }: ListedRole) => roleNamesOf(me).includes(name);
+  const isOwn = ({ name }: Role) => roleNamesOf(me).includes(name);
   return (
-    <RecordsScreen<ListedRole>
+    <RecordsScreen<Role>
       path="/roles"
       list={useList('/roles', { parameters: { sortBy: 'role_id' } })}
       idOf={role => role.role_id}
       icon={ShieldCheck}
       rights={useRights('roles')}
-      mayChange={role => role.may_change && (hasFullAccess(me) || !isOwn(role))}
+      mayChange={role => hasFullAccess(me) || !(role.is_full_access || isOwn(role))}
       shownIn={['/users']}
       texts={{
         ...recordTexts(t, 'roles'),
@@ -43,7 +43,7 @@ export default function RolesScreen() {
   );
 }
 
-function Allowed({ role }: { role: ListedRole }) {
+function Allowed({ role }: { role: Role }) {
   const { t } = useTexts();
   if (role.is_full_access) return <Badge tone="brand">{t('roles.fullAccess')}</Badge>;
   if (role.permissions_count === 0) return <Badge tone="warn">{t('roles.noPermissions')}</Badge>;

@@ -1,5 +1,5 @@
 import type { getPermissionCatalog } from '../../server/services/access/permissionService.ts';
-import type { getRole, listRoles } from '../../server/services/access/roleService.ts';
+import type { getRole } from '../../server/services/access/roleService.ts';
 import type { getUser } from '../../server/services/access/userService.ts';
 import type { findActivity } from '../../server/services/activityService.ts';
 import type { Answer } from '../shell/records/served.ts';
@@ -8,8 +8,6 @@ import type { Answer } from '../shell/records/served.ts';
 export type User = Answer<typeof getUser>;
 /** A set of permissions with a name. */
 export type Role = Answer<typeof getRole>;
-/** The same in the list, which also knows whether one may change it. */
-export type ListedRole = Answer<typeof listRoles>['data'][number];
 export type Activity = Answer<typeof findActivity>;
 
 /** Everything that a role can allow. */

@@ -42,6 +42,7 @@ interface UserRow {
   company_id: number | null;
   is_active: number | null;
   role_id: number;
+  stands_for: number | null;
   role_name: string | null;
 }
 
@@ -52,7 +53,8 @@ interface UserRow {
 async function findRequestUser(payload: TokenPayload): Promise<RequestUser> {
   // One row for each role.
   const rows = await db.select<UserRow>(
-    `SELECT users.password_hash, users.company_id, companies.is_active, roles.role_id, roles.name AS role_name
+    `SELECT users.password_hash, users.company_id, companies.is_active,
+       roles.role_id, roles.stands_for, roles.name AS role_name
      FROM users
      LEFT JOIN companies ON companies.company_id = users.company_id
      LEFT JOIN user_roles ON user_roles.user_id = users.user_id
@@ -76,8 +78,9 @@ async function findRequestUser(payload: TokenPayload): Promise<RequestUser> {
 }
 
 /** Somebody may have renamed the role since the sign-in. Tokens of earlier versions have the names alone. */
-const isNamedBy = ({ role_ids, roles }: TokenPayload, { role_id, role_name }: UserRow) =>
-  role_ids?.includes(role_id) ?? lowerCased(roles).includes(role_name?.toLowerCase() ?? '');
+const isNamedBy = ({ role_ids, roles }: TokenPayload, { role_id, stands_for, role_name }: UserRow) =>
+  role_ids?.some(key => key === role_id || key === stands_for) ??
+  lowerCased(roles).includes(role_name?.toLowerCase() ?? '');
 
 const lowerCased = (roles: unknown): string[] =>
   Array.isArray(roles) ? roles.filter(role => typeof role === 'string').map(role => role.toLowerCase()) : [];

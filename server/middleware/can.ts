@@ -5,7 +5,7 @@ import type { ActionOf, Resource } from '../utils/permissionCatalog.ts';
 
 /** Lets only those pass whose roles allow the action. */
 export const can = <R extends Resource>(resource: R, action: ActionOf<R>) =>
-  allow(({ user }) => hasPermission(user.roles, resource, action));
+  allow(({ user }) => hasPermission(user, resource, action));
 
 /** Lets only those pass who meet the test. */
 export function allow(test: (request: Request) => Promise<boolean>): RequestHandler {

@@ -1,9 +1,11 @@
 import { db } from '../lib/database.ts';
+import { allowDoubles } from '../lib/schema/allowDoubles.ts';
 import { rebuildTable } from '../lib/schema/rebuildTable.ts';
 import { readSchema } from '../lib/schema/schemaState.ts';
 import { createMissingTables, markFilled, syncSchema } from '../lib/schema/syncSchema.ts';
 import { modelRegistry } from '../model/index.ts';
 import { ensureFirstRoles } from './access/firstRoles.ts';
+import { separateRoles } from './access/ownRoles.ts';
 import { bootstrapPermissions } from './access/permissionService.ts';
 import { ensureCompanyUnitsForAllExistingProducts } from './catalog/companyUnits.ts';
 import { completeRecords } from './earlierRecords.ts';
@@ -25,7 +27,12 @@ export async function bootstrapDatabase(): Promise<void> {
     }
     await completeRecords(added);
     await markFilled(allTables(), added);
+    await allowDoubles('roles', 'name');
+  });
+  // Apart from the tables: MySQL ends a transaction wherever one of them changes.
+  await db.transaction(async () => {
     await ensureFirstRoles();
+    await separateRoles();
     await bootstrapPermissions();
   });
 }

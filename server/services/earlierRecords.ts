@@ -13,11 +13,8 @@ export async function completeRecords(added: ReadonlySet<string>): Promise<void>
   if (added.has('clients.deleted_at')) await restoreDeleted('clients', 'client_id', 'Cliente #');
   if (added.has('locations.deleted_at')) await restoreDeleted('locations', 'location_id', 'Ubicación #');
   if (added.has('users.deleted_at')) await leaveDeletedLocations();
-  if (added.has('roles.last_possible_maker')) {
-    await fillPossibleMakers();
-    // The versions without that column have also lost products, or kept the gaps that others had left.
-    await restoreDeleted('products', 'product_id', 'Producto #');
-  }
+  // Some versions without that column have also lost products, or kept the gaps that others had left.
+  if (added.has('roles.stands_for')) await restoreDeleted('products', 'product_id', 'Producto #');
   if (added.has('companies.dian_told')) await doubtUntoldStates();
 }
 
@@ -48,15 +45,6 @@ async function fillMakers() {
        FROM user_roles INNER JOIN users ON users.user_id = user_roles.user_id
        WHERE user_roles.role_id = roles.role_id)
      WHERE name NOT IN (?)`,
-    [FIRST_ROLES.map(({ name }) => name)],
-  );
-}
-
-/** A role that nobody has, or people of several companies, may have been made by any that is here. */
-async function fillPossibleMakers() {
-  await db.run(
-    `UPDATE roles SET last_possible_maker = (SELECT MAX(company_id) FROM companies)
-     WHERE company_id IS NULL AND name NOT IN (?)`,
     [FIRST_ROLES.map(({ name }) => name)],
   );
 }

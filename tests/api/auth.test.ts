@@ -158,7 +158,7 @@ test('a role that was taken away is gone at once, and a new one counts from the 
 
   const cashier = await signIn(email, password);
   expect((await cashier.get('/api/products')).status).toBe(200);
-  const { role_id } = (await Role.findOne({ where: { name: 'admin' } })) ?? {};
+  const [{ role_id }] = (await owner.get('/api/roles?name=admin')).body.data;
   await owner.post(`/api/roles/${role_id}/users/${user.user_id}`);
   expect((await cashier.get('/api/users')).status).toBe(403);
   // What the client shows is what the server allows.

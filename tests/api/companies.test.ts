@@ -133,7 +133,7 @@ test.each([
 });
 
 test('a "maestro" may do everything in the own company, and administers none', async () => {
-  await Role.create({ name: 'maestro' });
+  await Role.create({ name: 'maestro', company_id: serverOwner.user.company_id });
   const { get, post } = await aColleague(serverOwner, 'maestro');
   expect(await get('/api/companies')).toMatchObject(refused(403, 'Forbidden'));
   expect(await post(`${own}/deactivate`)).toMatchObject(refused(403, 'Forbidden'));

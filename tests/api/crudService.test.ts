@@ -6,6 +6,7 @@ import { RolePermission } from '../../server/model/access/rolePermission.ts';
 import { Supplier } from '../../server/model/catalog/supplier.ts';
 import type { ListQuery } from '../../server/services/crudService.ts';
 import {
+  createProductCrudService,
   createRoleCrudService,
   createSupplierCrudService,
 } from '../../server/services/crudServiceFactory.ts';
@@ -13,6 +14,7 @@ import { createSchema } from '../support/schema.ts';
 
 const suppliers = createSupplierCrudService();
 const roles = createRoleCrudService();
+const products = createProductCrudService();
 
 beforeAll(async () => {
   await createSchema();
@@ -99,11 +101,12 @@ test('a change answers the row as it is afterwards, and what is missing stays mi
 });
 
 test('values that cannot be stored are refused with the reasons', async () => {
-  await roles.create({ name: 'baker' });
-  const other = await roles.create({ name: 'butcher' });
-  const clash = { status: 400, message: "A record with this name already exists (name: 'baker')" };
-  await expect(roles.create({ name: 'baker' })).rejects.toMatchObject(clash);
-  await expect(roles.update(other.role_id, { name: 'baker' })).rejects.toMatchObject(clash);
+  const bread = { company_id: 1, name: 'Pan', sku: 'P-1' };
+  await products.create(bread);
+  const other = await products.create({ ...bread, sku: 'P-2' });
+  const clash = { status: 400, message: "A record with this sku already exists (sku: 'P-1')" };
+  await expect(products.create(bread)).rejects.toMatchObject(clash);
+  await expect(products.update(other.product_id, { sku: 'P-1' })).rejects.toMatchObject(clash);
   await expect(suppliers.create({ company_id: 1, name: '', email: 'nowhere' })).rejects.toMatchObject({
     status: 400,
     message: expect.stringMatching(/^Validation failed: name .+, name .+, email .+/),

@@ -3,6 +3,7 @@ import { db } from '../../server/lib/database.ts';
 import { not } from '../../server/lib/model/conditions.ts';
 import { syncSchema } from '../../server/lib/schema/syncSchema.ts';
 import { Role } from '../../server/model/access/role.ts';
+import { UserRole } from '../../server/model/access/userRole.ts';
 import { RegisterSession } from '../../server/model/cash/registerSession.ts';
 import { Client } from '../../server/model/catalog/client.ts';
 import { Location } from '../../server/model/catalog/location.ts';
@@ -10,11 +11,11 @@ import { Product } from '../../server/model/catalog/product.ts';
 import { PosTerminal } from '../../server/model/sales/posTerminal.ts';
 import { bootstrapDatabase } from '../../server/services/databaseBootstrap.ts';
 import { completeRecords } from '../../server/services/earlierRecords.ts';
-import { aColleague, anOwner, type Person } from '../support/server.ts';
-import { anOpenShop } from '../support/shop.ts';
+import { aColleague, type Person, rightsOf, signIn } from '../support/server.ts';
+import { anOpenShop, type OpenShop } from '../support/shop.ts';
 
 /** What a start does when it finds a database of the version before. */
-const upgrade = () => completeRecords(new Set(['roles.last_possible_maker']));
+const upgrade = () => completeRecords(new Set(['roles.stands_for']));
 
 test('a product that an earlier version has deleted shows its number, and its sales can be changed', async () => {
   const shop = await anOpenShop({ products: [{ stock: 10 }, {}] });
@@ -36,27 +37,104 @@ test('a product that an earlier version has deleted shows its number, and its sa
   expect(await shop.stockOf(product)).toBe(8);
 });
 
-test('a role whose maker is unknown is changed by all who were there, until another company uses it', async () => {
-  const serverOwner = await anOwner();
-  const owner = await anOwner();
-  const { role_id } = await Role.create({ name: 'baker' });
-  await upgrade();
-  const newcomer = await anOwner();
+/** What the version before has left: companies shared their roles, and no two of these had the same name. */
+async function shareRoles() {
+  await db.run(
+    `UPDATE user_roles SET role_id = (
+       SELECT COALESCE(stands_for, role_id) FROM roles WHERE roles.role_id = user_roles.role_id)`,
+  );
+  await Role.destroy({ stands_for: not(null) });
+  await db.run('CREATE UNIQUE INDEX only_one ON roles (name)');
+}
 
-  const mayChange = async (person: Person) => {
-    const list = await person.get('/api/roles?search=baker');
-    const { status } = await person.put(`/api/roles/${role_id}`, { description: person.email });
-    return [list.body.data[0].may_change, status];
+const signInAgain = ({ email, password }: Person) => signIn(email, password);
+
+const SELLER = ['posOrders.create', 'profile.read'];
+
+interface RoleChange {
+  by: 0 | 1;
+  role: string;
+  /** Without one, the role is taken from its people and deleted. */
+  change?: { name?: string; permissions?: string[] };
+}
+
+const ROLE_CHANGES: RoleChange[] = [
+  { by: 0, role: 'cashier', change: { permissions: [...SELLER, 'reports.read'] } },
+  { by: 1, role: 'cashier', change: { name: 'cajera' } },
+  { by: 0, role: 'mesero', change: { permissions: ['profile.read'] } },
+  { by: 1, role: 'mesero', change: { permissions: ['clients.read', ...SELLER] } },
+  { by: 0, role: 'mesero', change: { name: 'camarero' } },
+  { by: 0, role: 'vendor' },
+  { by: 1, role: 'vendor', change: { name: 'mesero de noche', permissions: SELLER } },
+];
+
+/** Three people in each of two shops, the first of which has made two roles. The other one could only take these. */
+async function hirePeople(shops: readonly [OpenShop, OpenShop]) {
+  const staff: { shop: OpenShop; role: string; rights: string[]; person: Person }[] = [];
+  for (const shop of shops) {
+    for (const role of ['cashier', 'mesero', 'vendor']) {
+      const person = await aColleague(shop.owner, 'cashier', { location_id: shop.location_id });
+      staff.push({ shop, role, person, rights: role === 'cashier' ? rightsOf(person.user) : SELLER });
+    }
+  }
+  for (const name of ['mesero', 'vendor']) {
+    const { body } = await shops[0].owner.post('/api/roles', { name, permissions: SELLER });
+    const people = staff.filter(({ role }) => role === name).map(({ person }) => person.user.user_id);
+    await UserRole.update({ role_id: body.data.role_id }, { user_id: people });
+  }
+  return staff;
+}
+
+test('after the update, what a company changes in a role reaches its own people only', async () => {
+  const shops = [await anOpenShop(), await anOpenShop()] as const;
+  const staff = await hirePeople(shops);
+  await shareRoles();
+  // Everybody has signed in before the update.
+  for (const member of staff) member.person = await signInAgain(member.person);
+  const owners = [await signInAgain(shops[0].owner), await signInAgain(shops[1].owner)] as const;
+  await db.run('ALTER TABLE roles DROP COLUMN stands_for');
+  await bootstrapDatabase();
+
+  const requireRights = async (after: unknown) => {
+    for (const { person, rights } of staff) {
+      const { status, body } = await person.get('/api/auth/profile');
+      expect(status === 200 ? rightsOf(body.data) : [], JSON.stringify(after)).toEqual(rights);
+    }
   };
-  expect(await mayChange(owner)).toEqual([true, 200]);
-  expect(await mayChange(newcomer)).toEqual([false, 403]);
-  await aColleague(owner, 'baker');
-  expect(await mayChange(owner)).toEqual([true, 200]);
-  await aColleague(serverOwner, 'baker');
-  expect(await mayChange(owner)).toEqual([false, 403]);
+  await requireRights('the update');
+  for (const { by, role, change } of ROLE_CHANGES) {
+    const { get, put, delete: remove } = owners[by];
+    const path = `/api/roles/${(await get(`/api/roles?name=${role}`)).body.data[0].role_id}`;
+    for (const member of staff.filter(({ shop, ...has }) => shop === shops[by] && has.role === role)) {
+      member.role = change?.name ?? role;
+      member.rights = change ? (change.permissions ?? member.rights) : [];
+      if (change) continue;
+      expect((await remove(path)).status).toBe(400);
+      await put(`/api/users/${member.person.user.user_id}`, { role: '' });
+    }
+    expect((await (change ? put(path, change) : remove(path))).status).toBe(200);
+    await requireRights({ by, role, change });
+  }
 
-  const common = await Role.findAll({ where: { name: not('baker'), last_possible_maker: not(null) } });
-  expect(common).toEqual([]);
+  const selling = staff.filter(({ rights }) => rights.includes('posOrders.create'));
+  expect(selling).toHaveLength(4);
+  for (const { shop, person } of selling) {
+    const { location_id, terminal_id, cash, products } = shop;
+    const saleItems = [{ product_id: products[0], quantity: 1, unit_price: 1000 }];
+    const sale = { location_id, terminal_id, payment_method_id: cash, total_amount: 1000, saleItems };
+    expect((await person.post('/api/pos-cash/sales', sale)).status).toBe(201);
+  }
+
+  // A page that was open during the update knows the role by its earlier key, as do those who have had it since.
+  const [cashier] = staff;
+  const { role_id } = (await Role.findOne({ where: { company_id: null, name: 'cashier' } })) ?? {};
+  const user_id = cashier?.person.user.user_id;
+  const holders = `/api/roles/${role_id}/users`;
+  expect((await owners[0].get(holders)).body.data).toMatchObject([{ user_id }]);
+  const again = await owners[0].post(`${holders}/${user_id}`);
+  expect(again.body.message).toBe('User already has this role');
+  expect((await owners[0].delete(`${holders}/${user_id}`)).status).toBe(200);
+  expect((await owners[0].get(holders)).body.data).toEqual([]);
 });
 
 test('a register session of an earlier version belongs where it sold, although its terminal has moved or gone', async () => {

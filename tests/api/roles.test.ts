@@ -1,8 +1,7 @@
-import { beforeAll, expect, onTestFinished, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import { Permission } from '../../server/model/access/permission.ts';
-import { Role } from '../../server/model/access/role.ts';
 import { bootstrapPermissions } from '../../server/services/access/permissionService.ts';
-import { aColleague, anOwner, type Person, type Reply, send } from '../support/server.ts';
+import { aColleague, anOwner, type Person, type Reply, rightsOf, send } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 
 /** The first company that registers runs the server. */
@@ -14,7 +13,8 @@ beforeAll(async () => {
 });
 
 const namesOf = (role: { permissions: { name: string }[] }) => role.permissions.map(({ name }) => name);
-const roleId = async (name: string) => (await Role.findOne({ where: { name } }))?.role_id;
+const roleId = async (name: string, { get }: Person = owner): Promise<number | undefined> =>
+  (await get(`/api/roles?name=${name}`)).body.data[0]?.role_id;
 
 test('a new role allows what was chosen, by key or name, and nothing that does not exist', async () => {
   const key = (await Permission.findOne({ where: { name: 'products.read' } }))?.permission_id;
@@ -41,35 +41,44 @@ test('a role changes only in what is sent, and an empty list of permissions take
   expect((await owner.get('/api/roles/99999')).status).toBe(404);
 });
 
-test('the roles that all companies share are changed by the owner of the server alone', async () => {
-  const cashier = `/api/roles/${await roleId('cashier')}`;
-  expect((await owner.put(cashier, { description: 'Mine' })).status).toBe(403);
-  expect((await owner.delete(cashier)).status).toBe(403);
-  expect((await serverOwner.put(cashier, { description: 'Ours' })).status).toBe(200);
+test('each company has a "guard" of its own, and that of another one does not exist', async () => {
+  const { body } = await owner.post('/api/roles', { name: 'guard', permissions: ['clients.read'] });
+  const made = await serverOwner.post('/api/roles', { name: 'guard', permissions: ['products.read'] });
+  expect([made.status, namesOf(made.body.data)]).toEqual([201, ['products.read']]);
+  const listed = await serverOwner.get('/api/roles?search=guard');
+  expect(listed.body.data).toEqual([made.body.data]);
 
-  const admin = `/api/roles/${await roleId('admin')}`;
-  expect((await owner.delete(admin)).status).toBe(403);
-  expect(await serverOwner.put(admin, { name: 'boss' })).toMatchObject({
+  const guard = `/api/roles/${body.data.role_id}`;
+  const { user_id } = serverOwner.user;
+  const cases = [
+    { reply: await serverOwner.get(guard), status: 404 },
+    { reply: await serverOwner.get(`${guard}/users`), status: 404 },
+    { reply: await serverOwner.put(guard, { permissions: [] }), status: 400 },
+    { reply: await serverOwner.delete(guard), status: 400 },
+    { reply: await serverOwner.post(`${guard}/users/${user_id}`), status: 400 },
+    { reply: await serverOwner.delete(`${guard}/users/${user_id}`), status: 400 },
+  ];
+  for (const { reply, status } of cases) {
+    expect([reply.status, reply.body.message]).toEqual([status, 'Role not found']);
+  }
+  expect((await owner.get(guard)).body.data).toEqual(body.data);
+});
+
+test('a new company has the roles of the system as they are, whatever others have made of theirs', async () => {
+  const other = await anOwner();
+  const cashier = `/api/roles/${await roleId('cashier', other)}`;
+  expect((await other.put(cashier, { permissions: ['reports.read'] })).status).toBe(200);
+  expect((await other.delete(`/api/roles/${await roleId('user', other)}`)).status).toBe(200);
+  const { body } = await (await anOwner()).get('/api/roles?sortBy=name&sortOrder=asc');
+  const roles = body.data.map((role: { name: string; permissions_count: number }) => [
+    role.name,
+    role.permissions_count,
+  ]);
+  expect(roles).toEqual(Object.entries({ admin: 116, cashier: 34, manager: 0, user: 0 }));
+  expect(await owner.put(`/api/roles/${await roleId('admin')}`, { name: 'boss' })).toMatchObject({
     status: 400,
     body: { message: 'The role "admin" cannot be renamed' },
   });
-});
-
-test('a role stays with the company that made it, whoever else gives it to people', async () => {
-  const { body } = await owner.post('/api/roles', { name: 'guard', permissions: ['clients.read'] });
-  const guard = `/api/roles/${body.data.role_id}`;
-  const stranger = await anOwner();
-  await aColleague(stranger, 'guard');
-  expect(await stranger.put(guard, { permissions: [] })).toMatchObject({
-    status: 403,
-    body: { message: 'Only the company that made this role can change it' },
-  });
-  expect((await stranger.delete(guard)).status).toBe(403);
-  expect((await owner.put(guard, { description: 'At the door' })).status).toBe(200);
-  expect((await serverOwner.put(guard, { description: 'At the gate' })).status).toBe(200);
-  // To the owner of the server they are all strangers, so none of them may lose it.
-  expect((await serverOwner.delete(guard)).status).toBe(400);
-  expect((await owner.delete(guard)).status).toBe(200);
 });
 
 test('without full access nobody changes a role of their own, or gives more than they have', async () => {
@@ -129,24 +138,15 @@ test.each<[way: string, give: (role: { role_id: number; name: string }, userId: 
   }
 });
 
-const rightsOf = ({ permissions }: { permissions: Record<string, string[]> }) =>
-  Object.entries(permissions)
-    .flatMap(([resource, actions]) => actions.map(action => `${resource}.${action}`))
-    .sort();
-
 test('whoever is selling goes on when her role gets another name', async () => {
   const shop = await anOpenShop();
   const { owner, location_id, terminal_id, cash, products } = shop;
   const permissions = ['posOrders.create', 'profile.read'];
   const { body } = await owner.post('/api/roles', { name: 'vendor', permissions });
   const own = `/api/roles/${body.data.role_id}`;
-  const shared = `/api/roles/${await roleId('cashier')}`;
+  const cashier = `/api/roles/${await roleId('cashier', owner)}`;
   // What it allows lies in its name alone.
-  await serverOwner.put(shared, { permissions: [] });
-  const rename = async (names: [string, string]) => {
-    expect((await owner.put(own, { name: names[0] })).status).toBe(200);
-    expect((await serverOwner.put(shared, { name: names[1] })).status).toBe(200);
-  };
+  await owner.put(cashier, { permissions: [] });
   const people = [
     await aColleague(owner, 'vendor', { location_id }),
     await aColleague(owner, 'cashier', { location_id }),
@@ -155,8 +155,8 @@ test('whoever is selling goes on when her role gets another name', async () => {
     ...{ location_id, terminal_id, payment_method_id: cash, total_amount: 1000 },
     saleItems: [{ product_id: products[0], quantity: 1, unit_price: 1000 }],
   };
-  await rename(['vendedora', 'cajera']);
-  onTestFinished(() => rename(['vendor', 'cashier']));
+  expect((await owner.put(own, { name: 'vendedora' })).status).toBe(200);
+  expect((await owner.put(cashier, { name: 'cajera' })).status).toBe(200);
   for (const { user, get, post } of people) {
     expect((await post('/api/pos-cash/sales', sale)).status).toBe(201);
     const { token } = (await post('/api/auth/refresh')).body.data;
@@ -188,12 +188,6 @@ test('a role that somebody has cannot be deleted, another one can', async () => 
   expect((await owner.delete(path)).status).toBe(200);
 });
 
-test('the list tells which roles one may change', async () => {
-  const mayChange = async ({ get }: Person) =>
-    (await get('/api/roles?search=cashier')).body.data[0].may_change;
-  expect([await mayChange(serverOwner), await mayChange(owner)]).toEqual([true, false]);
-});
-
 test('who may sell reads what a sale needs, and changes nothing of it', async () => {
   await owner.post('/api/roles', { name: 'seller', permissions: ['posOrders.create'] });
   const seller = await aColleague(owner, 'seller');
@@ -210,12 +204,11 @@ test('a list of many roles is bounded and can be searched', async () => {
 });
 
 test('the start brings the cashier back to the defaults, and takes back what no cashier may do', async () => {
-  const cashier = await roleId('cashier');
-  await serverOwner.put(`/api/roles/${cashier}`, {
-    permission_ids: ['stockMovement.create', 'reports.read'],
-  });
+  const other = await anOwner();
+  const cashier = `/api/roles/${await roleId('cashier', other)}`;
+  await other.put(cashier, { permission_ids: ['stockMovement.create', 'reports.read'] });
   await bootstrapPermissions();
-  const { body } = await owner.get(`/api/roles/${cashier}`);
+  const { body } = await other.get(cashier);
   expect(namesOf(body.data)).toContain('reports.read');
   expect(namesOf(body.data)).not.toContain('stockMovement.create');
   expect(body.data.permissions_count).toBe(35);

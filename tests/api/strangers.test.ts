@@ -23,6 +23,8 @@ async function everythingOf(company_id: number) {
     'stock_movements WHERE location_id IN (SELECT location_id FROM locations WHERE company_id = ?)',
     'pos_sale_items WHERE sale_id IN (SELECT sale_id FROM pos_sales WHERE company_id = ?)',
     'pos_sale_payments WHERE sale_id IN (SELECT sale_id FROM pos_sales WHERE company_id = ?)',
+    'role_permissions WHERE role_id IN (SELECT role_id FROM roles WHERE company_id = ?)',
+    'user_roles WHERE role_id IN (SELECT role_id FROM roles WHERE company_id = ?)',
   ].map(rest => db.lists(`SELECT * FROM ${rest}`, [company_id]));
   return Promise.all([...rows, ...inside]);
 }
@@ -31,7 +33,9 @@ test('whoever asks with the keys of another company sees nothing of it and chang
   vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.spyOn(console, 'log').mockImplementation(() => {});
   const routes = routesOf(app.router);
-  const victim = await anOpenShop({ products: [{ name: NAME }, { name: NAME }] });
+  const shop = await anOpenShop({ products: [{ name: NAME }, { name: NAME }] });
+  const role = await shop.owner.post('/api/roles', { name: 'guard', description: NAME });
+  const victim = { ...shop, role_id: role.body.data.role_id };
   const { company_id, client_id, products } = victim;
   for (const model of [Client, Location, PaymentMethod]) await model.update({ name: NAME }, { company_id });
   await victim.sell(products[0] ?? 0, 1, { client_id });
@@ -49,6 +53,7 @@ test('whoever asks with the keys of another company sees nothing of it and chang
     'cash',
     'products',
     'company_id',
+    'role_id',
   ] as const;
   for (const [seed, key] of keys.entries()) {
     const nextRequest = aStorm({ ...stranger, [key]: victim[key] }, routes, seed + 1);

@@ -129,7 +129,7 @@ test('a user of another company does not exist', async () => {
 });
 
 test('only somebody with full access gives full access', async () => {
-  const { role_id } = await Role.create({ name: 'clerk' });
+  const { role_id } = await Role.create({ name: 'clerk', company_id: owner.user.company_id });
   const permissions = await Permission.findAll({ where: { name: ['users.create', 'users.update'] } });
   await RolePermission.createMany(permissions.map(({ permission_id }) => ({ role_id, permission_id })));
   const { user, post, put } = await aColleague(owner, 'clerk');

@@ -6,7 +6,7 @@ import { visit } from '../support/visit.ts';
 const { owner } = await aShop();
 
 test('whoever hires somebody with a role that allows nothing is warned', async () => {
-  await Role.create({ name: 'ayudante' });
+  await Role.create({ name: 'ayudante', company_id: owner.user.company_id });
   const page = await visit('/users', { person: owner });
   await page.getByRole('button', { name: 'Añadir Usuario' }).click();
   const role = page.getByLabel('Rol', { exact: true });

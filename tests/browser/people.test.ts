@@ -30,7 +30,10 @@ async function permissionsOf({ get }: Person, role: string): Promise<string[]> {
 
 test('a new cashier can do exactly what the owner has ticked', async () => {
   // More than the server lists at once: each of them can be given.
-  await Role.createMany(Array.from({ length: 110 }, (_, index) => ({ name: `ayudante ${index}` })));
+  const { company_id } = shop;
+  await Role.createMany(
+    Array.from({ length: 110 }, (_, index) => ({ name: `ayudante ${index}`, company_id })),
+  );
   const page = await visit('/roles', { person: owner, bypassCSP: true });
   await press(page, 'Añadir Rol');
   await fill(page, 'Nombre del Rol *', 'Mostrador');

@@ -73,12 +73,12 @@ test.for([
     );
 
     expect(read('SELECT is_active FROM companies')).toEqual([{ is_active: 1 }, { is_active: 1 }]);
-    // A role belongs to the company whose people alone have it.
-    expect(read('SELECT name FROM roles WHERE company_id = 2')).toEqual([{ name: 'baker' }]);
-    expect(read('SELECT name FROM roles WHERE last_possible_maker = 2')).toEqual([
-      { name: 'driver' },
-      { name: 'guard' },
-    ]);
+    // Each company has its own roles, but not the one that only people of the other have.
+    const roles = 'admin,cashier,driver,guard,manager,user';
+    expect(
+      read(`SELECT GROUP_CONCAT(name ORDER BY name) AS names FROM roles
+        WHERE company_id IS NOT NULL GROUP BY company_id ORDER BY company_id`),
+    ).toEqual([{ names: roles }, { names: roles.replace('cashier', 'baker,cashier') }]);
     expect(read('SELECT company_id FROM logs ORDER BY log_id')).toEqual([
       { company_id: 2 },
       { company_id: null },

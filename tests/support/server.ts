@@ -69,6 +69,12 @@ export interface Person {
   delete(path: string): Promise<Reply>;
 }
 
+/** All that a user may do, by the names of the permissions. */
+export const rightsOf = ({ permissions }: { permissions: Record<string, string[]> }) =>
+  Object.entries(permissions)
+    .flatMap(([resource, actions]) => actions.map(action => `${resource}.${action}`))
+    .sort();
+
 let people = 0;
 
 /** Registers a new company with its first user, an "admin", from a device of its own, and signs that user in. */

@@ -16,31 +16,34 @@ const WHEN_MISSING = { 'Role not found': 400, 'User not found': 400 };
 
 export const RoleController = {
   getAllRoles: answer(
-    async ({ query, user }) => ({
+    async request => ({
       message: 'Roles retrieved successfully',
-      ...(await listRoles(query, user)),
+      ...(await listRoles(request.query, requireCompany(request))),
     }),
     { log: 'Get all roles error:', message: 'Internal server error while retrieving roles' },
   ),
 
   getRoleById: answer(
-    async ({ params }) => ({ message: 'Role retrieved successfully', data: await getRole(params.id) }),
+    async request => ({
+      message: 'Role retrieved successfully',
+      data: await getRole(request.params.id, requireCompany(request)),
+    }),
     { log: 'Get role by ID error:', message: 'Internal server error while retrieving role' },
   ),
 
   createRole: answerOnce(
-    async ({ body, user }) => ({
+    async request => ({
       status: 201,
       message: 'Role created successfully',
-      data: await createRole(body, user),
+      data: await createRole(request.body, requireCompany(request), request.user),
     }),
     { log: 'Create role error:', message: 'Internal server error while creating role' },
   ),
 
   updateRole: answer(
-    async ({ params, body, user }) => ({
+    async request => ({
       message: 'Role updated successfully',
-      data: await updateRole(params.id, body, user),
+      data: await updateRole(request.params.id, request.body, requireCompany(request), request.user),
     }),
     {
       log: 'Update role error:',
@@ -50,8 +53,8 @@ export const RoleController = {
   ),
 
   deleteRole: answer(
-    async ({ params, user }) => {
-      await deleteRole(params.id, user);
+    async request => {
+      await deleteRole(request.params.id, requireCompany(request), request.user);
       return { message: 'Role deleted successfully' };
     },
     {

@@ -27,7 +27,7 @@ const REFUSALS = {
 async function requireTerminal(request: Request, given: unknown, right?: keyof typeof REFUSALS) {
   const terminal = readKey(given);
   if (!terminal) throw new HttpError(400, 'terminal_id es obligatorio');
-  if (right && !(await hasPermission(request.user.roles, 'users', right))) {
+  if (right && !(await hasPermission(request.user, 'users', right))) {
     throw new HttpError(403, REFUSALS[right]);
   }
   const companyId = requireCompany(request);

@@ -3,20 +3,20 @@ import { defineModel } from '../../lib/model/model.ts';
 import { hasMany, manyToMany } from '../../lib/model/relations.ts';
 import { VALIDATION } from '../../utils/constants.ts';
 
-/** A named set of permissions, shared by every company. */
+/** A named set of permissions of one company. */
 export const Role = defineModel('Role', {
   table: 'roles',
   key: 'role_id',
   columns: {
     name: sized(VALIDATION.ROLE_NAME_MIN_LENGTH, VALIDATION.ROLE_NAME_MAX_LENGTH).notEmpty(),
     description: sized(0, VALIDATION.ROLE_DESCRIPTION_MAX_LENGTH).nullable(),
-    /** The company that made the role. Those that come with the system have none. */
+    /** None for those that come with the system: nobody changes these, and each company has its own in their place. */
     company_id: integer().nullable().references('companies'),
-    /** Earlier versions forgot who had made a role: any company up to this one may have. */
-    last_possible_maker: integer().nullable().references('companies'),
+    /** The role in whose place this one stands. People of the company, and their tokens, may still name that one. */
+    stands_for: integer().nullable(),
   },
   stamps: 'none',
-  unique: [['name']],
+  unique: [['company_id', 'name']],
   relations: {
     users: manyToMany('User', { through: 'UserRole', column: 'role_id', otherColumn: 'user_id' }),
     permissions: manyToMany('Permission', {

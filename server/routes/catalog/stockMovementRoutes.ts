@@ -9,9 +9,9 @@ const canRead = can('stockMovement', 'read');
 
 /** Somebody who may book no other movements may still be allowed to book adjustments. */
 const stockMovementCreatePermission = allow(async ({ user, body }) => {
-  if (await hasPermission(user.roles, 'stockMovement', 'create')) return true;
+  if (await hasPermission(user, 'stockMovement', 'create')) return true;
   const isAdjustment = String(body.reference_type).toUpperCase() === 'ADJUSTMENT';
-  return isAdjustment && hasPermission(user.roles, 'stockMovementAdjustment', 'create');
+  return isAdjustment && hasPermission(user, 'stockMovementAdjustment', 'create');
 });
 
 export const stockMovementRoutes = Router()

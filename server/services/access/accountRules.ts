@@ -37,7 +37,7 @@ export function requirePasswordLength(password: string, name = 'Password') {
  * e-mail: no unique key guards it, so on MySQL all who do this wait for each other at one row.
  */
 export async function requireFreeEmail(email: string, ownUserId = 0) {
-  await Role.findOne({ where: { name: 'admin' }, lock: true });
+  await Role.findOne({ where: { company_id: null, name: 'admin' }, lock: true });
   const holder = await User.findOne({ where: { email, user_id: not(ownUserId) } });
   const message = ownUserId ? 'Email already exists' : 'User with this email already exists';
   if (holder) throw new HttpError(400, message);

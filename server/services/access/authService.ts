@@ -3,7 +3,6 @@ import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import type { RequestUser } from '../../middleware/authenticate.ts';
 import { Company } from '../../model/access/company.ts';
-import { Role } from '../../model/access/role.ts';
 import { preparePassword, User, verifyPassword } from '../../model/access/user.ts';
 import { UserRole } from '../../model/access/userRole.ts';
 import { readText } from '../../utils/input.ts';
@@ -15,6 +14,7 @@ import {
   requireFreeUsername,
   requirePasswordLength,
 } from './accountRules.ts';
+import { createFirstRoles } from './firstRoles.ts';
 import { type Caller, tryPassword } from './passwordTries.ts';
 import { getPermissionsForRoles } from './permissionService.ts';
 import { issueToken, markPassword } from './tokenService.ts';
@@ -40,14 +40,12 @@ export async function registerUser({ connection }: Caller, form: Registration) {
   const password_hash = await preparePassword(password);
 
   return db.transaction(async () => {
-    // Comes first: whoever tests an e-mail waits at this row.
-    const where = { name: 'admin' };
-    const role = (await Role.findOne({ where })) ?? (await Role.create(where));
     await requireFreeEmail(account.email);
     await requireFreeUsername(account.username);
     const { company_id } = await Company.create({ name, email: account.email });
     const { user_id } = await User.create({ ...account, company_id, password_hash });
-    await UserRole.create({ user_id, role_id: role.role_id });
+    const { role_id } = await createFirstRoles(company_id);
+    await UserRole.create({ user_id, role_id });
     return formatUserResponse(await requireUser(user_id));
   });
 }
@@ -126,6 +124,7 @@ async function requireUser(userId: number) {
 
 /** `UserResponse`: the user with company and roles, and with what the roles allow. */
 async function formatUserResponse(user: Awaited<ReturnType<typeof requireUser>>) {
-  const permissions = await getPermissionsForRoles(user.roles.map(role => role.name));
+  const { company_id } = user;
+  const permissions = await getPermissionsForRoles({ company_id, roles: user.roles.map(role => role.name) });
   return { ...user.toJSON(), permissions };
 }

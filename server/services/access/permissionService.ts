@@ -1,3 +1,6 @@
+import { db } from '../../lib/database.ts';
+import { stamp } from '../../lib/model/values.ts';
+import type { RequestUser } from '../../middleware/authenticate.ts';
 import { Permission } from '../../model/access/permission.ts';
 import { Role } from '../../model/access/role.ts';
 import { RolePermission } from '../../model/access/rolePermission.ts';
@@ -25,18 +28,36 @@ const CASHIER_FORCED_REMOVED_PERMISSIONS = ['create', 'update', 'delete'].map(
 
 export const isFullAccessRole = (name: unknown) => FULL_ACCESS_ROLE_NAMES.includes(normalizeName(name));
 
+/** Somebody with these roles. Those of another company may have the same names, and allow something else. */
+type RoleHolder = Readonly<Pick<RequestUser, 'roles' | 'company_id'>>;
+
 /** Brings the stored permissions, and those of the fixed roles, in line with the catalog. */
 export async function bootstrapPermissions(): Promise<void> {
   await storeCatalog();
-  const rows = await getPermissionRows();
-  const roles = await Role.findAll({
-    where: { name: [...FULL_ACCESS_ROLE_NAMES, 'cashier'] },
-    include: { permissions: { columns: ['permission_id', 'name'] } },
+  await RolePermission.destroy({
+    'permission.name': CASHIER_FORCED_REMOVED_PERMISSIONS,
+    'role.name': 'cashier',
   });
-  for (const { role_id, name, permissions } of roles) {
-    const wanted = isFullAccessRole(name) ? rows : cashierPermissions(permissions, rows);
-    await writePermissions(role_id, permissions, wanted);
-  }
+  await storeDefaultPermissions();
+}
+
+/** Gives the fixed roles of one company, or all of them, what they lack of their permissions. */
+export async function storeDefaultPermissions(company_id?: number) {
+  await db.run(
+    `INSERT INTO role_permissions (role_id, permission_id, created_at, updated_at)
+     SELECT roles.role_id, permissions.permission_id, :now, :now FROM roles INNER JOIN permissions
+       ON (roles.name = 'cashier' AND permissions.name IN (:forCashiers))
+       OR (roles.name IN (:fullAccess) AND roles.company_id IS NULL)
+     WHERE ${company_id ? 'roles.company_id = :company_id AND' : ''}
+       NOT EXISTS (SELECT 1 FROM role_permissions AS held
+         WHERE held.role_id = roles.role_id AND held.permission_id = permissions.permission_id)`,
+    {
+      company_id,
+      now: stamp(db.dialect),
+      forCashiers: getRoleDefaultPermissionNames('cashier'),
+      fullAccess: FULL_ACCESS_ROLE_NAMES,
+    },
+  );
 }
 
 async function storeCatalog() {
@@ -48,12 +69,6 @@ async function storeCatalog() {
       .map(({ name, description }) => ({ name, description })),
   );
   for (const { name, description } of definitions) await stored.get(name)?.save({ description });
-}
-
-function cashierPermissions(held: PermissionRow[], rows: PermissionRow[]) {
-  const defaults = getRoleDefaultPermissionNames('cashier');
-  const kept = held.filter(({ name }) => !CASHIER_FORCED_REMOVED_PERMISSIONS.includes(name));
-  return rows.filter(({ name }) => defaults.includes(name) || kept.some(row => row.name === name));
 }
 
 /** Links the role to exactly these permissions, and writes only what differs. */
@@ -68,16 +83,15 @@ export async function writePermissions(roleId: number, held: PermissionRow[], wa
 
 export const getPermissionRows = () => Permission.findAll({ order: { name: 'asc' } });
 
-/** Everything that roles of these names may do together. */
-export async function getPermissionsForRoles(roleNames: readonly string[]): Promise<PermissionMap> {
-  const names = roleNames.map(normalizeName);
-  const granted = names.some(isFullAccessRole) ? await getPermissionRows() : await permissionsOf(names);
-  return buildPermissionMap(granted);
+/** Everything that the roles may do together. */
+export async function getPermissionsForRoles(holder: RoleHolder): Promise<PermissionMap> {
+  const isFull = holder.roles.some(isFullAccessRole);
+  return buildPermissionMap(isFull ? await getPermissionRows() : await permissionsOf(holder));
 }
 
-async function permissionsOf(roleNames: string[]): Promise<{ name: string }[]> {
+async function permissionsOf({ roles: names, company_id }: RoleHolder): Promise<{ name: string }[]> {
   const roles = await Role.findAll({
-    where: { name: roleNames },
+    where: { company_id, name: names.map(normalizeName) },
     include: { permissions: { columns: ['name'] } },
   });
   return roles.flatMap(({ name, permissions }) =>
@@ -96,15 +110,15 @@ function buildPermissionMap(permissions: readonly { name: string }[]): Permissio
 }
 
 /** Reads what the roles may do, and then answers for any number of permissions. Who may sell can also do so. */
-export async function readPermissions(roleNames: readonly string[]) {
-  if (roleNames.some(isFullAccessRole)) return () => true;
-  const permissions = await getPermissionsForRoles(roleNames);
+export async function readPermissions(holder: RoleHolder) {
+  if (holder.roles.some(isFullAccessRole)) return () => true;
+  const permissions = await getPermissionsForRoles(holder);
   const isGranted = (resource: string, action: string) => permissions[resource]?.includes(action) ?? false;
   return withReadingToSell(isGranted, READ_TO_SELL);
 }
 
-export async function hasPermission(roleNames: readonly string[], resource: string, action: string) {
-  return (await readPermissions(roleNames))(resource, action);
+export async function hasPermission(holder: RoleHolder, resource: string, action: string) {
+  return (await readPermissions(holder))(resource, action);
 }
 
 /** The catalog as the role editor shows it, each permission with the key of its row. */

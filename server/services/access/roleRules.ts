@@ -1,7 +1,5 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { not } from '../../lib/model/conditions.ts';
-import type { RecordOf } from '../../lib/model/types.ts';
 import type { RequestUser } from '../../middleware/authenticate.ts';
 import { Company } from '../../model/access/company.ts';
 import { Role } from '../../model/access/role.ts';
@@ -9,6 +7,7 @@ import { User } from '../../model/access/user.ts';
 import { UserRole } from '../../model/access/userRole.ts';
 import { normalizeName, type Resource, splitPermissionName } from '../../utils/permissionCatalog.ts';
 import { isServerOwner } from '../ownershipService.ts';
+import { keysOf, type OwnRole } from './ownRoles.ts';
 import { getPermissionsForRoles, isFullAccessRole, readPermissions } from './permissionService.ts';
 import { ADMIN_ROLE_NAMES } from './tokenService.ts';
 
@@ -33,11 +32,11 @@ const ADMINISTRATION: readonly Resource[] = [
 ];
 
 /** Whether the roles administer what the user does not. Everything else is daily work, which anybody may hand out. */
-async function outrank(roleNames: readonly string[], user: RequestUser) {
+async function outrank(roles: string[], user: RequestUser) {
   if (hasFullAccess(user)) return false;
-  if (roleNames.some(isFullAccessRole)) return true;
-  const permissions = await getPermissionsForRoles(roleNames);
-  const mayDo = await readPermissions(user.roles);
+  if (roles.some(isFullAccessRole)) return true;
+  const permissions = await getPermissionsForRoles({ ...user, roles });
+  const mayDo = await readPermissions(user);
   return ADMINISTRATION.some(resource => permissions[resource]?.some(action => !mayDo(resource, action)));
 }
 
@@ -64,34 +63,12 @@ export function requireNotOwnRole(editor: RequestUser, userId: number) {
   }
 }
 
-type OwnedRole = Pick<RecordOf<typeof Role>, 'role_id' | 'company_id' | 'last_possible_maker'>;
-
-export const isMaker = (editor: RequestUser, { company_id }: OwnedRole) =>
-  company_id !== null && company_id === editor.company_id;
-
-/** The keys of those roles that the company made, or may have made if no other company uses them. */
-export async function findRolesMadeBy(editor: RequestUser, roles: readonly OwnedRole[]) {
-  const company = editor.company_id ?? Number.POSITIVE_INFINITY;
-  const possible = keysOf(roles.filter(role => company <= (role.last_possible_maker ?? 0)));
-  const usedByOthers = await UserRole.findAll({
-    where: { role_id: possible, 'user.company_id': not(company) },
-    columns: ['role_id'],
-  });
-  const made = keysOf(roles.filter(role => isMaker(editor, role)));
-  return new Set([...made, ...new Set(possible).difference(new Set(keysOf(usedByOthers)))]);
-}
-
-const keysOf = (roles: readonly { role_id: number }[]) => roles.map(({ role_id }) => role_id);
-
-/** Every company may give the role to its people, but it stays with the company that made it. */
-export async function requireMayChangeRole(editor: RequestUser, role: OwnedRole) {
-  const isOwn = (await findRolesMadeBy(editor, [role])).has(role.role_id);
-  if (!isOwn && !(await isServerOwner(editor))) {
-    throw new HttpError(403, 'Only the company that made this role can change it');
-  }
+/** Without full access nobody changes a role that gives it, or one of the own. */
+export async function requireMayChangeRole(editor: RequestUser, role: OwnRole) {
   if (hasFullAccess(editor)) return;
+  if (isFullAccessRole(role.name)) throw new HttpError(403, 'Forbidden');
   // Asks the database: a role that was given since the sign-in is also the editor's own.
-  if (await UserRole.count({ role_id: role.role_id, user_id: editor.user_id })) {
+  if (await UserRole.count({ role_id: keysOf(role), user_id: editor.user_id })) {
     throw new HttpError(403, 'You cannot change a role that you have yourself');
   }
 }
@@ -100,7 +77,7 @@ export async function requireMayGivePermissions(
   giver: RequestUser,
   permissions: readonly { name: string }[],
 ) {
-  const mayGive = await readPermissions(giver.roles);
+  const mayGive = await readPermissions(giver);
   const isMissing = ({ name }: { name: string }) => {
     const { resource, action } = splitPermissionName(name);
     return !mayGive(resource, action);

@@ -13,12 +13,10 @@ import {
 } from '../../utils/permissionCatalog.ts';
 import { refuse } from '../crudService.ts';
 import { createRoleCrudService } from '../crudServiceFactory.ts';
-import { isServerOwner } from '../ownershipService.ts';
 import { findOwn } from '../ownRecords.ts';
+import { keysOf, type OwnRole, separatePeople } from './ownRoles.ts';
 import { getPermissionRows, isFullAccessRole, writePermissions } from './permissionService.ts';
 import {
-  findRolesMadeBy,
-  isMaker,
   keepAdministrator,
   requireMayAppoint,
   requireMayChangeRole,
@@ -35,23 +33,18 @@ const WITH_PERMISSIONS = { permissions: true } as const;
 
 interface RoleRow {
   name: string;
+  stands_for: number | null;
   permissions: { permission_id: number; name: string; description: string | null }[];
 }
 
-/** A page of roles, each with what it allows, and whether it is the user's company that may change it. */
-export async function listRoles(query: Record<string, unknown>, user: RequestUser) {
-  const { data, pagination } = await crud.list(query);
-  const isOwner = await isServerOwner(user);
-  const made = await findRolesMadeBy(user, data);
-  const roles = (await decorateRoles(data)).map(role => ({
-    ...role,
-    may_change: isOwner || made.has(role.role_id),
-  }));
-  return { data: roles, pagination };
+/** A page of the company's roles, each with what it allows. */
+export async function listRoles(query: Record<string, unknown>, company_id: number) {
+  const { data, pagination } = await crud.list(query, { where: { company_id } });
+  return { data: await decorateRoles(data), pagination };
 }
 
-export async function getRole(id: unknown) {
-  const [decorated] = await decorateRoles([await requireRole(id)]);
+export async function getRole(id: unknown, companyId: number) {
+  const [decorated] = await decorateRoles([await requireRole(id, companyId)]);
   return decorated;
 }
 
@@ -63,23 +56,23 @@ export interface RoleForm {
 }
 
 /** Creates a role. Without a choice of permissions it gets those that its name stands for. */
-export async function createRole(form: RoleForm, creator: RequestUser) {
+export async function createRole(form: RoleForm, company_id: number, creator: RequestUser) {
   const name = normalizeName(readText(form.name));
   if (!name) throw new HttpError(400, 'Role name is required');
   await requireMayGiveRole(creator, name);
   const chosen = extractPermissionPayload(form);
   return db.transaction(async () => {
-    await requireFreeName(name, 'Role with this name already exists');
+    await requireFreeName(name, company_id, 'Role with this name already exists');
     const description = readText(form.description) || null;
-    const { role_id } = await crud.create({ name, description, company_id: creator.company_id });
+    const { role_id } = await crud.create({ name, description, company_id });
     const wanted = chosen?.length ? chosen : getRoleDefaultPermissionNames(name);
-    await replaceRolePermissions(role_id, wanted, creator);
-    return getRole(role_id);
+    await replaceRolePermissions(role_id, company_id, wanted, creator);
+    return getRole(role_id, company_id);
   });
 }
 
 /** Changes what the form names. A list of permissions, even an empty one, replaces those of the role. */
-export async function updateRole(id: unknown, form: RoleForm, editor: RequestUser) {
+export async function updateRole(id: unknown, form: RoleForm, companyId: number, editor: RequestUser) {
   const { description } = form;
   const newName = form.name === undefined ? undefined : normalizeName(readText(form.name));
   const chosen = extractPermissionPayload(form);
@@ -87,9 +80,12 @@ export async function updateRole(id: unknown, form: RoleForm, editor: RequestUse
     throw new HttpError(400, 'No valid fields to update');
   }
   return db.transaction(async () => {
-    const role = await requireChangeableRole(id, editor);
+    const role = await requireChangeableRole(id, companyId, editor);
     const isRenamed = newName && newName !== role.name;
-    if (isRenamed) await requireMayRename(role, newName, editor);
+    if (isRenamed) {
+      await requireMayRename(role, newName, editor);
+      await separatePeople(role);
+    }
     // Also what the old name alone has allowed.
     const allowed = isRenamed && permissionsOf(role, await getPermissionRows()).map(({ name }) => name);
     const wanted = chosen ?? allowed;
@@ -99,24 +95,23 @@ export async function updateRole(id: unknown, form: RoleForm, editor: RequestUse
         description: description === undefined ? undefined : readText(description) || null,
       })
       .catch(refuse);
-    if (wanted) await replaceRolePermissions(role.role_id, wanted, editor);
-    return getRole(role.role_id);
+    if (wanted) await replaceRolePermissions(role.role_id, companyId, wanted, editor);
+    return getRole(role.role_id, companyId);
   });
 }
 
-async function requireMayRename({ name }: { name: string }, newName: string, editor: RequestUser) {
+async function requireMayRename({ name, company_id }: OwnRole, newName: string, editor: RequestUser) {
   if (hasAdminRole([name])) throw new HttpError(400, `The role "${name}" cannot be renamed`);
   await requireMayGiveRole(editor, newName);
-  await requireFreeName(newName, 'Role name already exists');
+  await requireFreeName(newName, company_id, 'Role name already exists');
 }
 
-/** Deletes a role that nobody has. Strangers who took a company's role do not keep it from the deletion. */
-export function deleteRole(id: unknown, editor: RequestUser) {
+/** Deletes a role that nobody has. */
+export function deleteRole(id: unknown, companyId: number, editor: RequestUser) {
   return db.transaction(async () => {
-    const role = await requireChangeableRole(id, editor);
-    const { role_id, name, company_id } = role;
-    const isOwn = isMaker(editor, role) && !isFullAccessRole(name);
-    if (await UserRole.count({ role_id, 'user.company_id': isOwn ? company_id : undefined })) {
+    const role = await requireChangeableRole(id, companyId, editor);
+    await separatePeople(role);
+    if (await UserRole.count({ role_id: role.role_id })) {
       throw new HttpError(400, 'Cannot delete role that is assigned to users');
     }
     await role.destroy();
@@ -125,7 +120,7 @@ export function deleteRole(id: unknown, editor: RequestUser) {
 
 /** The users of the company who hold the role. */
 export async function getUsersWithRole(id: unknown, companyId: number) {
-  const { role_id } = await requireRole(id);
+  const role_id = keysOf(await requireRole(id, companyId));
   const links = await UserRole.findAll({
     where: { role_id, 'user.company_id': companyId },
     include: { user: { without: ['password_hash', 'deleted_at'] } },
@@ -142,12 +137,14 @@ export async function assignRoleToUser(
 ) {
   await db.transaction(async () => {
     const { user_id } = await requireColleague(userId, companyId);
-    const { role_id, name } = await requireRole(roleId, { lock: true });
-    await requireMayAppoint(editor, name);
+    const role = await requireRole(roleId, companyId, { lock: true });
+    await requireMayAppoint(editor, role.name);
     await requireMayChangeUser(editor, user_id);
     requireNotOwnRole(editor, user_id);
-    if (await UserRole.count({ user_id, role_id })) throw new HttpError(400, 'User already has this role');
-    await UserRole.create({ user_id, role_id });
+    if (await UserRole.count({ user_id, role_id: keysOf(role) })) {
+      throw new HttpError(400, 'User already has this role');
+    }
+    await UserRole.create({ user_id, role_id: role.role_id });
   });
 }
 
@@ -159,7 +156,7 @@ export async function removeRoleFromUser(
 ) {
   await keepAdministrator(companyId, async () => {
     const { user_id } = await requireColleague(userId, companyId);
-    const { role_id } = await requireRole(roleId);
+    const role_id = keysOf(await requireRole(roleId, companyId));
     await requireMayChangeUser(editor, user_id);
     requireNotOwnRole(editor, user_id);
     if (!(await UserRole.destroy({ user_id, role_id })))
@@ -173,16 +170,20 @@ export async function getUserRoles(userId: unknown, companyId: number) {
   return decorateRoles(user?.roles ?? []);
 }
 
-/** Lock it where the rest depends on who holds the role or on what it allows. */
-async function requireRole(id: unknown, { lock = false } = {}) {
-  const role = await Role.findByKey(readKey(id), { include: WITH_PERMISSIONS, lock });
+/**
+ * A role of the company, also by the key of the one in whose place it stands: an open page may still show that. Lock it
+ * where the rest depends on who holds the role or on what it allows.
+ */
+async function requireRole(id: unknown, company_id: number, { lock = false } = {}) {
+  const key = readKey(id) ?? 0;
+  const where = { company_id, or: [{ role_id: key }, { stands_for: key }] };
+  const role = await Role.findOne({ where, include: WITH_PERMISSIONS, lock });
   if (!role) throw new HttpError(404, 'Role not found');
   return role;
 }
 
-async function requireChangeableRole(id: unknown, editor: RequestUser) {
-  const role = await requireRole(id, { lock: true });
-  await requireMayGiveRole(editor, role.name);
+async function requireChangeableRole(id: unknown, company_id: number, editor: RequestUser) {
+  const role = await requireRole(id, company_id, { lock: true });
   await requireMayChangeRole(editor, role);
   return role;
 }
@@ -193,8 +194,8 @@ async function requireColleague(userId: unknown, companyId: number) {
   return user;
 }
 
-async function requireFreeName(name: string, refusal: string) {
-  if (await Role.count({ name })) throw new HttpError(400, refusal);
+async function requireFreeName(name: string, company_id: number | null, refusal: string) {
+  if (await Role.count({ company_id, name })) throw new HttpError(400, refusal);
 }
 
 /** The permissions that a form chooses, by key or name; nothing when it does not speak of them. */
@@ -204,8 +205,13 @@ function extractPermissionPayload({ permission_ids, permissions }: RoleForm): un
 }
 
 /** Makes these the permissions of the role; one with full access always has them all. */
-async function replaceRolePermissions(roleId: number, keysAndNames: readonly unknown[], editor: RequestUser) {
-  const { name, permissions } = await requireRole(roleId);
+async function replaceRolePermissions(
+  roleId: number,
+  companyId: number,
+  keysAndNames: readonly unknown[],
+  editor: RequestUser,
+) {
+  const { name, permissions } = await requireRole(roleId, companyId);
   const keys = keysAndNames.flatMap(value => readKey(value) ?? []);
   const names = keysAndNames.filter(value => typeof value === 'string').map(text => text.trim());
   const wanted = isFullAccessRole(name)
@@ -235,7 +241,8 @@ async function decorateRoles<Row extends RoleRow>(roles: readonly Row[]) {
       }))
       .toSorted((a, b) => byName.compare(a.name, b.name));
     const is_full_access = isFullAccessRole(role.name);
-    return { ...role, permissions, permissions_count: permissions.length, is_full_access };
+    const { stands_for: _shared, ...shown } = role;
+    return { ...shown, permissions, permissions_count: permissions.length, is_full_access };
   });
 }
 

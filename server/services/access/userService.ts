@@ -92,7 +92,7 @@ export async function prepareUser(companyId: number, form: UserForm, creator: Re
       await resolveAssignedLocationId(companyId, location_id);
       await requireFreeEmail(account.email);
       await requireFreeUsername(account.username);
-      const role = await findRole(form.role);
+      const role = await findRole(companyId, form.role);
       if (role) await requireMayAppoint(creator, role.name);
       else if (form.role) console.log(`Role '${form.role}' not found, user created without role`);
       const { user_id } = await User.create({ ...account, company_id: companyId, password_hash });
@@ -114,11 +114,11 @@ export function updateUser(companyId: number, userId: unknown, form: UserForm, e
     if (email && email !== user.email) await requireFreeEmail(email, user_id);
     if (username) await requireFreeUsername(username, user_id);
     const roles = await readRoleChange(companyId, form, user, editor);
-    if (roles && differ(roles, user.userRoles)) requireNotOwnRole(editor, user_id);
+    if (roles && differ(roles, rolesOf(user))) requireNotOwnRole(editor, user_id);
     await user.save({ username, email, full_name });
     if (roles) {
       await UserRole.destroy({ user_id });
-      await UserRole.createMany(roles.map(role => ({ ...role, user_id })));
+      await UserRole.createMany(roles.map(({ role_id, location_id }) => ({ user_id, role_id, location_id })));
     }
     return getUser(companyId, user_id);
   });
@@ -160,16 +160,20 @@ function serializeUser({ userRoles, ...user }: UserWithRoles) {
   };
 }
 
-type RoleLinks = readonly { role_id: number }[];
+type NamedRoles = readonly { name: string }[];
 
-/** Whether the links lead to other roles, wherever they hold. */
-function differ(links: RoleLinks, others: RoleLinks): boolean {
-  const rolesOf = (list: RoleLinks) => new Set(list.map(({ role_id }) => role_id));
-  return rolesOf(links).symmetricDifference(rolesOf(others)).size > 0;
+const rolesOf = ({ userRoles }: UserWithRoles): NamedRoles => userRoles.flatMap(({ role }) => role ?? []);
+
+/** Compares names, since somebody may have a role by the key that companies shared in earlier versions. */
+function differ(roles: NamedRoles, others: NamedRoles): boolean {
+  const namesOf = (list: NamedRoles) => new Set(list.map(({ name }) => name));
+  return namesOf(roles).symmetricDifference(namesOf(others)).size > 0;
 }
 
-async function findRole(name: unknown) {
-  return name ? Role.findOne({ where: { name: normalizeName(name) }, lock: 'shared' }) : undefined;
+async function findRole(company_id: number, name: unknown) {
+  return name
+    ? Role.findOne({ where: { company_id, name: normalizeName(name) }, lock: 'shared' })
+    : undefined;
 }
 
 /** The key of the location, null for none, or nothing when the form does not speak of it. */
@@ -186,14 +190,12 @@ async function resolveAssignedLocationId(companyId: number, value: unknown) {
 async function readRoleChange(companyId: number, form: UserForm, user: UserWithRoles, editor: RequestUser) {
   const place = await resolveAssignedLocationId(companyId, form.location_id);
   const [current] = user.userRoles;
-  const location_id = place === undefined ? (current?.location_id ?? null) : place;
-  if (form.role === undefined) {
-    return current && place !== undefined ? [{ role_id: current.role_id, location_id }] : undefined;
-  }
-  if (!form.role) return [];
-  const role = await findRole(form.role);
-  if (!role) throw new HttpError(400, `Role '${form.role}' not found`);
+  if (form.role === undefined && (place === undefined || !current)) return undefined;
+  const wanted = form.role === undefined ? current?.role?.name : form.role;
+  if (!wanted) return [];
+  const role = await findRole(companyId, wanted);
+  if (!role) throw new HttpError(400, `Role '${wanted}' not found`);
   const { role_id, name } = role;
-  if (!user.userRoles.some(held => held.role_id === role_id)) await requireMayAppoint(editor, name);
-  return [{ role_id, location_id }];
+  if (!rolesOf(user).some(held => held.name === name)) await requireMayAppoint(editor, name);
+  return [{ role_id, name, location_id: place === undefined ? (current?.location_id ?? null) : place }];
 }

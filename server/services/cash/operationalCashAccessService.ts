@@ -46,7 +46,7 @@ export async function ensureScopedCashQuery(
   }
   await ensureTerminalAccess(request, terminal_id, companyId, canUserReadTerminal);
   const terminal = readKey(terminal_id) ?? null;
-  if (terminal || (await hasPermission(request.user.roles, 'posTerminals', 'readAll'))) return terminal;
+  if (terminal || (await hasPermission(request.user, 'posTerminals', 'readAll'))) return terminal;
   throw new HttpError(403, 'Selecciona un punto de venta permitido para consultar caja operativa');
 }
 
@@ -54,7 +54,7 @@ const FUNDS = ['inventory', 'profit'];
 
 /** The funds that the user's roles show. */
 export async function getVisibleFundCodes(user: RequestUser): Promise<string[]> {
-  const actions = actionsOfRoles(await readPermissions(user.roles));
+  const actions = actionsOfRoles(await readPermissions(user));
   return FUNDS.filter(fund => actions.includes(`${fund}.read`));
 }
 

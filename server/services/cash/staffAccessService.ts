@@ -63,7 +63,7 @@ async function readStaff(kind: GrantKind, terminal: number, company_id: number, 
   const staff = [];
   for (const { roles, ...user } of users) {
     const names = roles.map(({ name }) => name);
-    const has = permissionsOf.get(names.join()) ?? (await readPermissions(names));
+    const has = permissionsOf.get(names.join()) ?? (await readPermissions({ roles: names, company_id }));
     permissionsOf.set(names.join(), has);
     const isAdministrator = names.some(isFullAccessRole);
     const reaches = near.has(user.user_id) || has('posTerminals', 'readAll');

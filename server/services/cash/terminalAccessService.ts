@@ -92,7 +92,7 @@ export async function getAccessActions(
   const grants = await findUserGrants(user, scopeOf(kind, companyId, terminal));
   if (!grants) return [];
   const isAdministrator = user.roles.some(isFullAccessRole);
-  return allowedActions(kind, { isAdministrator, has: await readPermissions(user.roles), grants });
+  return allowedActions(kind, { isAdministrator, has: await readPermissions(user), grants });
 }
 
 /** What decides what somebody may do at a terminal: her roles, and what was chosen for her there. */

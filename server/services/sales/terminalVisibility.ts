@@ -30,7 +30,8 @@ export async function visibleTerminals(user: TerminalUser, companyId: number, lo
 async function reachedTerminals(user: TerminalUser, companyId: number, location?: unknown) {
   const location_id = readKey(location);
   const ofCompany = { 'location.company_id': companyId };
-  if (await hasPermission(user.roles, 'posTerminals', 'readAll')) return { ...ofCompany, location_id };
+  if (await hasPermission({ ...user, company_id: companyId }, 'posTerminals', 'readAll'))
+    return { ...ofCompany, location_id };
   const locations = await getAssignedLocationIdsForUser(user.user_id, companyId);
   const here = location_id ? locations.filter(id => id === location_id) : locations;
   const granted = await getGrantedTerminalIdsForUser(user.user_id, companyId);
@@ -54,7 +55,7 @@ const isAmong = async (terminals: Awaited<ReturnType<typeof reachedTerminals>>, 
  * nothing to do with terminals keeps the books, and sees them all.
  */
 export async function limitTerminals(wanted: readonly number[], user: TerminalUser, companyId: number) {
-  const isAllowed = await readPermissions(user.roles);
+  const isAllowed = await readPermissions({ ...user, company_id: companyId });
   if (isAllowed('posTerminals', 'readAll') || !isAllowed('posTerminals', 'read')) return [...wanted];
   const terminals = await PosTerminal.findAll({
     where: await reachedTerminals(user, companyId),

@@ -14,7 +14,6 @@ export const refusals: Record<string, string> = {
   'You cannot change your own role': 'No puedes cambiar tu propio rol',
   'You cannot change a role that you have yourself': 'No puedes cambiar un rol que tú tienes',
   'You can only give permissions that you have yourself': 'Solo puedes dar permisos que tú tienes',
-  'Only the company that made this role can change it': 'Solo la empresa que creó este rol puede cambiarlo',
   'The role "{{name}}" cannot be renamed': 'El rol {{name}} no puede cambiar de nombre',
   'A company needs at least one administrator': 'La empresa necesita al menos un administrador',
   'Role with this name already exists': 'Ya existe un rol con este nombre',
