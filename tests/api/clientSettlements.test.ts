@@ -33,6 +33,14 @@ test.each([
   expect(session.totals.net_sales_amount).toBe(amount);
 });
 
+test('a payment for one sale leaves the others as they are', async () => {
+  const { shop, pay } = await aShopWithDebts();
+  const [, second] = (await shop.owner.get(`/api/credit-accounts/open/${shop.client_id}`)).body.data;
+  expect((await pay(2500, { sale_id: second.sale_id })).status).toBe(400);
+  expect((await pay(1500, { sale_id: second.sale_id })).status).toBe(200);
+  expect(await debtsOf(shop)).toEqual([3000, 500, 5000]);
+});
+
 test('a payment on account counts as a whole or not at all, and once', async () => {
   const { shop, pay } = await aShopWithDebts();
   const refused = [

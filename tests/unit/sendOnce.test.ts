@@ -1,6 +1,6 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
-import { carryOut } from '../../client/shell/sending/sendOnce.ts';
-import { newSent } from '../../client/shell/sending/sent.ts';
+import { askForLost, carryOut } from '../../client/shell/sending/sendOnce.ts';
+import { forget, newSent } from '../../client/shell/sending/sent.ts';
 import { type SignedInUser, signIn } from '../../client/shell/session/session.ts';
 import { openTexts } from '../../client/shell/texts/useTexts.ts';
 
@@ -31,47 +31,26 @@ test.each<{ sent: Reply; asked: Reply[]; outcome: object }>([
   'a request answered $sent, and $asked when it was asked for, comes to $outcome',
   async ({ sent, asked, outcome }) => {
     workFor(1);
-    const wish = { path: '/pos-cash/sales', method: 'POST', body: {}, title: 'Mesa 1' } as const;
-    const sale = newSent(wish);
-    const question = `/pos-cash/sent-sales/${sale.id}`;
+    const sale = newSent({ path: '/pos-cash/sales', method: 'POST', body: {}, title: 'Mesa 1' });
     const replies = [sent, ...asked];
     const told: string[] = [];
-    vi.stubGlobal('window', { addEventListener: (_: string, hear: () => void) => setTimeout(hear) });
     vi.stubGlobal('fetch', async (address: string) => {
-      told.push(address.replace('/api', ''));
+      told.push(address.replace('/api/pos-cash', ''));
       const reply = replies.shift();
       if (reply === 'lost') throw new TypeError('Failed to fetch');
       if (typeof reply === 'number') return Response.json({ message: 'No' }, { status: reply });
       return Response.json({ success: true, data: reply });
     });
-    expect(await carryOut(sale)).toEqual(outcome);
-    expect(told).toEqual([wish.path, ...asked.map(() => question)]);
+    const carriedOut = carryOut(sale);
+    while (replies.length > 0) {
+      // Another company has signed in meanwhile, and knows nothing of it.
+      workFor(2);
+      await askForLost();
+      workFor(1);
+      await askForLost();
+    }
+    expect(await carriedOut).toEqual(outcome);
+    expect(told).toEqual(['/sales', ...asked.map(() => `/sent-sales/${sale.id}`)]);
+    forget(sale);
   },
 );
-
-test('nobody asks another company what became of a sale', async () => {
-  workFor(1);
-  const sale = newSent({ path: '/pos-cash/sales', method: 'POST', body: {}, title: 'Mesa 1' });
-  let isOnline = false;
-  let waits = 0;
-  vi.stubGlobal('window', {
-    addEventListener: (_: string, hear: () => void) => {
-      waits += 1;
-      // After a while the first company is back.
-      if (waits === 3) workFor(1);
-      setTimeout(hear);
-    },
-  });
-  const askers: unknown[] = [];
-  vi.stubGlobal('fetch', async (address: string) => {
-    if (!isOnline) {
-      isOnline = true;
-      workFor(2);
-      throw new TypeError('Failed to fetch');
-    }
-    askers.push([address, waits]);
-    return Response.json({ success: true, data: STORED });
-  });
-  expect(await carryOut(sale)).toEqual({ stored: STORED });
-  expect(askers).toEqual([[`/api/pos-cash/sent-sales/${sale.id}`, 3]]);
-});

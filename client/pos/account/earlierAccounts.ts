@@ -69,7 +69,7 @@ function keepRequest({ body, ...request }: EarlierRequest, about: Parameters<typ
   const { request_id: id } = body;
   const sent = newSent({ title: '', ...request, ...about });
   // Without an id the same request could be carried out again, and nothing tells of the first one.
-  return !id || keep({ ...sent, id, body, awaitedUntil: 0 });
+  return !id || keep({ ...sent, id, body, isLost: true });
 }
 
 /** They kept the lines of a saved sale among those of its account, and the change beside it. */

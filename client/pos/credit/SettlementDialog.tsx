@@ -38,20 +38,17 @@ export function SettlementDialog({ target, onClose }: { target: SettleTarget; on
     amount === undefined ? t('controls.badAmount') : isTooMuch ? t('settlement.tooMuch') : undefined;
 
   const paying = useChange<void>({
-    change: (_, sendOnce) => {
-      const notes = invoice ? noteOfSale(invoice) : noteOfClient(client);
-      const payment = { payment_method_id: method?.payment_method_id, amount, notes };
-      const terminal_id = register?.terminal_id;
-      return invoice
-        ? sendOnce(`/pos-cash/sales/${sales[0]?.sale_id}/settle`, {
-            method: 'POST',
-            body: { terminal_id, payments: [payment] },
-          })
-        : sendOnce(`/pos-cash/clients/${clientId}/settle`, {
-            method: 'POST',
-            body: { terminal_id, ...payment },
-          });
-    },
+    change: (_, sendOnce) =>
+      sendOnce(`/pos-cash/clients/${clientId}/settle`, {
+        method: 'POST',
+        body: {
+          sale_id: invoice && sales[0]?.sale_id,
+          terminal_id: register?.terminal_id,
+          payment_method_id: method?.payment_method_id,
+          amount,
+          notes: invoice ? noteOfSale(invoice) : noteOfClient(client),
+        },
+      }),
     title: t('settlement.of', { amount: text, client }),
     refreshes: [ACCOUNTS, HISTORY, '/pos-sales', '/pos-cash/sessions'],
     done: t('settlement.done'),

@@ -2,57 +2,52 @@ import { queryClient } from '../queryClient.ts';
 import { type RequestError, request } from '../session/api.ts';
 import { allSent, followSent, forget, isOurs, keep, newSent, type Outcome, type Sent } from './sent.ts';
 
-/** What this page has sent and still waits for. */
-const awaited = new Map<string, Sent>();
+/** What this page has sent, and the server has not answered yet. */
+const underWay = new Set<Sent>();
+/** Who waits on this page to hear what became of a request whose answer was lost. */
+const waiting = new Map<string, (outcome: Outcome) => void>();
 
-/** Carries it out once, and asks for as long as nobody can tell what became of it. */
+/** Carries it out once, and tells what became of it as soon as somebody can tell. */
 export async function carryOut(sent: Sent): Promise<Outcome> {
-  awaited.set(sent.id, sent);
+  underWay.add(sent);
   try {
     return { stored: (await request<object>(sent.path, sent)).data };
   } catch (error) {
     const { status, message } = error as RequestError;
-    // A browser may have sent it twice by itself, and only the second one was turned away at the door.
     const isAnswer = status !== undefined && status <= 500 && status !== 401 && status !== 403;
-    return isAnswer ? { refused: message, status } : await findOut(sent, status ? message : null);
+    if (isAnswer) return { refused: message, status };
+    // A browser may have sent it twice by itself, and only the second one was turned away at the door.
+    keep({ ...sent, isLost: true, ...(status && { reason: message }) });
+    return new Promise(resolve => {
+      waiting.set(sent.id, resolve);
+      askForLost();
+    });
   } finally {
-    awaited.delete(sent.id);
+    underWay.delete(sent);
   }
 }
 
-/** What the server does not know by now, it does not carry out any more. */
-async function findOut(sent: Sent, refused: string | null = null): Promise<Outcome> {
-  const waitLonger = (wait: number) => {
-    const lost = { ...sent, isLost: true, awaitedUntil: Date.now() + wait + 30_000 };
-    awaited.set(sent.id, lost);
-    keep(lost);
-  };
-  if (!refused) waitLonger(0);
-  for (let wait = 1000; ; wait = Math.min(2 * wait, 30_000)) {
-    const stored = await ask(sent);
-    if (stored) return { stored };
-    if (stored === null) return { refused, wasLost: !refused };
-    waitLonger(wait);
-    await pause(wait);
+/** Longer than any page waits for an answer; the longest for a form with a picture, which is not kept. */
+const isForsaken = ({ sentAt, body }: Sent) => Date.now() - sentAt > (body ? 30_000 : 70_000);
+
+/** Asks for all whose answer was lost, also by pages that are gone. */
+export async function askForLost() {
+  for (const sent of allSent()) {
+    if (sent.outcome || !isOurs(sent) || !(sent.isLost || isForsaken(sent))) continue;
+    const { id, reason = null } = sent;
+    const answer = request<object | null>(`/pos-cash/sent-sales/${id}`, { method: 'POST' });
+    const stored = await answer.then(({ data }) => data).catch(() => undefined);
+    if (stored === undefined) {
+      if (!sent.isLost) keep({ ...sent, isLost: true });
+    } else {
+      // What the server does not know by now, it does not carry out any more.
+      const outcome = stored ? { stored } : { refused: reason, wasLost: !reason };
+      const tell = waiting.get(id) ?? (told => leave(sent, told));
+      waiting.delete(id);
+      tell(outcome);
+    }
   }
 }
-
-/** Null when nothing is stored, and undefined while nobody can tell. */
-async function ask(sent: Sent): Promise<object | null | undefined> {
-  if (!isOurs(sent)) return undefined;
-  try {
-    return (await request<object | null>(`/pos-cash/sent-sales/${sent.id}`, { method: 'POST' })).data;
-  } catch {
-    return undefined;
-  }
-}
-
-/** Until the time is over, or the network has come back. */
-const pause = (time: number) =>
-  new Promise(resolve => {
-    setTimeout(resolve, time);
-    window.addEventListener('online', resolve, { once: true });
-  });
 
 /** Keeps what became of it for whoever looks next, where nobody has waited for it. */
 export function leave(sent: Sent, outcome: Outcome) {
@@ -68,34 +63,17 @@ export async function sendAgain(sent: Sent) {
   leave(next, await carryOut(next));
 }
 
-const takenOver = new Set<string>();
-
-/** Asks for what was sent by pages that are gone. */
-export function askForSent() {
-  for (const { id, outcome } of allSent()) {
-    if (outcome || awaited.has(id) || takenOver.has(id)) continue;
-    takenOver.add(id);
-    takeOver(id).finally(() => {
-      takenOver.delete(id);
-      awaited.delete(id);
+/** As long as a page is open, it asks every few seconds, and at once when the network is back. */
+export async function watchSent() {
+  followSent();
+  window.addEventListener('pagehide', () => {
+    for (const sent of underWay) keep({ ...sent, isLost: true });
+  });
+  for (;;) {
+    await askForLost();
+    await new Promise(resolve => {
+      setTimeout(resolve, 3000);
+      window.addEventListener('online', resolve, { once: true });
     });
   }
-}
-
-async function takeOver(id: string) {
-  const find = () => allSent().find(sent => sent.id === id && !sent.outcome);
-  for (let sent = find(); sent; sent = find()) {
-    const left = sent.awaitedUntil - Date.now();
-    if (left > 0) await pause(left);
-    else leave(sent, await findOut(sent));
-  }
-}
-
-/** From the first moment of a page to its last one, what was sent has somebody who asks for it. */
-export function watchSent() {
-  askForSent();
-  followSent(askForSent);
-  window.addEventListener('pagehide', () => {
-    for (const sent of awaited.values()) keep({ ...sent, awaitedUntil: 0 });
-  });
 }

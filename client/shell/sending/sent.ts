@@ -25,10 +25,10 @@ export interface Sent {
   company_id: number | null;
   isGuest: boolean;
   sentAt: number;
-  /** So long a page waits for the answer. After that any page may ask for it. */
-  awaitedUntil: number;
   /** Whether the answer was lost, so that nobody can tell yet. */
   isLost?: boolean;
+  /** Why the server has turned it away, unless it had stored it before. */
+  reason?: string;
   outcome?: Outcome;
 }
 
@@ -47,11 +47,9 @@ function read(): readonly Sent[] {
 }
 
 /** Hears of what other windows send. */
-export function followSent(onNews: () => void) {
+export function followSent() {
   window.addEventListener('storage', ({ key }) => {
-    if (key !== null && !key.startsWith(PREFIX)) return;
-    all.set(read());
-    onNews();
+    if (key === null || key.startsWith(PREFIX)) all.set(read());
   });
 }
 
@@ -77,7 +75,6 @@ export function newSent(wish: Pick<Sent, 'path' | 'method' | 'body' | 'title' | 
     company_id: currentSession()?.user.company_id ?? null,
     isGuest: hasJoinedAnotherServer(),
     sentAt: Date.now(),
-    awaitedUntil: Date.now() + (body instanceof FormData ? 70_000 : 30_000),
   };
 }
 

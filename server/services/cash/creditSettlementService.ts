@@ -97,22 +97,25 @@ export function settlePendingSale(
 }
 
 interface ClientSettlementForm {
+  /** The only sale that is paid; none for all that the client owes. */
+  sale_id?: unknown;
   terminal_id?: unknown;
   payment_method_id?: unknown;
   amount?: unknown;
   notes?: unknown;
 }
 
-/** Takes money for all that a client owes. The oldest sale is paid before the next one gets anything. */
+/** Takes money for what a client owes. The oldest sale is paid before the next one gets anything. */
 export function settleClient(
   clientId: unknown,
-  { terminal_id, amount, ...how }: ClientSettlementForm,
+  { sale_id: only, terminal_id, amount, ...how }: ClientSettlementForm,
   seller: Seller,
   requireAccess: (terminalId: unknown) => Promise<void>,
 ) {
   return db.transaction(async () => {
     const paid_now = roundMoney(readNumber(amount) ?? 0);
-    const credits = await listOpenCredits(seller.companyId, readKey(clientId) ?? 0);
+    const owed = await listOpenCredits(seller.companyId, readKey(clientId) ?? 0);
+    const credits = owed.filter(({ sale_id }) => !only || sale_id === readKey(only));
     const outstanding = roundMoney(credits.reduce((sum, { balance }) => sum + balance, 0));
     requirePayable(paid_now, outstanding);
     let left = paid_now;
