@@ -28,7 +28,7 @@ interface ChargeOptions {
 /** Sends sales to the server, each of them once. Until its answer is read, the account stays as it was sent. */
 export function useCharge({ tabs, sessionId, front, onSold }: ChargeOptions) {
   const { t } = useTexts();
-  const [isClaiming, setClaiming] = useState(false);
+  const [isBusy, setBusy] = useState(false);
   // The answer may come after somebody has left the counter, or turned to another guest.
   const latest = useRef(front);
   latest.current = front;
@@ -41,7 +41,7 @@ export function useCharge({ tabs, sessionId, front, onSold }: ChargeOptions) {
 
   /** What another window has sent for the account comes first, and what it has put in is still to be charged. */
   const claim = async (bill: Bill, sent: Sent) => {
-    setClaiming(true);
+    setBusy(true);
     const obstacle = await tabs.accounts.decide(({ tabs }) => {
       const account = tabs.find(({ id }) => id === bill.id);
       const before = sentFor(bill.id);
@@ -54,7 +54,7 @@ export function useCharge({ tabs, sessionId, front, onSold }: ChargeOptions) {
       if (before) forget(before);
       return undefined;
     });
-    setClaiming(false);
+    setBusy(false);
     if (obstacle) toastService.error(t(`sale.${obstacle}`), t(`sale.${obstacle}Note`));
     return !obstacle;
   };
@@ -62,8 +62,10 @@ export function useCharge({ tabs, sessionId, front, onSold }: ChargeOptions) {
   /** Ends the account of a sale that is stored, in front of whoever gives the change. */
   const finish = async (sent: Sent, stored: object) => {
     const sale = saleOf(stored);
+    setBusy(true);
     await tabs.close(sent.account?.id ?? '');
     forget(sent);
+    setBusy(false);
     toastService.success(
       t(sale.payment_status === 'PENDING' ? 'sale.doneOnCredit' : 'sale.done'),
       t('sale.invoice', { invoice: sale.invoice_number }),
@@ -92,8 +94,8 @@ export function useCharge({ tabs, sessionId, front, onSold }: ChargeOptions) {
   };
 
   return {
-    /** Until it is sent, another window may still be writing. */
-    isClaiming,
+    /** While the device writes down that an account is sent, or over. */
+    isBusy,
     send,
     /** What became of a charge is read, or it is sent anew if it was not stored. */
     settle(bill: Bill, sent: Sent) {

@@ -54,7 +54,7 @@ export default function PosSaleScreen() {
   const [change, setChange] = useState({ amount: 0, accountId: '' });
   const isWaiting = change.accountId === active.id && !hasData(active);
   const {
-    isClaiming,
+    isBusy,
     send,
     settle: settleSent,
   } = useCharge({
@@ -67,7 +67,7 @@ export default function PosSaleScreen() {
       show({ dialog: 'receipt', saleId: sale.sale_id, changeDue, notice: invoiceNotice(sale, t) });
     },
   });
-  const isLocked = isClaiming || sent !== undefined;
+  const isLocked = isBusy || sent !== undefined;
   const cart = useCart({ tabs, counter, isLocked, onMeasure: line => show({ dialog: 'volume', line }) });
   const pick = usePicking(cart, product => show({ dialog: 'presentations', product }));
   const terminalSwitch = useTerminalSwitch(tabs.tabs, counter);
