@@ -41,8 +41,11 @@ export function aWaiter(page: Page) {
       asked = sumAfter('Cobrar', await way.innerText());
       await way.click();
     }
-    if (note) await received.fill(`${note}`);
-    if (!(await receipt.isVisible())) await press('Cobrar');
+    // What is sent again was typed before.
+    if (!(await receipt.isVisible())) {
+      if (note) await received.fill(`${note}`);
+      await press('Cobrar');
+    }
     await charge.or(receipt).first().waitFor();
     return (await receipt.isVisible()) ? (note ?? asked) - (await readChange()) : 0;
   };

@@ -1,3 +1,4 @@
+import { useMoney } from '../session/companySettings.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import { Button } from '../ui/Button.tsx';
 import { Notice } from '../ui/Signs.tsx';
@@ -21,7 +22,9 @@ export function SentRequests({ onShow, except }: SentRequestsProps) {
 
 function SentRequest({ sent, onShow }: { sent: Sent } & Pick<SentRequestsProps, 'onShow'>) {
   const { t } = useTexts();
+  const money = useMoney();
   const { title, outcome, account, body } = sent;
+  const change = account?.changeDue ?? 0;
   const isStored = outcome !== undefined && 'stored' in outcome;
   const isRefused = outcome !== undefined && !isStored;
   return (
@@ -32,6 +35,7 @@ function SentRequest({ sent, onShow }: { sent: Sent } & Pick<SentRequestsProps, 
           {isRefused
             ? (outcome.refused ?? t('sent.notStored'))
             : t(isStored ? 'sent.stored' : 'sent.unknown')}
+          {isStored && change > 0 && ` ${t('sent.change', { amount: money(change) })}`}
         </span>
         {account && <Button onClick={() => onShow(account)}>{t('sent.account')}</Button>}
         {!account && isRefused && body && <Button onClick={() => sendAgain(sent)}>{t('sent.again')}</Button>}

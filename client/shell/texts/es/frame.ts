@@ -54,6 +54,7 @@ export const navigation = {
 export const sent = {
   unknown: 'No sabemos todavía si quedó guardado. Seguimos preguntando.',
   stored: 'Quedó guardado.',
+  change: 'Cambio: {{amount}}.',
   notStored: 'No quedó guardado.',
   again: 'Enviar de nuevo',
   drop: 'Descartar',
