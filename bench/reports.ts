@@ -5,7 +5,7 @@ import { DatabaseSync } from 'node:sqlite';
 import { compareTill } from './support/busyTill.ts';
 import { middle, report } from './support/measure.ts';
 import { databaseFile } from './support/newDatabase.ts';
-import { headers, server, signIn } from './support/server.ts';
+import { send, server, signIn } from './support/server.ts';
 
 /** What the owner of a large shop waits for in the evening, against the sums of the same sales by hand, on one thread. */
 const DASHBOARD = '/api/dashboard/admin/stats';
@@ -46,19 +46,27 @@ async function msOf(work: () => unknown): Promise<number> {
   return performance.now() - start;
 }
 
-await signIn();
-const database = new DatabaseSync(databaseFile, { readOnly: true });
-for (const { name, path, sums, most } of looks) {
+const database = new DatabaseSync(databaseFile, { timeout: 5000 });
+
+async function measure({ name, path, sums, most }: (typeof looks)[number]) {
   const rounds = [];
   for (let round = 0; round < 5; round += 1) {
     const floor = await msOf(() => queries.map(query => database.prepare(query).all(...sums)));
-    const spent = await msOf(() => fetch(server.address + path, { headers }).then(reply => reply.json()));
+    const spent = await msOf(() => send('GET', path));
     rounds.push({ floor, spent, ratio: spent / floor });
   }
   const { floor, spent, ratio } = middle(rounds, round => round.ratio);
   const times = `${spent.toFixed(0)} ms against ${floor.toFixed(0)} ms`;
   report(`${name}: ${ratio.toFixed(2)} times sums by hand (at most ${most}), ${times}`, ratio <= most);
 }
+
+await signIn();
+for (const look of looks) await measure(look);
+
+database.exec(`UPDATE pos_sales SET sale_date = datetime(sale_date, '-3 years')
+  WHERE sale_id IN (SELECT MIN(sale_id) FROM pos_sales GROUP BY register_session_id)`);
+const name = 'The same where every register session holds a sale of another date';
+await measure({ name, path: year, sums: aYear, most: 3 });
 database.close();
 await compareTill('ask for the year again and again', [year]);
 await server.kill();

@@ -24,36 +24,28 @@ const CONNECTION_SET_UP = [
   'SET SESSION TRANSACTION ISOLATION LEVEL READ COMMITTED',
 ];
 
+/** All that a server opens: an account may be allowed no more. */
 const CONNECTIONS = 10;
-/** Others, for lists and for reports each: however long somebody reads, a sale finds one of its own. */
-const READING_CONNECTIONS = 5;
 
 /**
  * On each connection. Every length of a list makes a statement of its own, and the server refuses more than 16382 of all
  * connections together.
  */
 const MOST_PREPARED = 400;
-const MOST_PREPARED_FOR_READING = 100;
 
-/** A MySQL or MariaDB schema, reached through two pools of connections. The first statement opens the first one. */
-export class MysqlDatabase implements Driver {
-  readonly aside: Reader;
+/** A MySQL or MariaDB schema, reached through a pool of connections. The first statement opens the first one. */
+export class MysqlDatabase implements Driver, Reader {
+  /** Lists and reports together leave four connections: however long others read, a sale finds one of its own. */
+  readonly places = 3;
+  readonly aside = this;
   readonly #pool: Pool;
-  readonly #readingPool: Pool;
   readonly #alone: Session;
   /** The pool itself lets everybody wait without end. */
   readonly #turnstile = new Turnstile(CONNECTIONS);
 
   constructor(settings: MysqlSettings) {
-    this.#pool = openPool(settings, CONNECTIONS, MOST_PREPARED);
-    this.#readingPool = openPool(settings, 2 * READING_CONNECTIONS, MOST_PREPARED_FOR_READING);
+    this.#pool = openPool(settings);
     this.#alone = sessionOn(this.#pool);
-    const { all, lists } = sessionOn(this.#readingPool);
-    this.aside = {
-      places: READING_CONNECTIONS,
-      all: (sql, values) => afterConflicts(() => all(sql, values)),
-      lists: (sql, values) => afterConflicts(() => lists(sql, values)),
-    };
   }
 
   all(sql: string, values: SqlValue[]) {
@@ -103,11 +95,11 @@ export class MysqlDatabase implements Driver {
   }
 
   async close() {
-    await Promise.all([this.#pool.end(), this.#readingPool.end()]);
+    await this.#pool.end();
   }
 }
 
-function openPool(settings: MysqlSettings, connectionLimit: number, maxPreparedStatements: number): Pool {
+function openPool(settings: MysqlSettings): Pool {
   const pool = createPool({
     ...settings,
     charset: 'utf8mb4',
@@ -115,8 +107,8 @@ function openPool(settings: MysqlSettings, connectionLimit: number, maxPreparedS
     dateStrings: true,
     decimalNumbers: true,
     jsonStrings: true,
-    maxPreparedStatements,
-    connectionLimit,
+    maxPreparedStatements: MOST_PREPARED,
+    connectionLimit: CONNECTIONS,
   });
   pool.on('connection', connection => {
     for (const statement of CONNECTION_SET_UP) connection.query(statement);

@@ -4,7 +4,7 @@ import { Turnstile } from './turnstile.ts';
 /** Whoever opens a list never waits for a report. */
 export type Lane = 'lists' | 'reports';
 
-/** Of one company, in one lane. A large dashboard asks for some dozens of sums at once. */
+/** Of one company, in one lane. A dashboard asks for some ten sums at once. */
 const MOST_WAITING = 500;
 
 /** Reads that may take long, in two lanes with turns for all companies. */
@@ -22,11 +22,10 @@ export class ReadingLanes {
 
   /** Whoever wants a report waits as long as it takes, or goes away: what still waits then is dropped. */
   enter(lane: Lane, gone?: AbortSignal): Pick<Session, 'all' | 'lists'> {
-    const inTurn = <Result>(read: () => Promise<Result>) =>
-      this.#turnstiles[lane].pass(() => {
-        gone?.throwIfAborted();
-        return read();
-      }, Number.POSITIVE_INFINITY);
+    const inTurn = async <Result>(read: () => Promise<Result>) => {
+      gone?.throwIfAborted();
+      return this.#turnstiles[lane].pass(read, gone ?? Number.POSITIVE_INFINITY);
+    };
     return {
       all: (sql, values) => inTurn(() => this.#reader.all(sql, values)),
       lists: (sql, values) => inTurn(() => this.#reader.lists(sql, values)),

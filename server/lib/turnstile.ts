@@ -4,6 +4,9 @@ import { BusyError } from './errors.ts';
 /** How long a change waits for those before it, in milliseconds. */
 export const PATIENCE = 10_000;
 
+/** Some milliseconds, or until a signal tells that nobody waits any more. */
+type Patience = number | AbortSignal;
+
 /** Nobody in particular is a stranger, a user without a company, or the server itself. */
 type Company = number | null | undefined;
 
@@ -31,7 +34,7 @@ export class Turnstile {
   }
 
   /** Gives what must be called once to leave again. */
-  async enter(patience = PATIENCE): Promise<() => void> {
+  async enter(patience: Patience = PATIENCE): Promise<() => void> {
     const company = companies.getStore();
     if (this.#hasPlaceFor(company)) this.#admit(company);
     else await this.#wait(company, patience);
@@ -39,7 +42,7 @@ export class Turnstile {
   }
 
   /** Does the work inside. */
-  async pass<Result>(work: () => Result | Promise<Result>, patience?: number): Promise<Result> {
+  async pass<Result>(work: () => Result | Promise<Result>, patience?: Patience): Promise<Result> {
     const leave = await this.enter(patience);
     try {
       return await work();
@@ -57,20 +60,23 @@ export class Turnstile {
     this.#inside.set(company, (this.#inside.get(company) ?? 0) + 1);
   }
 
-  #wait(company: Company, patience: number): Promise<void> {
+  #wait(company: Company, patience: Patience): Promise<void> {
     const queue = this.#waiting.get(company) ?? new Set();
     if (queue.size >= this.#mostWaiting) throw new BusyError();
     this.#waiting.set(company, queue);
+    const gone = typeof patience === 'number' ? undefined : patience;
     return new Promise((resolve, reject) => {
       const stopWaiting = (settle: () => void) => {
         clearTimeout(timer);
+        gone?.removeEventListener('abort', giveUp);
         queue.delete(enter);
         if (queue.size === 0) this.#waiting.delete(company);
         settle();
       };
       const enter = () => stopWaiting(resolve);
-      const giveUp = () => stopWaiting(() => reject(new BusyError()));
-      const timer = Number.isFinite(patience) ? setTimeout(giveUp, patience) : undefined;
+      const giveUp = () => stopWaiting(() => reject(gone?.reason ?? new BusyError()));
+      const timer = Number.isFinite(patience) ? setTimeout(giveUp, Number(patience)) : undefined;
+      gone?.addEventListener('abort', giveUp);
       queue.add(enter);
     });
   }

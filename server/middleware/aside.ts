@@ -11,9 +11,8 @@ export const reportAside = readingIn('reports');
 function readingIn(lane: Lane): RequestHandler {
   return (_request, response, next) => {
     const gone = new AbortController();
-    response.on('close', () => {
-      if (!response.writableFinished) gone.abort(new HttpError(499, 'Nobody waits for this answer any more'));
-    });
+    // Also after a refusal, which comes with the first read that fails.
+    response.on('close', () => gone.abort(new HttpError(499, 'Nobody waits for this answer any more')));
     db.aside(next, gone.signal, lane);
   };
 }

@@ -1,18 +1,42 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { settings } from '../../server/config/settings.ts';
 import { db } from '../../server/lib/database.ts';
-import { DatabaseError } from '../../server/lib/errors.ts';
+import { BusyError, DatabaseError } from '../../server/lib/errors.ts';
 import type { Lane } from '../../server/lib/readingLanes.ts';
+import { inNameOf } from '../../server/lib/turnstile.ts';
 import { Product } from '../../server/model/catalog/product.ts';
-import { aColleague } from '../support/server.ts';
-import { anOpenShop, aShop } from '../support/shop.ts';
+import { aColleague, address, type Reply } from '../support/server.ts';
+import { anOpenShop, aShop, type OpenShop } from '../support/shop.ts';
 
 afterEach(() => vi.restoreAllMocks());
 
 /** More than can be read at once, in both lanes. */
 const LANES = Array.from({ length: 16 }, (_, number): Lane => (number % 2 ? 'lists' : 'reports'));
-const REPORT = `WITH RECURSIVE numbers (number) AS (SELECT 1 UNION ALL SELECT number + 1 FROM numbers WHERE number < 4000000)
-  SELECT COUNT(*) AS count FROM numbers`;
+const REPORT =
+  db.dialect === 'mysql'
+    ? 'SELECT GET_LOCK(DATABASE(), 600), RELEASE_LOCK(DATABASE())'
+    : `WITH RECURSIVE numbers (number) AS (SELECT 1 UNION ALL SELECT number + 1 FROM numbers WHERE number < 4000000)
+       SELECT COUNT(*) FROM numbers`;
+
+/** Lets no report end on MySQL before the returned function is called. On SQLite they take long by themselves. */
+async function holdReports(): Promise<() => Promise<void>> {
+  if (db.dialect === 'sqlite') return async () => {};
+  const [held, end] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
+  const holding = db.transaction(async () => {
+    await db.select('SELECT GET_LOCK(DATABASE(), 600)');
+    held.resolve();
+    await end.promise;
+    await db.select('SELECT RELEASE_LOCK(DATABASE())');
+  });
+  await held.promise;
+  return () => {
+    end.resolve();
+    return holding;
+  };
+}
+
+// On a phone all statements share one connection.
+const readsAside = !settings.phoneDataDir;
 
 /** Whatever grows with the years of a shop. */
 const LISTS = [
@@ -46,11 +70,11 @@ const LISTS = [
   '/api/pos-cash/fund-movements',
 ];
 
-// Elsewhere the database server reads beside this process, or there is one database for all.
-test.runIf(db.dialect === 'sqlite' && !settings.phoneDataDir)(
+test.runIf(readsAside)(
   'a till sells while others wait for long reports and lists, and the lists then show the sale',
   async () => {
     const shop = await anOpenShop();
+    const letReportsEnd = await holdReports();
     const reports = LANES.map(lane => db.aside(() => db.select(REPORT), undefined, lane));
     const answered: string[] = [];
     const lists = LISTS.map(async path => {
@@ -61,10 +85,99 @@ test.runIf(db.dialect === 'sqlite' && !settings.phoneDataDir)(
     expect((await shop.sell(shop.products[0] as number, 1)).status).toBe(201);
     expect(answered).toEqual([]);
 
+    await letReportsEnd();
     await Promise.all(reports);
     const replies = await Promise.all(lists);
     expect(replies.filter(({ status }) => status !== 200)).toEqual([]);
     expect(replies[0]).toEqual({ path: '/api/pos-sales', status: 200, rows: 1 });
+  },
+);
+
+test.runIf(readsAside)('what waits for somebody who has left gives its room to the next one', async () => {
+  const { owner, company_id } = await aShop();
+  const letReportsEnd = await holdReports();
+  const asker = new AbortController();
+  const read = () => inNameOf(company_id, () => db.aside(() => db.lists(REPORT), asker.signal, 'lists'));
+  const reads = Array.from({ length: 600 }, () => read().catch((error: unknown) => error));
+  // By then all others wait.
+  expect(await Promise.race(reads)).toBeInstanceOf(BusyError);
+  asker.abort();
+  const replies = Array.from({ length: 20 }, () => owner.get('/api/clients'));
+  await letReportsEnd();
+  expect((await Promise.all(replies)).map(({ status }) => status)).toEqual(Array(20).fill(200));
+  await Promise.all(reads);
+});
+
+test.each(['left', 'refused'])('somebody who was %s waits for nothing more', async ending => {
+  const { owner } = await aShop();
+  const reading = vi.spyOn(db, 'aside');
+  if (ending === 'refused') expect((await owner.get('/api/reports/selling-report')).status).toBe(400);
+  else {
+    const asker = new AbortController();
+    reading.mockImplementationOnce(() => asker.abort());
+    const headers = { authorization: `Bearer ${owner.token}` };
+    await expect(fetch(`${address}/api/clients`, { headers, signal: asker.signal })).rejects.toThrow();
+  }
+  await expect.poll(() => reading.mock.lastCall?.[1]?.aborted).toBe(true);
+});
+
+/** A day like any other, on which somebody also writes down a sale of another date. */
+async function liveADay({ owner, terminal_id, client_id, products, sell }: OpenShop) {
+  const cash = '/api/pos-cash';
+  const cycle = await owner.post(`${cash}/operational-cycles/open`, { terminal_id });
+  await sell(products[0] as number, 1, { sale_date: '2026-01-10 09:00:00' });
+  await sell(products[0] as number, 1, { payment_status: 'PENDING', client_id });
+  await owner.post(`${cash}/operational-cycles/${cycle.body.data.cycle_id}/close`);
+  const [session] = (await owner.get(`${cash}/sessions`)).body.data;
+  await owner.post(`${cash}/sessions/${session.session_id}/close`);
+  await owner.post(`${cash}/sessions/open`, { terminal_id });
+}
+
+test('no request asks the database more often after more days', async () => {
+  const shop = await anOpenShop({ products: [{ stock: 100 }] });
+  const { owner, company_id, products } = shop;
+  const { sale_id } = (await shop.sell(products[0] as number, 1)).body.data.sale;
+  await db.run("UPDATE pos_sale_payments SET received_at = '2026-01-10 09:00:00' WHERE sale_id = ?", [
+    sale_id,
+  ]);
+  const paths = [
+    ...LISTS,
+    '/api/dashboard/admin/stats',
+    `/api/reports/selling-report?company_id=${company_id}`,
+  ];
+  const requests: Record<string, () => Promise<Reply>> = {
+    'the change of an old sale': () => owner.put(`/api/pos-sales/${sale_id}`, { notes: 'Domicilio' }),
+    ...Object.fromEntries(paths.map(path => [path, () => owner.get(path)])),
+  };
+  const count = async () => {
+    const counts = new Map<string, number>();
+    for (const [name, ask] of Object.entries(requests)) {
+      const asked = (['select', 'lists', 'run'] as const).map(way => vi.spyOn(db, way));
+      expect([name, (await ask()).status]).toEqual([name, 200]);
+      counts.set(name, asked.flatMap(({ mock }) => mock.calls).length);
+      vi.restoreAllMocks();
+    }
+    return counts;
+  };
+  await liveADay(shop);
+  const before = await count();
+  for (let day = 0; day < 3; day += 1) await liveADay(shop);
+  const after = await count();
+  expect([...after].filter(([name, times]) => times > (before.get(name) ?? 0))).toEqual([]);
+});
+
+test.runIf(db.dialect === 'mysql')(
+  'an account with ten connections reads after a rush of sales',
+  async () => {
+    const { server } = settings.database;
+    await db.run('CREATE USER few@localhost WITH MAX_USER_CONNECTIONS 10');
+    await db.run(`GRANT ALL ON ${server.database}.* TO few@localhost`);
+    const { MysqlDatabase } = await import('../../server/lib/mysqlDatabase.ts');
+    const database = new MysqlDatabase({ ...server, user: 'few' });
+    const sales = await Promise.all(Array.from({ length: 10 }, () => database.begin()));
+    await Promise.all(sales.map(sale => sale.commit()));
+    expect(await database.aside.lists('SELECT 1', [])).toEqual([[1]]);
+    await database.close();
   },
 );
 

@@ -42,7 +42,7 @@ export async function reconcileOperationalSaleDistributionForSale(
   await db.transaction(distributeAnew).catch(checkAllAgain);
 }
 
-/** How many sales one read of a cycle may have to book. */
+/** How many sales one read of a cycle may have to book, and one statement. */
 const MOST_SALES = 250;
 
 /** Books what an open cycle lacks: each sale books itself, but that may have failed. */
@@ -80,10 +80,12 @@ async function distributeSales(cycle: OperationalCycle, { saleIds, userId = null
   if (wrong.length === 0) return;
   const { company_id, terminal_id, cycle_id: operational_cycle_id } = cycle;
   const books = await findBooks(company_id);
-  for (const { saleId, receipts, split } of wrong) {
-    await CashFundMovement.destroy({ operational_cycle_id, source_sale_id: saleId });
-    const place = { company_id, terminal_id, operational_cycle_id, created_by: userId };
-    const movements = movementsOf(receipts, split, books);
+  const place = { company_id, terminal_id, operational_cycle_id, created_by: userId };
+  for (let from = 0; from < wrong.length; from += MOST_SALES) {
+    const some = wrong.slice(from, from + MOST_SALES);
+    const keys = some.map(({ saleId }) => saleId);
+    await CashFundMovement.destroy({ operational_cycle_id, source_sale_id: keys });
+    const movements = some.flatMap(({ receipts, split }) => movementsOf(receipts, split, books));
     await CashFundMovement.createMany(movements.map(movement => ({ ...place, ...movement })));
   }
 }

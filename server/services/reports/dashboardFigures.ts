@@ -1,27 +1,22 @@
 import { db } from '../../lib/database.ts';
 import { RegisterSession } from '../../model/cash/registerSession.ts';
+import { roundMoney } from '../../utils/amounts.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { getSalesByCashier } from './cashierSales.ts';
 import { getSalesByPaymentMethod } from './receivedMoney.ts';
 import type { Report } from './reportSales.ts';
-import { countOpenShifts, getShiftTimeline, type Shift } from './shiftTimeline.ts';
+import { countOpenShifts, getShiftTimeline } from './shiftTimeline.ts';
 import { addUp, findSold, findTopProducts } from './soldGoods.ts';
 
 const dayOf = (moment: string) => moment.slice(0, 10);
-const endOf = (shift: Pick<Shift, 'closed_at'>) => dayOf(shift.closed_at ?? formatBusinessDateTime());
 
-/** A register session may go on after the days of a report. Its own figures are those of all its days. */
-const reportOf = (shift: Pick<Shift, 'session_id' | 'opened_at' | 'closed_at'>, report: Report): Report => ({
-  ...report,
-  sessionId: shift.session_id,
-  period: { ...report.period, startDate: dayOf(shift.opened_at), endDate: endOf(shift) },
-});
-
-/** What a register session took in and sold, which is read without the rest of a period. */
+/** What a register session took in and sold on all its days, which may go on after those of a report. */
 export async function getShiftStats(report: Report, session_id: number) {
   const shift = await RegisterSession.findOne({ where: { session_id, company_id: report.companyId } });
   if (!shift) return { shiftSalesByPaymentMethod: [], shiftSalesByCashier: [] };
-  const ofShift = reportOf(shift, report);
+  const { opened_at, closed_at } = shift;
+  const days = { startDate: dayOf(opened_at), endDate: dayOf(closed_at ?? formatBusinessDateTime()) };
+  const ofShift = { ...report, sessionId: session_id, period: { ...report.period, ...days } };
   const [shiftSalesByPaymentMethod, sold] = await Promise.all([
     getSalesByPaymentMethod(ofShift),
     findSold(ofShift),
@@ -42,13 +37,10 @@ export async function getAdminStats(report: Report, sessionId = 0) {
       getShiftStats(report, sessionId),
     ]);
   const ofSessions = Map.groupBy(sold, row => row.session_id);
-  const soldIn = (shift: (typeof shifts)[number]) => {
-    const during = ofSessions.get(shift.session_id) ?? [];
-    return addUp(during).totalOrders === shift.total_sales ? during : findSold(reportOf(shift, report));
-  };
-  const shiftTimeline = await Promise.all(
-    shifts.map(async shift => ({ ...shift, total_profit: addUp(await soldIn(shift)).profit })),
-  );
+  const shiftTimeline = shifts.map(({ profit_elsewhere, ...shift }) => {
+    const { profit } = addUp(ofSessions.get(shift.session_id) ?? []);
+    return { ...shift, total_profit: roundMoney(profit + profit_elsewhere) };
+  });
   const { type, startDate, endDate, selectedDate } = report.period;
   const { salesAmount, profit: profitAmount } = addUp(sold);
   const salesByDay = [...Map.groupBy(sold, row => row.day)]

@@ -25,7 +25,7 @@ export const parametersOf = ({ period, ...report }: Report) => ({ ...report, ...
 const OF_COMPANY = "sales.company_id = :companyId AND sales.status <> 'CANCELLED'";
 
 /** Sold on the days of a report, at its places. */
-const isSoldThen = (report: Report) =>
+export const isSoldThen = (report: Report) =>
   `${businessPeriodSql('sales.sale_date', db.dialect)}${inScope(report, 'sales')}`;
 
 /** Sold by the register session of a report, whatever date the sale has. */

@@ -1,10 +1,10 @@
 import { db } from '../../lib/database.ts';
 import { roundMoney } from '../../utils/amounts.ts';
 import { findUserNames } from './cashierSales.ts';
-import { parametersOf, type Report } from './reportSales.ts';
+import { isSoldThen, LINE_PROFIT, parametersOf, type Report } from './reportSales.ts';
 import { shiftsAt } from './reportScope.ts';
 
-export interface Shift {
+interface Shift {
   session_id: number;
   company_id: number;
   terminal_id: number;
@@ -27,6 +27,8 @@ export async function getShiftTimeline(report: Report) {
     user_name: nameOf(shift.user_id),
     total_sales: sold.get(shift.session_id)?.sales ?? 0,
     total_sold: roundMoney(sold.get(shift.session_id)?.amount ?? 0),
+    /** What it earned with sales that the report leaves out, because they have another date or place. */
+    profit_elsewhere: sold.get(shift.session_id)?.profit_elsewhere ?? 0,
   }));
 }
 
@@ -50,8 +52,11 @@ const findShifts = (report: Report) =>
   );
 
 const findSalesOfShifts = (report: Report) =>
-  db.select<{ session_id: number; sales: number; amount: number }>(
-    `SELECT register_session_id AS session_id, COUNT(*) AS sales, SUM(total_amount) AS amount FROM pos_sales
+  db.select<Record<'session_id' | 'sales' | 'amount' | 'profit_elsewhere', number>>(
+    `SELECT register_session_id AS session_id, COUNT(*) AS sales, SUM(total_amount) AS amount,
+       SUM(CASE WHEN ${isSoldThen(report)} THEN 0 ELSE (
+         SELECT SUM(${LINE_PROFIT}) FROM pos_sale_items AS items WHERE items.sale_id = sales.sale_id) END) AS profit_elsewhere
+     FROM pos_sales AS sales
      WHERE register_session_id IN (SELECT session_id FROM ${shiftsOf(report)}) AND status <> 'CANCELLED'
      GROUP BY register_session_id`,
     parametersOf(report),
