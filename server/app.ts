@@ -4,6 +4,7 @@ import { settings } from './config/settings.ts';
 import { NetworkController } from './controllers/networkController.ts';
 import { db } from './lib/database.ts';
 import { accessLog } from './middleware/accessLog.ts';
+import { endStandstill } from './middleware/arrivals.ts';
 import { crossOrigin } from './middleware/crossOrigin.ts';
 import { errorHandler } from './middleware/errorHandler.ts';
 import { protectiveHeaders } from './middleware/protectiveHeaders.ts';
@@ -28,6 +29,7 @@ const { trustedProxies } = settings;
 app.set('trust proxy', trustedProxies.length > 0 ? trustedProxies : ['loopback', 'linklocal', 'uniquelocal']);
 app.set('query parser', 'extended');
 
+app.use(endStandstill);
 app.use(protectiveHeaders);
 app.use(crossOrigin);
 app.use(compression());

@@ -1,44 +1,66 @@
-import { Readable } from 'node:stream';
-import { pipeline } from 'node:stream/promises';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { Response } from 'express';
-import { Turnstile } from '../lib/turnstile.ts';
+import { BusyError } from '../lib/errors.ts';
+import { Room } from '../lib/room.ts';
+import { currentCaller, Turnstile } from '../lib/turnstile.ts';
 
 /** Making so many letters of JSON at once keeps nobody waiting. */
 const LONG = 200_000;
 /** Whatever the rows of a list hold, so few of them are not much longer. */
 const FEW_ROWS = 5;
 
-/** Answers with JSON. A long one is written in pieces, between which others get their turn. */
-export async function sendJson(response: Response, body: object): Promise<void> {
-  const pieces = piecesOf(body);
-  const { value: first = '' } = pieces.next();
-  response.type('json');
-  if (first.length < LONG) {
-    response.send(first);
-    return;
-  }
-  try {
-    await pipeline(Readable.from(inTurns(first, pieces)), response);
-  } catch (error) {
-    // Whoever asked may leave in the middle.
-    if ((error as NodeJS.ErrnoException).code !== 'ERR_STREAM_PREMATURE_CLOSE') throw error;
-  }
-}
+/** What all answers together may take in memory until somebody has read them. */
+const answers = new Room(256 * 1024 * 1024);
 
 /** However many wait for long answers, one piece is made at a time. */
 const writing = new Turnstile();
 
-async function* inTurns(first: string, others: Iterator<string>) {
-  let piece: IteratorResult<string> = { value: first };
-  while (!piece.done) {
-    yield piece.value;
-    piece = await writing.pass(() => nextTurn().then(() => others.next()), Number.POSITIVE_INFINITY);
+/**
+ * Answers with JSON. A long one is written in pieces, between which others get their turn. The response emits "written"
+ * as soon as only the reader is waited for.
+ */
+export async function sendJson(response: Response, body: object): Promise<void> {
+  const pieces = piecesOf(body);
+  const { value: first } = pieces.next();
+  response.type('json');
+  if (first && first.length >= LONG) await write(response, first, pieces);
+  else response.send(first);
+  response.emit('written');
+}
+
+/** Waits for the reader only where there is no room: the rows take more memory than their text. */
+async function write(response: Response, first: string, others: Iterator<string, undefined>) {
+  const { take, leave } = answers.enter(currentCaller());
+  response.on('close', leave);
+  const emptied = watchReader(response);
+  for (let piece: string | undefined = first; piece && !response.closed; ) {
+    const bytes = Buffer.from(piece);
+    const hasRoom = take(bytes.length);
+    if (!hasRoom && !response.headersSent) throw new BusyError();
+    if (!response.write(bytes) && !hasRoom) {
+      response.emit('written');
+      await emptied();
+    }
+    piece = await writing.pass(() => nextTurn().then(() => others.next().value), Number.POSITIVE_INFINITY);
   }
+  response.end();
+}
+
+/**
+ * Gives what waits until the reader has taken all that was written, or has left. A connection keeps its last response,
+ * so nothing that listens to one may know the rows.
+ */
+function watchReader(response: Response) {
+  let goOn = () => {};
+  response.on('drain', () => goOn()).on('close', () => goOn());
+  return () =>
+    new Promise<void>(resolve => {
+      goOn = resolve;
+    });
 }
 
 /** All of them are long, but for the last one. */
-function* piecesOf(body: object) {
+function* piecesOf(body: object): Generator<string, undefined> {
   let piece = '';
   for (const text of textsOf(body)) {
     piece += text;

@@ -7,38 +7,44 @@ export const PATIENCE = 10_000;
 /** Some milliseconds, or until a signal tells that nobody waits any more. */
 type Patience = number | AbortSignal;
 
-/** Nobody in particular is a stranger, a user without a company, or the server itself. */
-type Company = number | null | undefined;
+/** A caller, or the connection of a stranger. Nobody in particular is the server itself, for instance. */
+export type CallerName = number | string | null | undefined;
 
-const companies = new AsyncLocalStorage<Company>();
+const callers = new AsyncLocalStorage<CallerName>();
 
-/** Does the work in the name of a company: wherever it has to wait, companies take turns. */
-export const inNameOf = <Result>(company: Company, work: () => Result): Result =>
-  companies.run(company, work);
+/** Does the work in the name of a caller: wherever it has to wait, callers take turns. */
+export const inNameOf = <Result>(caller: CallerName, work: () => Result): Result => callers.run(caller, work);
+
+/** In whose name this is done. */
+export const currentCaller = (): CallerName => callers.getStore();
 
 /**
- * Lets one in at a time, or a few. Companies take turns, however many of one wait, and no company takes the last free
- * place while it has another one: what it does there may take long. Who waits too long, or comes when too many of the
- * same company wait, fails as busy instead of hanging.
+ * Lets one in at a time, or a few. Callers take turns, however many wait in the name of one, and nobody takes the last
+ * free place who has another one: what is done there may take long. Who waits too long, or comes when too many of the
+ * same caller wait, fails as busy instead of hanging.
  */
 export class Turnstile {
   #places: number;
   readonly #mostWaiting: number;
-  readonly #inside = new Map<Company, number>();
-  /** The company whose turn comes next stands first. */
-  readonly #waiting = new Map<Company, Set<() => void>>();
+  readonly #inside = new Map<CallerName, number>();
+  /** The caller whose turn comes next stands first. */
+  readonly #waiting = new Map<CallerName, Set<() => void>>();
 
   constructor(places = 1, mostWaiting = Number.POSITIVE_INFINITY) {
     this.#places = places;
     this.#mostWaiting = mostWaiting;
   }
 
-  /** Gives what must be called once to leave again. */
+  /** Gives what must be called to leave again. */
   async enter(patience: Patience = PATIENCE): Promise<() => void> {
-    const company = companies.getStore();
-    if (this.#hasPlaceFor(company)) this.#admit(company);
-    else await this.#wait(company, patience);
-    return () => this.#leave(company);
+    const caller = currentCaller();
+    if (this.#hasPlaceFor(caller)) this.#admit(caller);
+    else await this.#wait(caller, patience);
+    let isInside = true;
+    return () => {
+      if (isInside) this.#leave(caller);
+      isInside = false;
+    };
   }
 
   /** Does the work inside. */
@@ -51,26 +57,26 @@ export class Turnstile {
     }
   }
 
-  #hasPlaceFor(company: Company): boolean {
-    return this.#places > 1 || (this.#places === 1 && !(company && this.#inside.has(company)));
+  #hasPlaceFor(caller: CallerName): boolean {
+    return this.#places > 1 || (this.#places === 1 && !(caller && this.#inside.has(caller)));
   }
 
-  #admit(company: Company) {
+  #admit(caller: CallerName) {
     this.#places -= 1;
-    this.#inside.set(company, (this.#inside.get(company) ?? 0) + 1);
+    this.#inside.set(caller, (this.#inside.get(caller) ?? 0) + 1);
   }
 
-  #wait(company: Company, patience: Patience): Promise<void> {
-    const queue = this.#waiting.get(company) ?? new Set();
+  #wait(caller: CallerName, patience: Patience): Promise<void> {
+    const queue = this.#waiting.get(caller) ?? new Set();
     if (queue.size >= this.#mostWaiting) throw new BusyError();
-    this.#waiting.set(company, queue);
+    this.#waiting.set(caller, queue);
     const gone = typeof patience === 'number' ? undefined : patience;
     return new Promise((resolve, reject) => {
       const stopWaiting = (settle: () => void) => {
         clearTimeout(timer);
         gone?.removeEventListener('abort', giveUp);
         queue.delete(enter);
-        if (queue.size === 0) this.#waiting.delete(company);
+        if (queue.size === 0) this.#waiting.delete(caller);
         settle();
       };
       const enter = () => stopWaiting(resolve);
@@ -81,12 +87,12 @@ export class Turnstile {
     });
   }
 
-  #leave(company: Company) {
+  #leave(caller: CallerName) {
     this.#places += 1;
-    const others = (this.#inside.get(company) ?? 0) - 1;
-    if (others > 0) this.#inside.set(company, others);
-    else this.#inside.delete(company);
-    this.#putLast(company);
+    const others = (this.#inside.get(caller) ?? 0) - 1;
+    if (others > 0) this.#inside.set(caller, others);
+    else this.#inside.delete(caller);
+    this.#putLast(caller);
     for (const [next, [enter]] of this.#waiting) {
       if (!enter || !this.#hasPlaceFor(next)) continue;
       this.#admit(next);
@@ -94,10 +100,10 @@ export class Turnstile {
     }
   }
 
-  #putLast(company: Company) {
-    const queue = this.#waiting.get(company);
+  #putLast(caller: CallerName) {
+    const queue = this.#waiting.get(caller);
     if (!queue) return;
-    this.#waiting.delete(company);
-    this.#waiting.set(company, queue);
+    this.#waiting.delete(caller);
+    this.#waiting.set(caller, queue);
   }
 }

@@ -1,5 +1,6 @@
 import type { ErrorRequestHandler } from 'express';
 import { settings } from '../config/settings.ts';
+import { sendJson } from '../controllers/sendJson.ts';
 import {
   getDatabaseUnavailableMessage,
   HandlerError,
@@ -25,7 +26,7 @@ export const errorHandler: ErrorRequestHandler = (error, _request, response, nex
   console.error(label, withoutSecrets(isHandled ? error.cause : error));
   if (response.headersSent) return next(error);
   const { status, ...body } = isHandled ? replyOfHandler(error) : replyTo(error);
-  response.status(status).json({ success: false, ...body });
+  return sendJson(response.status(status), { success: false, ...body });
 };
 
 function replyOfHandler({ cause, failing }: HandlerError): Reply {

@@ -1,5 +1,6 @@
 import { Router } from 'express';
 import { SettingsController } from '../controllers/settingsController.ts';
+import { aside } from '../middleware/aside.ts';
 import { authenticate } from '../middleware/authenticate.ts';
 import { can } from '../middleware/can.ts';
 
@@ -9,7 +10,7 @@ const canUpdate = can('settings.additionalSettings', 'update');
 export const settingsRoutes = Router()
   .get('/public/logo', SettingsController.getOrganizationLogo)
   .use(authenticate)
-  .get('/', can('settings.organizationSettings', 'read'), SettingsController.getSettings)
+  .get('/', can('settings.organizationSettings', 'read'), aside, SettingsController.getSettings)
   .post('/', canUpdate, SettingsController.createSetting)
   .put('/bulk/:company_id', canUpdate, SettingsController.bulkUpdateSettings)
   .get('/:company_id/:setting_key', canRead, SettingsController.getSetting)

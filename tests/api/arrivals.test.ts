@@ -8,6 +8,7 @@ import { address, anOwner, type Person } from '../support/server.ts';
 const MEGABYTE = 1024 * 1024;
 const owner = await anOwner();
 
+const DOCUMENTS = '/api/invoice-ocr/extract';
 const FORM = 'multipart/form-data; boundary=x';
 const FILE = '--x\r\nContent-Disposition: form-data; name="invoice"; filename="a.txt"\r\n\r\n';
 
@@ -24,12 +25,7 @@ afterEach(() => {
 });
 
 /** Sends the beginning of a request that promises more. */
-function begin({
-  token = owner.token,
-  path = '/api/invoice-ocr/extract',
-  type = FORM,
-  start = FILE,
-}: Sending) {
+function begin({ token = owner.token, path = DOCUMENTS, type = FORM, start = FILE }: Sending) {
   const headers = {
     authorization: `Bearer ${token}`,
     'content-type': type,
@@ -41,13 +37,15 @@ function begin({
   return sending;
 }
 
+const aDocument = () => {
+  const sent = new FormData();
+  sent.append('invoice', new File([Buffer.alloc(9 * MEGABYTE)], 'a.txt'));
+  return sent;
+};
+
 test('what arrives counts, not what is promised, and a company leaves room for the others', async () => {
   const neighbour = await anOwner();
-  const statusFor = async ({ post }: Person) => {
-    const form = new FormData();
-    form.append('invoice', new File([Buffer.alloc(9 * MEGABYTE)], 'a.txt'));
-    return (await post('/api/invoice-ocr/extract', form)).status;
-  };
+  const statusFor = async ({ post }: Person) => (await post(DOCUMENTS, aDocument())).status;
   for (let count = 0; count < 20; count += 1) begin({});
   expect(await statusFor(owner)).toBe(400);
 
@@ -64,6 +62,20 @@ test('what arrives counts, not what is promised, and a company leaves room for t
 
   for (const sending of begun) sending.destroy();
   await expect.poll(() => statusFor(owner)).toBe(400);
+});
+
+const texts = { notes: Array(180).fill('a'.repeat(50_000)) };
+
+test.each([
+  { what: 'a record that is stored', body: () => ({ name: crypto.randomUUID(), ...texts }) },
+  { what: 'a record that is refused', body: () => ({ name: '', ...texts }) },
+  { what: 'a body that nobody reads on', body: () => ({ ...texts, name: 'a'.repeat(70_000) }) },
+  { what: 'a document that is refused', path: DOCUMENTS, body: aDocument },
+])('$what gives its room back', async ({ path = '/api/categories', body }) => {
+  const statuses: number[] = [];
+  for (let sent = 0; sent < 8; sent += 1) statuses.push((await owner.post(path, body())).status);
+  expect(statuses).toEqual(Array(8).fill(statuses[0]));
+  expect(statuses).not.toContain(503);
 });
 
 const { setTimeout: wait } = Socket.prototype;

@@ -1,10 +1,28 @@
+import { Socket } from 'node:net';
 import { setTimeout as pause } from 'node:timers/promises';
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { settings } from '../../server/config/settings.ts';
 import { db } from '../../server/lib/database.ts';
 import type { Lane } from '../../server/lib/readingLanes.ts';
-import { inNameOf } from '../../server/lib/turnstile.ts';
-import { anOpenShop, aShop } from '../support/shop.ts';
+import type { Room } from '../../server/lib/room.ts';
+import { type CallerName, currentCaller, inNameOf } from '../../server/lib/turnstile.ts';
+import { LONGEST_BREAK } from '../../server/middleware/arrivals.ts';
+import { Setting } from '../../server/model/setting.ts';
+import { send } from '../support/server.ts';
+import { anOpenShop, aShop, type Shop } from '../support/shop.ts';
+
+/** A few long answers fill it. */
+vi.mock('../../server/lib/room.ts', async original => {
+  const module = await original<{ Room: typeof Room }>();
+  class SmallRoom extends module.Room {
+    constructor(size: number) {
+      super(size / 64);
+    }
+  }
+  return { Room: SmallRoom };
+});
+
+afterEach(() => vi.restoreAllMocks());
 
 const shop = await anOpenShop();
 const neighbour = await aShop();
@@ -98,4 +116,84 @@ test.each([
   const { status, body } = await shop.owner.get(`${path}?company_id=${shop.company_id}&limit=1000000`);
   const { limit, itemsPerPage = limit } = body.pagination;
   expect([status, itemsPerPage]).toEqual([200, 5000]);
+});
+
+const holdClients = () => {
+  const end = Promise.withResolvers<void>();
+  const readers: CallerName[] = [];
+  const read = db.lists.bind(db);
+  vi.spyOn(db, 'lists').mockImplementation(async (sql, parameters) => {
+    if (!sql.includes('FROM clients')) return read(sql, parameters);
+    readers.push(currentCaller());
+    await end.promise;
+    return read(sql, parameters);
+  });
+  return { readers, letThemRead: end.resolve };
+};
+
+test('of many who open a list a few read, and the others take no memory meanwhile', async () => {
+  const { readers, letThemRead } = holdClients();
+  const lists = Array.from({ length: 30 }, () => neighbour.owner.get('/api/clients'));
+  lists.push(listClients());
+  await expect.poll(() => readers).toContain(shop.company_id);
+  expect(readers.length).toBeLessThan(10);
+  letThemRead();
+  expect((await Promise.all(lists)).map(({ status }) => status)).toEqual(Array(31).fill(200));
+});
+
+/** The connections of requests that begin now, as the server has them. */
+function watchConnections(meet = (_connection: Socket) => {}) {
+  const connections = new Set<Socket>();
+  const { setTimeout: wait } = Socket.prototype;
+  vi.spyOn(Socket.prototype, 'setTimeout').mockImplementation(function (this: Socket, time, done) {
+    if (time === LONGEST_BREAK) {
+      connections.add(this);
+      meet(this);
+    }
+    return wait.call(this, time, done);
+  });
+  return connections;
+}
+
+const standStill = (connections: Set<Socket>) => {
+  for (const connection of connections) connection.emit('timeout');
+};
+
+test('whoever waits for a long answer is not taken for somebody who reads none', async () => {
+  const { readers, letThemRead } = holdClients();
+  const connections = watchConnections();
+  const list = listClients();
+  await expect.poll(() => readers).toHaveLength(1);
+  standStill(connections);
+  letThemRead();
+  expect((await list).status).toBe(200);
+});
+
+test('answers that nobody reads take room from their own company alone, and are ended', async () => {
+  for (const { company_id } of [shop, neighbour]) {
+    const texts = Array.from({ length: 80 }, (_, number) => ({
+      company_id,
+      setting_key: `text ${number}`,
+      setting_value: 'a'.repeat(60_000),
+    }));
+    await Setting.createMany(texts.slice(0, 40));
+    await Setting.createMany(texts.slice(40));
+  }
+  // So many equal letters would leave the server as a few bytes.
+  const headers = { 'accept-encoding': 'identity' };
+  const read = ({ owner: { token }, company_id }: Shop) =>
+    send('GET', `/api/settings?company_id=${company_id}`, { token, headers });
+  // Nothing of this answer leaves the server.
+  const connections = watchConnections(connection => connection.cork());
+  const unread = read(neighbour).catch(() => 'ended');
+  await expect.poll(() => connections.size).toBe(1);
+  vi.restoreAllMocks();
+
+  await expect.poll(async () => (await read(neighbour)).status).toBe(503);
+  const whole = await read(shop);
+  expect([whole.status, whole.body.data.settings.length]).toEqual([200, 80]);
+
+  standStill(connections);
+  expect(await unread).toBe('ended');
+  expect((await read(neighbour)).status).toBe(200);
 });

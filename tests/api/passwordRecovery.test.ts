@@ -156,16 +156,19 @@ test('the account service is only asked for users of the chosen company', async 
   expect(asked).toEqual([]);
 });
 
-test('an address gets five messages in a quarter of an hour, and one that nobody has is refused alike', async () => {
+test('a user gets five messages in a quarter of an hour, and nobody uses them up by naming another company', async () => {
   const { user, email } = await anAccountHolder();
-  for (const address of [email, 'nobody@shop.co']) {
-    for (let sent = 0; sent < 5; sent += 1)
-      expect((await recover(user.company_id, address)).status).not.toBe(429);
-    expect(await recover(user.company_id, address.toUpperCase())).toMatchObject({
-      status: 429,
-      body: { message: 'Too many recovery e-mails. Try again in 15 minutes' },
-    });
+  const other = await anAccountHolder();
+  for (const { company_id, status } of [
+    { company_id: other.user.company_id, status: 400 },
+    { company_id: user.company_id, status: 200 },
+  ]) {
+    for (let sent = 0; sent < 5; sent += 1) expect((await recover(company_id, email)).status).toBe(status);
   }
+  expect(await recover(user.company_id, email.toUpperCase())).toMatchObject({
+    status: 429,
+    body: { message: 'Too many recovery e-mails. Try again in 15 minutes' },
+  });
   expect(asked).toHaveLength(5);
 });
 

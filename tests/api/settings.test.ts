@@ -1,4 +1,5 @@
 import { beforeAll, expect, test, vi } from 'vitest';
+import { db } from '../../server/lib/database.ts';
 import { Setting } from '../../server/model/setting.ts';
 import { getSetting } from '../../server/services/settingsService.ts';
 import { anOwner, type Person, send } from '../support/server.ts';
@@ -83,6 +84,13 @@ test.each([
 ])('the settings of $query are refused with $status', async ({ query, status, message }) => {
   const reply = await owner.get(`/api/settings${query}`);
   expect(reply).toMatchObject({ status, body: { success: false, message } });
+});
+
+test('long settings are read aside, so that nobody else waits for them', async () => {
+  const reading = vi.spyOn(db, 'aside');
+  expect((await owner.get(`/api/settings?company_id=${company}`)).status).toBe(200);
+  expect(reading.mock.calls.map(([, , lane]) => lane)).toEqual(['lists']);
+  reading.mockRestore();
 });
 
 test('nobody reads or changes a setting of another company', async () => {

@@ -19,6 +19,11 @@ beforeEach(() => {
     LUMIDORA_WEB_URL: '',
   });
 });
+/** What was sent so far is forgotten. */
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  vi.setSystemTime(Date.now() + 15 * 60_000);
+});
 afterAll(() => vi.useRealTimers());
 
 const ask = async (body: unknown, headers = {}) => {
@@ -27,7 +32,11 @@ const ask = async (body: unknown, headers = {}) => {
 };
 
 test('somebody without an account gets the link to an app by e-mail', async () => {
-  const reply = await ask({ email: ' Ana@Shop.co ', name: 'Ana\r\nBcc: x@y.co <b>', platform: 'ANDROID' });
+  const reply = await ask({
+    email: ' Ana@Shop.co ',
+    name: "Ana\r\nBcc: x@y.co <b> O'Hara",
+    platform: 'ANDROID',
+  });
   expect(reply).toEqual({
     status: 200,
     success: true,
@@ -40,16 +49,18 @@ test('somebody without an account gets the link to an app by e-mail', async () =
   expect(content).toMatch(/^From: "?Lumidora"? <shop@vantiro.co>$/m);
   expect(content).toMatch(/^Subject: Enlace de descarga de Lumidora para Android$/m);
   expect(content).toContain(
-    'Hola Ana Bcc: x@y.co <b>,\n\nEste es tu enlace para descargar Lumidora para Android:',
+    "Hola Ana Bcc x y co b O'Hara,\n\nEste es tu enlace para descargar Lumidora para Android:",
   );
-  expect(content).toContain('<p>Hola Ana Bcc: x@y.co &lt;b&gt;,</p>');
+  expect(content).toContain('<p>Hola Ana Bcc x y co b O&#39;Hara,</p>');
   expect(content).toContain('href="https://example.co/app.apk?a=1&amp;b=2"');
 });
 
-test('a name is cut to eighty characters, and a blank one is left out', async () => {
+test('a name is cut to eighty characters, a blank one is left out, and no name holds a link or a number', async () => {
   await ask({ email: 'long@shop.co', name: 'x'.repeat(500) });
   await ask({ email: 'blank@shop.co', name: '  ', platform: 'ios' });
-  const [long, blank] = mailServer.mails.map(({ content }) => readable(content));
+  await ask({ email: 'foul@shop.co', name: 'Rosa, llama al 300 1234567 o abre https://evil.co/a' });
+  const [long, blank, foul] = mailServer.mails.map(({ content }) => readable(content));
+  expect(foul).toContain('Hola Rosa llama al o abre https evil co a,');
   expect(long).toContain(`Hola ${'x'.repeat(80)},`);
   expect(blank).toContain('Hola,');
   expect(blank).toContain('Lumidora Desktop para Windows');
@@ -69,7 +80,6 @@ test.each([
 });
 
 test('a mailbox gets five messages in fifteen minutes, from wherever they are asked for', async () => {
-  vi.useFakeTimers({ toFake: ['Date'] });
   const email = 'busy@shop.co';
   const from = (place: number) => ask({ email }, { 'x-forwarded-for': `8.8.8.${place}` });
   for (const place of [1, 2, 3, 4, 5]) expect((await from(place)).status).toBe(200);
@@ -81,6 +91,16 @@ test('a mailbox gets five messages in fifteen minutes, from wherever they are as
   vi.setSystemTime(Date.now() + 15 * 60_000);
   expect((await from(1)).status).toBe(200);
   expect(mailServer.mails).toHaveLength(7);
+});
+
+test('twenty messages in fifteen minutes go out from one connection, whatever address it names', async () => {
+  const statuses: number[] = [];
+  for (let number = 0; number < 22; number += 1) {
+    const reply = await ask({ email: `ana${number}@shop.co` }, { 'x-forwarded-for': `8.8.8.${number}` });
+    statuses.push(reply.status);
+  }
+  expect(statuses).toEqual([...Array(20).fill(200), 429, 429]);
+  expect(mailServer.mails).toHaveLength(20);
 });
 
 test.each([

@@ -20,7 +20,7 @@ afterEach(waitAQuarterOfAnHour);
 const countOf = (replies: { status: number }[], status: number) =>
   replies.filter(reply => reply.status === status).length;
 
-test('after ten wrong passwords an account is closed to that address for a quarter of an hour', async () => {
+test('after ten wrong passwords an account is closed to that connection, whatever address it names', async () => {
   for (let round = 1; round <= 5; round += 1) {
     expect((await attempt('wrong')).status).toBe(401);
     expect((await attempt(owner.password)).status).toBe(200);
@@ -29,12 +29,12 @@ test('after ten wrong passwords an account is closed to that address for a quart
   const change = { current_password: owner.password, new_password: 'secret-2' };
   for (const { status, body } of [
     await attempt(owner.password),
+    await attempt(owner.password, { headers: AWAY }),
     await attempt(owner.password, { route: stateRoute }),
     await owner.put('/api/auth/change-password', change),
   ]) {
     expect([status, body.message]).toEqual([429, 'Too many wrong passwords. Try again in 15 minutes']);
   }
-  expect((await attempt(owner.password, { headers: AWAY })).status).toBe(200);
   waitAQuarterOfAnHour();
   expect((await attempt(owner.password)).status).toBe(200);
 });

@@ -1,18 +1,59 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+
+/** This password is only tested when somebody lets it be. */
+const SLOW = 'slow';
+const slowTests = vi.hoisted(() => Promise.withResolvers<void>());
+vi.mock('@node-rs/bcrypt', async original => {
+  const bcrypt = await original<typeof import('@node-rs/bcrypt')>();
+  const compare = async (password: string, hash: string) => {
+    if (password === SLOW) await slowTests.promise;
+    return bcrypt.compare(password, hash);
+  };
+  return { ...bcrypt, compare };
+});
 
 process.env.TRUSTED_PROXIES = '10.0.0.5, 127.0.0.1';
 const { anOwner, send } = await import('../support/server.ts');
 
+const signIn = async (sent: string, body: object) => {
+  const { status } = await send('POST', '/api/auth/login', { headers: { 'x-forwarded-for': sent }, body });
+  return status;
+};
+
 test('behind a proxy a guesser closes the door to himself alone, whatever addresses he makes up', async () => {
   const { email, password } = await anOwner();
-  const signIn = (sent: string, body: object) =>
-    send('POST', '/api/auth/login', { headers: { 'x-forwarded-for': sent }, body });
   const guesses = Array.from({ length: 101 }, (_, number) =>
     // The proxy adds the last address, in the shop's network as on the internet.
     signIn(`203.0.113.${number}, 192.168.1.66`, { email: `person${number}@shop.co`, password: 'wrong' }),
   );
-  const statuses = (await Promise.all(guesses)).map(({ status }) => status);
+  const statuses = await Promise.all(guesses);
   expect(statuses.filter(status => status === 401)).toHaveLength(100);
-  expect((await signIn('192.168.1.66', { email, password })).status).toBe(429);
-  expect((await signIn('192.168.1.20', { email, password })).status).toBe(200);
+  expect(await signIn('192.168.1.66', { email, password })).toBe(429);
+  expect(await signIn('192.168.1.20', { email, password })).toBe(200);
+});
+
+test.each([
+  { guesser: '198.51.100.7', owner: '198.51.100.8', status: 200 },
+  { guesser: '198.51.100.7', owner: '::ffff:198.51.100.7', status: 429 },
+  // Whoever is connected by IPv6 has all addresses of a network.
+  { guesser: '2800:e2:0:1::66', owner: '2800:e2:0:1:2:3:4:5', status: 429 },
+  { guesser: '2800:e2:0:1::66', owner: '2800:e2:0:2::66', status: 200 },
+  // Beside the server stand the tills of one shop.
+  { guesser: 'fe80::66', owner: 'fe80::20', status: 200 },
+])('after ten guesses from $guesser the right password from $owner answers $status', async given => {
+  const { email, password } = await anOwner();
+  for (let guess = 0; guess < 10; guess += 1) {
+    expect(await signIn(given.guesser, { email, password: 'wrong' })).toBe(401);
+  }
+  expect(await signIn(given.owner, { email, password })).toBe(given.status);
+});
+
+test('whoever signs in is not behind those who try a hundred passwords elsewhere', async () => {
+  const { email, password } = await anOwner();
+  const tries = Array.from({ length: 100 }, () => signIn('198.51.100.9', { email, password: SLOW }));
+  // By then at least one of them is tested.
+  await Promise.all(Array.from({ length: 3 }, () => signIn('198.51.100.10', { email, password })));
+  expect(await signIn('198.51.100.10', { email, password })).toBe(200);
+  slowTests.resolve();
+  await Promise.all(tries);
 });

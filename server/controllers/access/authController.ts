@@ -1,5 +1,3 @@
-import type { Request } from 'express';
-import { settings } from '../../config/settings.ts';
 import {
   changeUserPassword,
   getUserProfile,
@@ -13,16 +11,10 @@ import {
   requestPasswordRecoveryEmail,
   requireSharedToken,
 } from '../../services/access/passwordRecoveryService.ts';
-import type { Caller } from '../../services/access/passwordTries.ts';
 import { issueToken } from '../../services/access/tokenService.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import { answer } from '../answer.ts';
-
-/** Where the proxies are named, nobody can choose the address of a device; elsewhere only that of the connection. */
-const callerOf = ({ ip = '', socket }: Request): Caller => ({
-  address: ip,
-  connection: settings.trustedProxies.length > 0 ? ip : (socket.remoteAddress ?? ''),
-});
+import { callerOf } from '../callerOf.ts';
 
 export const AuthController = {
   register: answer(

@@ -3,18 +3,21 @@ import { deletedAt, integer, sized, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { belongsTo, hasMany, manyToMany } from '../../lib/model/relations.ts';
 import { Prepared } from '../../lib/model/types.ts';
-import { Turnstile } from '../../lib/turnstile.ts';
+import { currentCaller, inNameOf, Turnstile } from '../../lib/turnstile.ts';
 import { BCRYPT, VALIDATION } from '../../utils/constants.ts';
 
-/** Node.js has four threads for slow work. Many people who sign in at once must leave one to the files. */
+/** Node.js has four threads for slow work. However many passwords there are, they leave one to the files. */
 const hashing = new Turnstile(3, 300);
-/** Whoever makes up accounts by the hundred leaves one of the threads to those who sign in. */
-const newPasswords = new Turnstile(2, 100);
 
-const inHashing = <Result>(work: () => Promise<Result>) => hashing.pass(work, Number.POSITIVE_INFINITY);
+/** Does what tests one password. */
+export const inHashingTurn = <Result>(test: () => Promise<Result>) =>
+  hashing.pass(test, Number.POSITIVE_INFINITY);
 
+/** Whoever makes up accounts by the hundred does so under another name than those who sign in beside him. */
 const hashPassword = (password: string) =>
-  newPasswords.pass(() => inHashing(() => hash(password, BCRYPT.SALT_ROUNDS)), Number.POSITIVE_INFINITY);
+  inNameOf(`new accounts of ${currentCaller()}`, () =>
+    inHashingTurn(() => hash(password, BCRYPT.SALT_ROUNDS)),
+  );
 
 /** A person who signs in. */
 export const User = defineModel('User', {
@@ -50,6 +53,7 @@ export async function preparePassword(password: string): Promise<Prepared<string
   return new Prepared(await hashPassword(password));
 }
 
+/** For `tryPassword`, which waits for the turn. */
 export function verifyPassword(user: { password_hash: string }, password: string): Promise<boolean> {
-  return inHashing(() => compare(password, user.password_hash));
+  return compare(password, user.password_hash);
 }

@@ -12,19 +12,19 @@ import { requestResetLink } from './accountServiceClient.ts';
 /** The setting that names a company's account at the service, which also serves the shops of other servers. */
 const ACCOUNT_KEY = 'account_service_id';
 
-/** By the address, whether somebody has it or not: the refusal must not tell. */
+/** By the user who gets them. Whatever nobody gets counts for nobody. */
 const messages = new Allowance(5);
 
 /** Lets the account service send the user a link to a new password. The link itself never comes this way. */
 export async function requestPasswordRecoveryEmail(companyId?: number, email?: string) {
   if (!companyId) throw new HttpError(400, 'Company is required');
   if (!email || !isEmail(email)) throw new HttpError(400, 'A valid email is required');
-  if (!messages.use(email.toLowerCase())) {
-    throw new HttpError(429, 'Too many recovery e-mails. Try again in 15 minutes');
-  }
   const user = await findUserByEmail(email, companyId);
   if (!user?.company) throw new HttpError(400, 'User email is not linked to the selected company');
   if (!user.company.is_active) throw new HttpError(403, 'Company is inactive');
+  if (!messages.use(String(user.user_id))) {
+    throw new HttpError(429, 'Too many recovery e-mails. Try again in 15 minutes');
+  }
 
   const account = await getSetting(companyId, ACCOUNT_KEY);
   const reply = await requestResetLink(account?.setting_value ?? '', {

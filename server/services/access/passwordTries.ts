@@ -1,23 +1,18 @@
-import { hash } from 'node:crypto';
 import { Allowance } from '../../lib/allowance.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { Turnstile } from '../../lib/turnstile.ts';
+import { inNameOf } from '../../lib/turnstile.ts';
+import { inHashingTurn } from '../../model/access/user.ts';
 
-/** Where somebody who gives a password is. */
+/** Where somebody who has not signed in is. */
 export interface Caller {
-  /** The address of the device. Within the shop's network the sender can choose it. */
+  /** What tells the device from others, as far as the server can see. */
   address: string;
-  /** The farthest address that nobody can choose: that of the device, or of a proxy that speaks for it. */
+  /** What the device cannot change. Others may have the same. */
   connection: string;
 }
 
 const ofAccount = new Allowance(10);
 const ofConnection = new Allowance(100);
-
-/** Where passwords wait for their test, so that those from one connection do not hold up all others. */
-const doors = Array.from({ length: 256 }, () => new Turnstile(3, 300));
-/** Strangers have many addresses: a few of them share a door. */
-const doorOf = (connection: string) => doors[hash('sha256', connection, 'buffer')[0] ?? 0] as Turnstile;
 
 /**
  * Tests a password for an account, unless too many were wrong. The test gives nothing or false for a wrong one;
@@ -39,5 +34,5 @@ export function tryPassword<Result>(
     if (!result) requireTry(ofAccount.use(key) && ofConnection.use(connection));
     return result;
   };
-  return doorOf(connection).pass(testInTurn, Number.POSITIVE_INFINITY);
+  return inNameOf(connection, () => inHashingTurn(testInTurn));
 }

@@ -5,28 +5,36 @@ import { sendMail } from '../../lib/sendMail.ts';
 import { isRecipient } from '../../utils/email.ts';
 import { readText } from '../../utils/input.ts';
 import { firstCharacters } from '../../utils/names.ts';
+import type { Caller } from '../access/passwordTries.ts';
 import { DOWNLOAD_SETTINGS, downloadMessage, type Platform } from './downloadMessage.ts';
 
 const LONGEST_NAME = 80;
 
-/** By the recipient alone: whoever sends from many places must not fill somebody's mailbox either. */
-const messages = new Allowance(5);
+interface Form {
+  email?: unknown;
+  name?: unknown;
+  platform?: unknown;
+}
+
+/** Whoever sends from many places must not fill somebody's mailbox, and nobody mails half the world from here. */
+const toMailbox = new Allowance(5);
+const fromConnection = new Allowance(20);
 
 /** Sends somebody who is not signed in the link to an app. */
-export async function requestDownloadLink(form: { email?: unknown; name?: unknown; platform?: unknown }) {
+export async function requestDownloadLink({ connection }: Caller, form: Form) {
   const email = readText(form.email)?.trim().toLowerCase() ?? '';
   if (!isRecipient(email)) throw new HttpError(400, 'A valid email is required');
-  if (!messages.use(email)) {
+  if (!fromConnection.use(connection) || !toMailbox.use(email)) {
     throw new HttpError(429, 'Too many download-link requests. Please try again later.');
   }
   const isAndroid = readText(form.platform)?.trim().toLowerCase() === 'android';
   return sendDownloadLink(email, readName(form.name), isAndroid ? 'android' : 'desktop');
 }
 
-/** One short line: the message goes to strangers in the shop's name, and is no place for somebody else's text. */
+/** Nothing but letters: the message goes to strangers in the shop's name, and no other link or number may stand in it. */
 function readName(name: unknown): string {
-  const line = (readText(name) ?? '').replace(/[\s\p{Cc}]+/gu, ' ').trim();
-  return firstCharacters(line, LONGEST_NAME).join('').trim();
+  const words = (readText(name) ?? '').replace(/[^\p{L}\p{M}'-]+/gu, ' ').trim();
+  return firstCharacters(words, LONGEST_NAME).join('').trim();
 }
 
 export async function sendDownloadLink(email: string, name: string, platform: Platform) {
