@@ -1,4 +1,4 @@
-import { resolve } from 'node:path';
+import { join, resolve } from 'node:path';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 
@@ -14,12 +14,12 @@ const BUILDS = {
 export default defineConfig(({ mode }) => {
   const { folder, deploymentMode, serverAddress } = mode === 'phone' ? BUILDS.phone : BUILDS.web;
   return {
-    root: 'public',
+    root: join(import.meta.dirname, 'public'),
     publicDir: false,
     // The server's secrets lie in the environment file: the client's build does not read it.
     envDir: false,
     plugins: [react()],
-    resolve: { alias: { '/client': resolve('client') } },
+    resolve: { alias: { '/client': join(import.meta.dirname, 'client') } },
     define: {
       'import.meta.env.DEPLOYMENT_MODE': JSON.stringify(deploymentMode),
       'import.meta.env.SERVER_ADDRESS': JSON.stringify(serverAddress),

@@ -7,7 +7,7 @@ if (parseInt(machine, 10) < OLDEST) {
 }
 
 const { spawn, spawnSync } = require('node:child_process');
-const { accessSync, existsSync, constants: access, statSync } = require('node:fs');
+const { accessSync, existsSync, constants: access, readFileSync, rmSync } = require('node:fs');
 const { constants } = require('node:os');
 const { resolve } = require('node:path');
 
@@ -16,10 +16,14 @@ const [script, ...options] = process.argv.slice(2);
 const node = resolve('node_modules/node/bin', process.platform === 'win32' ? 'node.exe' : 'node');
 const record = 'node_modules/.package-lock.json';
 const isNew = !existsSync(record);
-if (isNew || statSync(record).mtimeMs < statSync('package-lock.json').mtimeMs) {
+if (isNew || isStale()) {
   requireWritable(existsSync('node_modules') ? 'node_modules' : '.');
   console.log('Installing what Vantiro needs…');
-  if (isNew) npm(process.execPath, 'ci');
+  if (isNew) {
+    npm(process.execPath, 'ci');
+    // Nobody takes it for complete before the next step.
+    rmSync(record, { force: true });
+  }
   // npm leaves out what the machine's Node.js is too old for, so the project's own has the last word.
   npm(node, 'install', '--no-save');
 }
@@ -38,6 +42,24 @@ const watch = setInterval(() => {
   clearInterval(watch);
   child.kill('SIGTERM');
 }, 200);
+
+/** Whether other packages are there than those that belong to this version. Some are made for other machines. */
+function isStale() {
+  const [wanted, present] = ['package-lock.json', record].map(packagesIn);
+  return Object.keys(wanted).some(name => {
+    if (name in present) return present[name].integrity !== wanted[name].integrity;
+    return name !== '' && !wanted[name].optional;
+  });
+}
+
+function packagesIn(file) {
+  try {
+    return JSON.parse(readFileSync(file, 'utf8')).packages;
+  } catch (_error) {
+    // A power cut leaves half of it.
+    return {};
+  }
+}
 
 function npm(runtime, ...command) {
   const quietly = ['--include=dev', '--no-audit', '--no-fund', '--loglevel=error'];

@@ -1,6 +1,7 @@
-import { accessSync, constants, globSync, statSync } from 'node:fs';
+import { accessSync, constants, existsSync, readFileSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { completeEnvironmentFile } from '../server/config/environmentFile.ts';
+import { MARK, markOfSources } from './clientSources.ts';
 import { orStop } from './orStop.ts';
 
 orStop(() => completeEnvironmentFile({ RUN_MODE: 'production', DB_DIALECT: 'sqlite' }));
@@ -11,11 +12,8 @@ if (isClientStale()) {
 await import('../server/bin/www.ts');
 
 function isClientStale() {
-  const built = statSync('public/client/index.html', { throwIfNoEntry: false });
-  const sources = globSync(['client/**', 'public/*', 'vite.config.ts', 'package-lock.json'], {
-    exclude: ['public/client'],
-  });
-  return !built || sources.some(file => statSync(file).mtimeMs > built.mtimeMs);
+  const mark = `public/client/${MARK}`;
+  return !existsSync(mark) || readFileSync(mark, 'utf8') !== markOfSources();
 }
 
 function requireWritable(folder: string) {

@@ -1,3 +1,8 @@
+import { resolve } from 'node:path';
+
+/** Where the server's own code lies, whatever the working directory. */
+export const SERVER_FOLDER = resolve(import.meta.dirname, '..');
+
 /** The length limits of the data model, in characters; both ends are allowed. */
 export const VALIDATION = {
   USERNAME_MIN_LENGTH: 3,

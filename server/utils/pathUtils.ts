@@ -1,13 +1,10 @@
 import { mkdirSync } from 'node:fs';
-import { join, resolve } from 'node:path';
+import { join } from 'node:path';
 import { settings } from '../config/settings.ts';
+import { SERVER_FOLDER } from './constants.ts';
 
-/** Beside the data on a phone, beside the server's code elsewhere, whatever the working directory. */
-export function getUploadsDir(): string {
-  return settings.phoneDataDir
-    ? join(settings.phoneDataDir, 'uploads')
-    : resolve(import.meta.dirname, '..', 'uploads');
-}
+/** Beside the data on a phone, beside the server's code elsewhere. */
+export const getUploadsDir = () => join(settings.phoneDataDir ?? SERVER_FOLDER, 'uploads');
 
 /** The uploads directory, or a folder in it, which exists from now on. */
 export function ensureUploadsDir(folder = ''): string {

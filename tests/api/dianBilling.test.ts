@@ -1,5 +1,5 @@
 import type { ServerResponse } from 'node:http';
-import { afterAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { db } from '../../server/lib/database.ts';
 import { Company } from '../../server/model/access/company.ts';
 import { User } from '../../server/model/access/user.ts';
@@ -192,6 +192,9 @@ test('an invoice goes out with the day of the shop, and once for all who press',
   expect([other.status, other.body.message]).toEqual([409, 'El número 12 ya es de otra factura.']);
 });
 
+/** How long the server waits for an answer: until this ends. */
+let patience: AbortController;
+
 test.each([
   { answer: 'lost', number: 'FE-13', spoils: (response: ServerResponse) => response.destroy(), status: 500 },
   {
@@ -200,7 +203,7 @@ test.each([
     spoils: (response: ServerResponse) => response.destroy(),
     status: 500,
   },
-  { answer: 'late', number: 'FE-14', spoils: () => undefined, status: 500 },
+  { answer: 'late', number: 'FE-14', spoils: () => patience.abort(), status: 500 },
   { answer: 'broken', number: 'FE-15', spoils: (r: ServerResponse) => r.end('<html>'), status: 502 },
   { answer: 'failing', number: 'FE-16', spoils: (r: ServerResponse) => r.writeHead(503).end(), status: 503 },
   { answer: 'foreign', number: 'FE-17', spoils: (r: ServerResponse) => r.writeHead(404).end(), status: 404 },
@@ -210,7 +213,10 @@ test.each([
     const owner = await anIssuer();
     const press = () => owner.post('/api/invoicing-api/sendInvoice', { ...INVOICE, number });
     billing.spoils = spoils;
+    patience = new AbortController();
+    const limit = vi.spyOn(AbortSignal, 'timeout').mockReturnValue(patience.signal);
     expect((await press()).status).toBe(status);
+    limit.mockRestore();
     billing.spoils = undefined;
     expect(await press()).toMatchObject({ status: 200, body: { data: { data: { status: 'ACCEPTED' } } } });
     expect(billing.askedFor('/invoices')).toHaveLength(1);

@@ -1,7 +1,7 @@
 import { afterAll, beforeEach, expect, test } from 'vitest';
 import { aLanguageModel } from '../support/languageModel.ts';
-import { longestWaitDuring } from '../support/longestWait.ts';
 import { aPdf, pdfOf } from '../support/pdf.ts';
+import { countServedDuring } from '../support/servedMeanwhile.ts';
 import { anOwner, type Person } from '../support/server.ts';
 
 const model = await aLanguageModel();
@@ -15,7 +15,7 @@ beforeEach(async () => {
   Object.assign(process.env, {
     OPENAI_BASE_URL: model.url,
     OPENAI_API_KEY: 'sk-server',
-    OPENAI_DOCUMENT_TIMEOUT_MS: '300',
+    OPENAI_DOCUMENT_TIMEOUT_MS: '',
   });
   // With two tries of its own.
   owner = await anOwner();
@@ -112,7 +112,15 @@ test('the company fills in its data from two documents, twice for each sign-in',
 });
 
 const unreadable = { status: 502, message: 'OpenAI no devolvio un JSON valido.' };
-test.each<{ what: string; answers?: typeof model.answers; says?: string; key?: string; expected: object }>([
+test.each<{
+  what: string;
+  answers?: typeof model.answers;
+  /** Of the server, in milliseconds. */
+  patience?: string;
+  says?: string;
+  key?: string;
+  expected: object;
+}>([
   { what: 'speaks without JSON', says: 'No puedo', expected: unreadable },
   { what: 'stops in the middle', says: '{"company":{"name":"}', expected: unreadable },
   { what: 'answers nonsense', answers: response => response.end('<html>'), expected: unreadable },
@@ -124,6 +132,7 @@ test.each<{ what: string; answers?: typeof model.answers; says?: string; key?: s
   {
     what: 'never answers',
     answers: () => {},
+    patience: '300',
     expected: { status: 500, message: 'OpenAI no responde. Intenta de nuevo en unos minutos.' },
   },
   {
@@ -133,8 +142,9 @@ test.each<{ what: string; answers?: typeof model.answers; says?: string; key?: s
   },
 ])(
   'when the model $what, the patterns must do, or else it is told',
-  async ({ answers, says = {}, key, expected }) => {
+  async ({ answers, says = {}, key, patience = '', expected }) => {
     Object.assign(model, { answers, says });
+    process.env.OPENAI_DOCUMENT_TIMEOUT_MS = patience;
     if (key !== undefined) process.env.OPENAI_API_KEY = key;
     expect(await autofill([rut], [dian])).toMatchObject({
       status: 200,
@@ -203,7 +213,7 @@ test.each([
   ['a million streams', Buffer.alloc(8 * 1024 * 1024, brokenStream)],
 ])('%s ends in a refusal, and everybody else is served meanwhile', async (_what, file) => {
   const reading = readSoftware([file]);
-  expect(await longestWaitDuring(reading)).toBeLessThan(1 / 2);
+  expect(await countServedDuring(reading)).toBeGreaterThan(5);
   expect(await reading).toMatchObject({ status: 422 });
 });
 

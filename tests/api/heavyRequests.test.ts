@@ -2,20 +2,17 @@ import { expect, test, vi } from 'vitest';
 import { db } from '../../server/lib/database.ts';
 import { PATIENCE } from '../../server/lib/turnstile.ts';
 import { Client } from '../../server/model/catalog/client.ts';
-import { longestWaitDuring } from '../support/longestWait.ts';
 import { sold } from '../support/sales.ts';
+import { countServedDuring } from '../support/servedMeanwhile.ts';
 import { anOwner, send } from '../support/server.ts';
 import { aShop } from '../support/shop.ts';
 
 const owner = await anOwner();
 
-/** A server that works for hours at a request answers nobody else. */
-const SOON = 60_000;
-
 test.each([
   ['an e-mail of full stops', { email: `a@${'a.'.repeat(45_000)}@` }, 400],
   ['more than a stranger may send', { email: 'a'.repeat(110_000) }, 401],
-])('%s is refused at once', { timeout: SOON }, async (_request, details, status) => {
+])('%s is refused, and not after hours', async (_request, details, status) => {
   const account = { username: 'rosa', full_name: 'Rosa', password: 'secret-1', company_name: 'Rosa' };
   const reply = await send('POST', '/api/auth/register', { body: { ...account, ...details } });
   expect(reply.status).toBe(status);
@@ -52,8 +49,12 @@ test('a request of a thousand steps lets others in between', async () => {
     sale_price: 1,
   }));
   const change = { product_id: products[0], presentations };
+  // Each step seems to take a second, however fast the machine is.
+  let now = performance.now();
+  vi.spyOn(performance, 'now').mockImplementation(() => (now += 1000));
   const changing = owner.put('/api/product-presentations/bulk', change);
-  expect(await longestWaitDuring(changing)).toBeLessThan(1 / 2);
+  expect(await countServedDuring(changing)).toBeGreaterThan(50);
+  vi.restoreAllMocks();
   expect((await changing).status).toBe(200);
 });
 

@@ -1,11 +1,15 @@
+import { compare } from '@node-rs/bcrypt';
 import { expect, test, vi } from 'vitest';
 import { Role } from '../../server/model/access/role.ts';
 import { UserRole } from '../../server/model/access/userRole.ts';
-import { cpuTime } from '../support/cpuTime.ts';
 import { aColleague, anOwner, type Person, send } from '../support/server.ts';
 
-// Here it matters how long a password takes.
+// Here it matters how much work a password is.
 vi.unmock('../../server/utils/constants.ts');
+vi.mock('@node-rs/bcrypt', async original => {
+  const bcrypt = await original<typeof import('@node-rs/bcrypt')>();
+  return { ...bcrypt, compare: vi.fn(bcrypt.compare) };
+});
 
 const change = (
   companyId: unknown,
@@ -71,20 +75,18 @@ test('nobody else can take a company out of service', async () => {
   expect(await signInStatus(owner)).toBe(200);
 });
 
-test('how long a refusal takes does not tell whether somebody has the e-mail', async () => {
+test('a refusal costs as much work where nobody has the e-mail, so that its time does not tell', async () => {
   const { email, user } = await anOwner();
-  const shortest = async (path: string, person: string) => {
-    const times: number[] = [];
-    for (let attempt = 1; attempt <= 5; attempt += 1) {
-      const start = cpuTime();
-      const { status } = await send('POST', path, { body: { email: person, password: 'wrong' } });
-      times.push(cpuTime() - start);
-      expect(status).toBe(401);
-    }
-    return Math.min(...times);
-  };
   for (const path of ['login', `login-companies/${user.company_id}/reactivate`]) {
-    const known = await shortest(`/api/auth/${path}`, email);
-    expect(await shortest(`/api/auth/${path}`, 'nobody@shop.co'), path).toBeGreaterThan(known / 2);
+    for (const person of [email, 'nobody@shop.co']) {
+      vi.mocked(compare).mockClear();
+      const { status } = await send('POST', `/api/auth/${path}`, {
+        body: { email: person, password: 'wrong' },
+      });
+      expect(status).toBe(401);
+      // A whole hash of the usual cost: anything else is refused at once.
+      const ofUsualCost = expect.stringMatching(/^\$2b\$10\$[./\w]{53}$/);
+      expect(vi.mocked(compare).mock.calls, `${path} of ${person}`).toEqual([['wrong', ofUsualCost]]);
+    }
   }
 });

@@ -28,7 +28,7 @@ beforeEach(() => {
   Object.assign(process.env, {
     ADMIN_PORTAL_URL: `http://127.0.0.1:${port}/portal//`,
     ADMIN_INGEST_TOKEN: 'shared',
-    ADMIN_PORTAL_TIMEOUT_MS: '200',
+    ADMIN_PORTAL_TIMEOUT_MS: '',
     LUMIDORA_ENVIRONMENT: 'shop',
   });
 });
@@ -104,6 +104,7 @@ test.each([
 ])('when the account service answers $given, the user is told $expected', async ({ given, expected }) => {
   const { user, email } = await anAccountHolder();
   reply = given;
+  if (given === 'silence') process.env.ADMIN_PORTAL_TIMEOUT_MS = '200';
   const { status, body } = await recover(user.company_id, email);
   expect({ status, message: body.message }).toEqual(expected);
 });

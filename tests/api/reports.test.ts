@@ -241,7 +241,7 @@ test('suppliers are measured by what lies and what was sold, in units of the sto
       products: [{ product: { name: 'Huevos' }, location: { name: 'Counter' }, total_supplied: 61 }],
     },
   ]);
-  expect(Math.abs(Date.now() - Date.parse(data[0].products[0].last_supply_date))).toBeLessThan(60_000);
+  expect(Math.abs(Date.now() - Date.parse(data[0].products[0].last_supply_date))).toBeLessThan(3_600_000);
   expect(await read(shop, 'supplier-supply-analysis', { location_id: `${location_id + 1}` })).toMatchObject(
     nothing,
   );

@@ -116,11 +116,12 @@ test('a failure after the commit is logged and leaves the change as it is', asyn
 });
 
 test('a statement that outlives its transaction is refused instead of being stored alone', async () => {
+  const end = Promise.withResolvers<void>();
   let late: Promise<unknown> = Promise.resolve();
   await db.transaction(async () => {
-    late = pause(20).then(() => Role.create({ name: 'late' }));
-    late.catch(() => {});
+    late = end.promise.then(() => Role.create({ name: 'late' }));
   });
+  end.resolve();
   await expect(late).rejects.toThrow('already ended');
 });
 
@@ -151,7 +152,6 @@ test.runIf(db.dialect === 'mysql')(
     query.mockRestore();
     expect(await db.transaction(names)).toEqual([]);
   },
-  30_000,
 );
 
 test.runIf(db.dialect === 'mysql')(
@@ -163,5 +163,4 @@ test.runIf(db.dialect === 'mysql')(
       expect(Number(closed?.Value)).toBeGreaterThanOrEqual(10);
     });
   },
-  30_000,
 );

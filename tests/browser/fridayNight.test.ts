@@ -18,9 +18,6 @@ const aBar = () =>
     ],
   });
 
-/** What nobody at the counter waits for does not come. */
-const PATIENCE = 20_000;
-
 let windows: Page[] = [];
 
 /** A moment at the counter. When something goes wrong, every window says what can be read on it. */
@@ -42,7 +39,6 @@ async function readScreen(page: Page): Promise<string> {
 
 async function stand(place: string, person: Person, viewport = SCREEN): Promise<Waiter> {
   const page = await visit(place, { person, viewport });
-  page.context().setDefaultTimeout(PATIENCE);
   windows.push(page);
   return aWaiter(page);
 }
@@ -265,7 +261,7 @@ moment(
       const row = desk.page.getByRole('row', { name: 'POS-' }).nth(wish % 5);
       const [invoice = ''] = /POS-\S+/.exec(await row.innerText()) ?? [];
       await row.getByRole('button', { name: 'Restaurar en POS' }).click();
-      const isThere = desk.main.getByRole('heading', { name: invoice }).waitFor({ timeout: 3000 });
+      const isThere = desk.main.getByRole('heading', { name: invoice }).waitFor();
       await isThere.catch(() => fronts.push(`${invoice} is not in front`));
       if (!(await bar.main.getByRole('heading', { name: 'Mesa 1' }).isVisible()))
         fronts.push('Mesa 1 has gone');
@@ -401,11 +397,14 @@ moment('while nobody does anything, no window writes to the device', async () =>
   await tablet.collect();
   await bar.page.reload();
   await bar.charge.waitFor();
-  await bar.page.waitForTimeout(1000);
-  const countNotes = ({ page }: Waiter) => page.evaluate<number>('notes.length');
-  const before = await Promise.all([bar, desk].map(countNotes));
-  await bar.page.waitForTimeout(3000);
-  expect(await Promise.all([bar, desk].map(countNotes))).toEqual(before);
+  const countNotes = () => Promise.all([bar, desk].map(({ page }) => page.evaluate<number>('notes.length')));
+  const newNotes = async () => {
+    const before = await countNotes();
+    await bar.page.waitForTimeout(3000);
+    return (await countNotes()).map((count, window) => count - (before[window] ?? 0));
+  };
+  // A slow machine takes longer until both are done.
+  await expect.poll(newNotes).toEqual([0, 0]);
 });
 
 /** Over plain http a browser offers no locks. */
@@ -424,8 +423,8 @@ for (const protocol of ['https', 'http']) {
       for (let pressed = 0; pressed < 30; pressed += 1) await tile.click();
     };
     await Promise.all([serve(bar, 'Agua'), serve(desk, 'Pan')]);
-    await expect.poll(() => bar.charge.innerText(), { timeout: 3000 }).toMatch('90.000');
-    await expect.poll(() => desk.charge.innerText(), { timeout: 3000 }).toMatch('60.000');
+    await expect.poll(() => bar.charge.innerText()).toMatch('90.000');
+    await expect.poll(() => desk.charge.innerText()).toMatch('60.000');
   });
 }
 

@@ -1,13 +1,20 @@
+import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { createServer } from 'vite';
 import { beforeAll, expect, test } from 'vitest';
 import { barriersOf, openBrowser } from '../support/browser.ts';
+import { ROOT } from '../support/root.ts';
 
 let page: Page;
 let address: string | undefined;
 
 beforeAll(async () => {
-  const server = await createServer({ logLevel: 'error', server: { port: 0, hmr: false, watch: null } });
+  const configFile = join(ROOT, 'vite.config.ts');
+  const server = await createServer({
+    configFile,
+    logLevel: 'error',
+    server: { port: 0, hmr: false, watch: null },
+  });
   await server.listen();
   address = server.resolvedUrls?.local[0];
   return () => server.close();

@@ -6,7 +6,7 @@ import { PosSale } from '../../server/model/sales/posSale.ts';
 import { aBillingService } from '../support/billingService.ts';
 import { aSlowCertificate, olderCertificate } from '../support/certificate.ts';
 import { create, PAYLOAD, prepare, SETUP, upload } from '../support/invoicing.ts';
-import { longestWaitDuring } from '../support/longestWait.ts';
+import { countServedDuring } from '../support/servedMeanwhile.ts';
 import { aColleague, anOwner, type Person } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 
@@ -335,7 +335,7 @@ test('a certificate in the ciphers of older programs is as good as any', async (
 test('a certificate that would keep the server busy for minutes is refused, and nobody waits', async () => {
   process.env.DIAN_STAND_IN = '1';
   const uploading = upload(await anOwner(), { file: aSlowCertificate() });
-  expect(await longestWaitDuring(uploading)).toBeLessThan(1 / 2);
+  expect(await countServedDuring(uploading)).toBeGreaterThan(5);
   expect(await uploading).toMatchObject({ status: 400, body: { message: expect.stringContaining('P12') } });
 });
 

@@ -13,7 +13,7 @@ beforeEach(() => {
     SMTP_PORT: String(mailServer.port),
     SMTP_USER: 'shop@vantiro.co',
     SMTP_PASS: 'secret',
-    SMTP_TIMEOUT_MS: '300',
+    SMTP_TIMEOUT_MS: '',
     LUMIDORA_ANDROID_DOWNLOAD_URL: 'https://example.co/app.apk?a=1&b=2',
     LUMIDORA_DESKTOP_DOWNLOAD_URL: 'https://example.co/setup.exe',
     LUMIDORA_WEB_URL: '',
@@ -115,12 +115,16 @@ test.each([
 
 test.each([
   { what: 'refuses the password', state: { password: 'other' } },
-  { what: 'never answers', state: { isSilent: true } },
+  { what: 'never answers', state: { isSilent: true }, patience: '300' },
   { what: 'is away', state: {}, port: '1' },
-])('when the mail server $what, the request fails and nothing is sent', async ({ state, port }) => {
-  Object.assign(mailServer, state);
-  if (port) process.env.SMTP_PORT = port;
-  const reply = await ask({ email: `${crypto.randomUUID()}@shop.co` });
-  expect(reply).toEqual({ status: 500, success: false, message: 'Failed to send download link' });
-  expect(mailServer.mails).toEqual([]);
-});
+])(
+  'when the mail server $what, the request fails and nothing is sent',
+  async ({ state, port, patience = '' }) => {
+    Object.assign(mailServer, state);
+    process.env.SMTP_TIMEOUT_MS = patience;
+    if (port) process.env.SMTP_PORT = port;
+    const reply = await ask({ email: `${crypto.randomUUID()}@shop.co` });
+    expect(reply).toEqual({ status: 500, success: false, message: 'Failed to send download link' });
+    expect(mailServer.mails).toEqual([]);
+  },
+);

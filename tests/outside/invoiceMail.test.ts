@@ -38,7 +38,7 @@ beforeEach(async () => {
     DIAN_BILLING_API_URL: billing.url,
     DIAN_BILLING_ADMIN_KEY: 'admin-key',
     DIAN_STAND_IN: '',
-    SMTP_TIMEOUT_MS: '300',
+    SMTP_TIMEOUT_MS: '',
   });
 });
 
@@ -100,17 +100,19 @@ test('an accepted invoice goes to its customer once, with its files and nothing 
 
 test.each([
   { trouble: 'refuses the password', state: { password: 'other' }, note: /usuario o la clave/ },
-  { trouble: 'never answers', state: { isSilent: true }, note: /no respondió/ },
+  { trouble: 'never answers', state: { isSilent: true }, patience: '300', note: /no respondió/ },
   { trouble: 'is away', account: { smtp_port: 1 }, note: /no respondió/ },
   { trouble: 'was not named', account: { smtp_host: '' }, note: /Falta el host/ },
 ])('a mail server that $trouble keeps no invoice, and its mail goes with the next question', async given => {
   Object.assign(mailServer, given.state);
+  process.env.SMTP_TIMEOUT_MS = given.patience ?? '';
   const owner = await aMailingOwner(given.account);
   const { ask } = await sendTo(owner, CUSTOMER);
   await mailed(owner, { email_status: 'WAITING', email_note: expect.stringMatching(given.note) });
   expect(mailServer.mails).toEqual([]);
 
   Object.assign(mailServer, { password: 'correo', isSilent: false });
+  process.env.SMTP_TIMEOUT_MS = '';
   await owner.put('/api/dian/configuration', { smtp_host: '127.0.0.1', smtp_port: mailServer.port });
   expect((await ask()).status).toBe(200);
   await mailed(owner, { email_status: 'SENT', email_note: null });

@@ -23,7 +23,7 @@ beforeEach(() => {
     NEQUI_CLIENT_ID: 'shop',
     NEQUI_CLIENT_SECRET: 'secret',
     NEQUI_API_KEY: 'key-1',
-    NEQUI_REQUEST_TIMEOUT_MS: '200',
+    NEQUI_REQUEST_TIMEOUT_MS: '',
   });
 });
 afterAll(() => vi.useRealTimers());
@@ -132,6 +132,7 @@ test.each<{ what: string; token?: [number, string]; status?: [number, string]; e
   },
   { what: 'never answers', status: [0, ''], expected: { status: 500, message: noAnswer } },
 ])('when the wallet $what, the user stays signed in and learns that', async ({ token, status, expected }) => {
+  if (status?.[0] === 0) process.env.NEQUI_REQUEST_TIMEOUT_MS = '200';
   const said = vi.spyOn(console, 'error').mockImplementation(() => {});
   const answering =
     ([code, text]: [number, string]): typeof wallet.status =>

@@ -2,8 +2,13 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { preparePassword } from '../../server/model/access/user.ts';
 import { anOwner, send } from '../support/server.ts';
 
-// Here it matters how long a password takes.
-vi.unmock('../../server/utils/constants.ts');
+/** No new password is ready before this. */
+const hashing = vi.hoisted(() => ({ begin: Promise.resolve() }));
+vi.mock('@node-rs/bcrypt', async original => {
+  const bcrypt = await original<typeof import('@node-rs/bcrypt')>();
+  const hash = (password: string, rounds: number) => hashing.begin.then(() => bcrypt.hash(password, rounds));
+  return { ...bcrypt, hash };
+});
 
 const owner = await anOwner();
 const { email } = owner;
@@ -85,13 +90,10 @@ test('forty companies can be made from one connection in a quarter of an hour, a
 });
 
 test('whoever signs in is not behind those who make up accounts', async () => {
-  let made = 0;
-  const passwords = Array.from({ length: 30 }, () =>
-    preparePassword('secret-1').then(() => {
-      made += 1;
-    }),
-  );
+  const begin = Promise.withResolvers<void>();
+  hashing.begin = begin.promise;
+  const passwords = Array.from({ length: 30 }, () => preparePassword('secret-1'));
   expect((await attempt(owner.password)).status).toBe(200);
-  expect(made).toBeLessThan(25);
+  begin.resolve();
   await Promise.all(passwords);
 });

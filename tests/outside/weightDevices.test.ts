@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { type AddressInfo, createServer, type Socket } from 'node:net';
 import { expect, test } from 'vitest';
 import { MeasurementUnit } from '../../server/model/catalog/measurementUnit.ts';
-import { longestWaitDuring } from '../support/longestWait.ts';
+import { countServedDuring } from '../support/servedMeanwhile.ts';
 import { aColleague, anOwner } from '../support/server.ts';
 
 const PATH = '/api/weight-device-connections';
@@ -56,9 +56,9 @@ test('a scale that gives no weight answers why, and keeps its last reading', asy
   const noWeight = 'No numeric weight value was found in the device response';
   const word = { parser_mode: 'regex', parser_regex: '(kg)' };
   const cases: [form: object, status: number, message: string, raw?: string][] = [
-    [{ config: { port: await aScale('W=kg') } }, 422, noWeight, 'W=kg'],
+    [{ config: { port: await aScale('W=kg'), timeout_ms: 15_000 } }, 422, noWeight, 'W=kg'],
     [{ config: { port: await aScale('W=1 kg') }, ...word }, 422, noWeight, 'W=1 kg'],
-    [{ config: { port: await aScale(''), timeout_ms: 1 } }, 500, 'No se pudo leer el conector'],
+    [{ config: { port: await aScale(''), timeout_ms: 15_000 } }, 500, 'No se pudo leer el conector'],
     [{ config: { port: await aScale(), timeout_ms: 1 } }, 500, 'Socket timed out after 500ms'],
     [{ config: { port: 1 } }, 500, 'connect ECONNREFUSED 127.0.0.1:1'],
     [{ device_type: 'serial' }, 501, 'Serial support is not installed in this runtime.'],
@@ -97,7 +97,7 @@ test('a pattern that would search for years is given up, and nobody waits for it
   const port = await aScale(`${'1'.repeat(60)}kg`);
   const scale = await connection({ parser_mode: 'regex', parser_regex: '(\\d+)+$', config: { port } });
   const reading = read(scale);
-  expect(await longestWaitDuring(reading)).toBeLessThan(1 / 2);
+  expect(await countServedDuring(reading)).toBeGreaterThan(5);
   const { status, body } = await reading;
   expect([status, body.message]).toEqual([422, 'Parser regex takes too long']);
 });

@@ -1,20 +1,23 @@
 import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, symlinkSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join, resolve } from 'node:path';
+import { basename, join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { freePort } from '../support/freePort.ts';
+import { ROOT } from '../support/root.ts';
 import { startServer } from '../support/serverProcess.ts';
 
 /** A phone's runtime directory: the entry with what it needs, and nothing else yet. */
 let home: string;
 beforeEach(() => {
   home = mkdtempSync(join(tmpdir(), 'vantiro-phone-'));
-  cpSync('server', join(home, 'server'), { recursive: true });
-  cpSync('package.json', join(home, 'package.json'));
-  symlinkSync(resolve('node_modules'), join(home, 'node_modules'));
+  cpSync(join(ROOT, 'server'), join(home, 'server'), { recursive: true, filter: isCode });
+  for (const name of ['package.json', 'node_modules']) symlinkSync(join(ROOT, name), join(home, name));
 });
 afterEach(() => rmSync(home, { recursive: true, force: true }));
+
+/** What is not is the shop's that runs from the same folder. */
+const isCode = (path: string) => !['.env', 'data', 'uploads'].includes(basename(path));
 
 const inHome = (...path: string[]) => join(home, 'server', ...path);
 const log = () => readFileSync(inHome('data', 'mobile-startup.log'), 'utf8');

@@ -1,4 +1,5 @@
 import { spawn, spawnSync } from 'node:child_process';
+import { hash } from 'node:crypto';
 import { once } from 'node:events';
 import {
   chmodSync,
@@ -8,13 +9,16 @@ import {
   openSync,
   readFileSync,
   rmSync,
+  symlinkSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { dirname, join, resolve } from 'node:path';
+import { dirname, join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
 import { freePort } from '../support/freePort.ts';
+import { ROOT } from '../support/root.ts';
 import { runEntry, startServer } from '../support/serverProcess.ts';
 
 const directory = mkdtempSync(join(tmpdir(), 'vantiro-start-'));
@@ -51,7 +55,7 @@ test.for([
 ])('with $problem "npm start" installs nothing and says so in one sentence', ({ before, sentence }) => {
   const folder = join(directory, sentence);
   mkdirSync(folder);
-  copyFileSync('scripts/run.cjs', join(folder, 'run.cjs'));
+  copyFileSync(join(ROOT, 'scripts/run.cjs'), join(folder, 'run.cjs'));
   chmodSync(directory, 0o755);
   chmodSync(folder, 0o555);
   const { status, stderr } = run(folder, '-e', `${before} require('./run.cjs')`);
@@ -63,34 +67,84 @@ test.for([
 test('with settings that nobody can read "npm start" names their file', () => {
   const folder = join(directory, 'unreadable');
   mkdirSync(join(folder, '.env'), { recursive: true });
-  const { status, stderr } = run(folder, resolve('scripts/start.ts'));
+  const { status, stderr } = run(folder, join(ROOT, 'scripts/start.ts'));
   expect(status).toBe(1);
   expect(stderr.trim().split('\n')).toEqual([expect.stringContaining(join(folder, '.env'))]);
 });
 
-/** Ends in the middle, as on a full disk. */
-const HALF_A_BUILD = `
-  const { appendFileSync, mkdirSync, writeFileSync } = require('node:fs');
-  const place = process.argv.indexOf('--outDir');
-  const folder = place > 0 ? process.argv[place + 1] : 'public/client';
+/** Notes that it was asked for a client. Where it is told to fail, it ends in the middle, as on a full disk. */
+const STAND_IN_FOR_VITE = `
+  const { appendFileSync, existsSync, mkdirSync, writeFileSync } = require('node:fs');
+  const folder = process.argv[process.argv.indexOf('--outDir') + 1];
   mkdirSync(folder, { recursive: true });
   writeFileSync(folder + '/index.html', '');
   appendFileSync('builds', 'x');
-  process.exit(1);`;
+  if (existsSync('fail')) process.exit(1);`;
 
-test('"npm start" builds the client again when the last build came to no end', () => {
-  const folder = join(directory, 'half-built');
-  const program = join(folder, 'node_modules/vite/bin/vite.js');
-  mkdirSync(dirname(program), { recursive: true });
-  mkdirSync(join(folder, 'public'));
-  writeFileSync(program, HALF_A_BUILD);
-  // Should it go on without a build, it ends at this.
-  writeFileSync(join(folder, '.env'), 'PORT=none\n');
-  for (const builds of ['x', 'xx']) {
-    expect(run(folder, resolve('scripts/start.ts')).status).toBe(1);
-    expect(readFileSync(join(folder, 'builds'), 'utf8')).toBe(builds);
+test('"npm start" builds the client anew when the last build failed or was one of other sources', () => {
+  const folder = unpack('client', {
+    'node_modules/vite/bin/vite.js': STAND_IN_FOR_VITE,
+    'public/index.html': '',
+    fail: '',
+    // When the client is there, it ends at this.
+    '.env': 'PORT=none\n',
+  });
+  const buildsAfterStart = () => {
+    expect(run(folder, join(ROOT, 'scripts/start.ts')).status).toBe(1);
+    return readFileSync(join(folder, 'builds'), 'utf8').length;
+  };
+  expect([buildsAfterStart(), buildsAfterStart()]).toEqual([1, 2]);
+  rmSync(join(folder, 'fail'));
+  expect([buildsAfterStart(), buildsAfterStart()]).toEqual([3, 3]);
+  const sources = [
+    'client/app/main.tsx',
+    'server/utils/amounts.ts',
+    'public/index.html',
+    'package-lock.json',
+  ];
+  for (const [index, source] of sources.entries()) {
+    unpack('client', { [source]: 'new' });
+    expect(buildsAfterStart(), source).toBe(4 + index);
   }
 });
+
+test.for([
+  { record: '{"packages":{"node_modules/vite":{"integrity":"b"}}}', installs: '' },
+  { record: '{"packages":{"node_modules/vite":{"integrity":"a"}}}', installs: 'x' },
+  { record: '{"packages":{}}', installs: 'x' },
+  { record: '{"packages":{"node_mod', installs: 'x' },
+])('with the packages $record where "b" is wanted "npm start" installs "$installs"', given => {
+  const wanted = {
+    '': {},
+    'node_modules/vite': { integrity: 'b' },
+    'node_modules/vite-for-windows': { integrity: 'c', optional: true },
+  };
+  const folder = unpack(`packages-${hash('sha256', given.record)}`, {
+    'package-lock.json': JSON.stringify({ packages: wanted }),
+    'node_modules/.package-lock.json': given.record,
+    'node_modules/node/bin/README': '',
+    'npm.cjs': "require('node:fs').appendFileSync('installs', 'x')",
+    'scripts/nothing.ts': '',
+    installs: '',
+  });
+  symlinkSync(process.execPath, join(folder, 'node_modules/node/bin/node'));
+  vi.stubEnv('npm_execpath', join(folder, 'npm.cjs'));
+  expect(run(folder, join(ROOT, 'scripts/run.cjs'), 'nothing').status).toBe(0);
+  vi.unstubAllEnvs();
+  expect(readFileSync(join(folder, 'installs'), 'utf8')).toBe(given.installs);
+});
+
+/** Puts files into a folder, older than whatever was made here, as those of an archive may be. */
+function unpack(name: string, files: Record<string, string>) {
+  const folder = join(directory, name);
+  for (const [file, text] of Object.entries(files)) {
+    const path = join(folder, file);
+    mkdirSync(dirname(path), { recursive: true });
+    writeFileSync(path, text);
+    utimesSync(path, 0, 0);
+  }
+  return folder;
+}
 
 const run = (cwd: string, ...options: string[]) =>
   spawnSync(process.execPath, options, { cwd, encoding: 'utf8' });
@@ -102,7 +156,7 @@ test('a server that finds no room beside its database asks whether the disk is f
   await once(first.process, 'close');
   const { status, stderr } = spawnSync(
     'sh',
-    ['-c', 'ulimit -f 0; exec "$0" server/bin/www.ts', process.execPath],
+    ['-c', 'ulimit -f 0; exec "$@"', 'sh', process.execPath, join(ROOT, 'server/bin/www.ts')],
     {
       env: { ...process.env, ...environment },
       encoding: 'utf8',
@@ -124,7 +178,7 @@ test('a port that is taken ends the second server with a message', async () => {
 test('a server whose log finds no room on the disk works on', async () => {
   const environment = { ...sqlite, PORT: String(await freePort()), JWT_SECRET: 'secret', RUN_MODE: 'test' };
   const log = openSync('/dev/full', 'w');
-  const server = spawn(process.execPath, ['server/bin/www.ts'], {
+  const server = spawn(process.execPath, [join(ROOT, 'server/bin/www.ts')], {
     env: { ...process.env, ...environment },
     stdio: ['ignore', log, log],
   });

@@ -117,9 +117,7 @@ test.for([
   },
 );
 
-test('a file with double rows opens, the log names them, and nobody can add more', {
-  timeout: 20_000,
-}, async () => {
+test('a file with double rows opens, the log names them, and nobody can add more', async () => {
   const old = new DatabaseSync(file);
   old.exec(`CREATE TABLE products (product_id INTEGER PRIMARY KEY AUTOINCREMENT, company_id INTEGER, sku VARCHAR(100),
       name VARCHAR(255), created_at DATETIME, updated_at DATETIME);

@@ -81,7 +81,6 @@ export async function aBillingService() {
     Object.assign(process.env, {
       DIAN_BILLING_API_URL: url,
       DIAN_BILLING_ADMIN_KEY: 'admin-key',
-      DIAN_BILLING_TIMEOUT_MS: '700',
       DIAN_STAND_IN: '',
     });
   };

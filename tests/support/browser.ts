@@ -1,3 +1,4 @@
+import { mkdirSync, symlinkSync } from 'node:fs';
 import axe from 'axe-core';
 import {
   type Browser,
@@ -11,6 +12,10 @@ import { afterAll, onTestFinished } from 'vitest';
 import { freePort } from './freePort.ts';
 import { findProgram } from './programs.ts';
 import { startServer } from './serverProcess.ts';
+
+// Where every server of these tests looks for the built client.
+mkdirSync('public');
+symlinkSync(String(process.env.TEST_CLIENT), 'public/client');
 
 /** A server on a new database, as another machine would run it. It goes when the test has finished. */
 export async function openServer(): Promise<number> {

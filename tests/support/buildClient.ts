@@ -1,8 +1,15 @@
 import { execFileSync } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 
 /** Builds the client once for all tests that open it. */
 export default function buildClient() {
-  // Vitest's own value makes a client for developers, twice as large, and `npm start` would go on serving it.
+  const folder = mkdtempSync(join(tmpdir(), 'vantiro-client-'));
+  process.env.TEST_CLIENT = folder;
+  const options = ['build', '--logLevel', 'warn', '--outDir', folder];
+  // Vitest's own value makes a client for developers, twice as large.
   const env = { ...process.env, NODE_ENV: 'production' };
-  execFileSync(process.execPath, ['scripts/buildClient.ts'], { env });
+  execFileSync(process.execPath, ['node_modules/vite/bin/vite.js', ...options], { env });
+  return () => rmSync(folder, { recursive: true });
 }

@@ -3,8 +3,12 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, vi } from 'vitest';
 
-/** Runs before each test file: gives its server a new database of the kind that the project tests. */
+/**
+ * Runs before each test file: gives its server a directory of its own, with a new database of the kind that the project
+ * tests. The settings, records, pictures and client of an installation around the tests are not theirs.
+ */
 const directory = mkdtempSync(join(tmpdir(), 'vantiro-test-'));
+process.chdir(directory);
 
 const DATABASES: Record<string, Record<string, string>> = {
   sqlite: { DB_DIALECT: 'sqlite', DB_STORAGE: join(directory, 'shop.sqlite') },
@@ -20,10 +24,14 @@ Object.assign(process.env, {
   ...DATABASES[process.env.TEST_DATABASE ?? 'sqlite'],
 });
 
-// Hashing passwords would take a third of the time of all tests.
 vi.mock('../../server/utils/constants.ts', async original => ({
   ...(await original<typeof import('../../server/utils/constants.ts')>()),
+  SERVER_FOLDER: directory,
+  // Hashing passwords would take a third of the time of all tests.
   BCRYPT: { SALT_ROUNDS: 4 },
 }));
 
-afterAll(() => rmSync(directory, { recursive: true, force: true }));
+afterAll(() => {
+  process.chdir(tmpdir());
+  rmSync(directory, { recursive: true, force: true });
+});

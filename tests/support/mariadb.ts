@@ -1,4 +1,4 @@
-import { execFileSync, spawn } from 'node:child_process';
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
 import { existsSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -41,21 +41,20 @@ export async function startMariadb(directory: string, options: readonly string[]
   const port = await freePort();
   const place = [`--socket=${join(directory, 'socket')}`, '--bind-address=127.0.0.1', `--port=${port}`];
   const server = spawn(program, [...data, ...place, ...options], { stdio: 'ignore' });
-  await untilReady(port);
+  await untilReady(server, port);
   return {
     process: server,
     environment: { DB_HOST: '127.0.0.1', DB_PORT: String(port), DB_USERNAME: 'root', DB_PASSWORD: '' },
   };
 }
 
-async function untilReady(port: number) {
-  const deadline = Date.now() + 30_000;
+async function untilReady(server: ChildProcess, port: number) {
   while (true) {
     try {
       const connection = await createConnection({ host: '127.0.0.1', port, user: 'root' });
       return await connection.end();
     } catch (error) {
-      if (Date.now() > deadline) throw error;
+      if ((server.exitCode ?? server.signalCode) !== null) throw error;
       await pause(100);
     }
   }

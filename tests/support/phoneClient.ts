@@ -1,6 +1,8 @@
 import { hash } from 'node:crypto';
+import { join } from 'node:path';
 import { createServer } from 'vite';
 import { onTestFinished } from 'vitest';
+import { ROOT } from './root.ts';
 import { address } from './server.ts';
 
 export const PAIRING_KEY = 'clave-de-prueba';
@@ -8,6 +10,7 @@ export const PAIRING_KEY = 'clave-de-prueba';
 /** The client as it is built for phones; the server of this test is the phone's own. */
 export async function servePhoneClient(): Promise<string> {
   const server = await createServer({
+    configFile: join(ROOT, 'vite.config.ts'),
     mode: 'phone',
     logLevel: 'error',
     define: {

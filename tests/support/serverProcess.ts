@@ -1,6 +1,8 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { resolve } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
+import { ROOT } from './root.ts';
 
 type Environment = Record<string, string | undefined>;
 
@@ -48,7 +50,7 @@ export async function startServer(
 function spawnEntry(entry: string, environment: Environment) {
   const { PATH = '' } = process.env;
   const env = { PATH, RUN_MODE: 'test', JWT_SECRET: 'secret', CREDENTIALS_KEY: 'key', ...environment };
-  const child = spawn(process.execPath, [entry], { env });
+  const child = spawn(process.execPath, [resolve(ROOT, entry)], { env });
   let text = '';
   for (const stream of [child.stdout, child.stderr]) stream.on('data', chunk => (text += chunk));
   return { child, output: () => text };

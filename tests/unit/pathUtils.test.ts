@@ -1,12 +1,14 @@
 import { existsSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join, resolve } from 'node:path';
+import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { ensureUploadsDir, getUploadsDir } from '../../server/utils/pathUtils.ts';
+import { ROOT } from '../support/root.ts';
+
+vi.unmock('../../server/utils/constants.ts');
 
 afterEach(() => {
   vi.unstubAllEnvs();
-  vi.restoreAllMocks();
 });
 
 test('a phone keeps its uploads beside its data, in folders that exist', () => {
@@ -20,7 +22,5 @@ test('a phone keeps its uploads beside its data, in folders that exist', () => {
 });
 
 test('every other server keeps them beside its code, wherever it was started', () => {
-  const home = resolve('server/uploads');
-  vi.spyOn(process, 'cwd').mockReturnValue(tmpdir());
-  expect(getUploadsDir()).toBe(home);
+  expect(getUploadsDir()).toBe(join(ROOT, 'server/uploads'));
 });

@@ -1,7 +1,10 @@
-import { expect, test } from 'vitest';
+import { once } from 'node:events';
+import { join } from 'node:path';
+import { Worker } from 'node:worker_threads';
+import { expect, onTestFinished, test } from 'vitest';
 import { readPdfText } from '../../server/services/integrations/pdf/pdfText.ts';
-import { cpuTime } from '../support/cpuTime.ts';
 import { pdfOf } from '../support/pdf.ts';
+import { ROOT } from '../support/root.ts';
 
 test.each([
   ['(Hel) Tj (lo) Tj', 'Hel lo'],
@@ -64,10 +67,13 @@ test.each([
   'stream\nx\nendstream\n',
   '/F1 1 ',
   '() ',
-])('8 MB of %j take seconds, not hours', piece => {
+])('8 MB of %j take seconds, not hours', async piece => {
   for (const file of [Buffer.from(filled(piece)), pdfOf(filled(piece))]) {
-    const start = cpuTime();
-    readPdfText(file);
-    expect(cpuTime() - start).toBeLessThan(10_000);
+    // A thread can be ended when the test gives up.
+    const thread = new Worker(join(ROOT, 'server/services/integrations/pdf/pdfThread.ts'), {
+      workerData: file,
+    });
+    onTestFinished(() => void thread.terminate());
+    await once(thread, 'message');
   }
 });

@@ -4,6 +4,9 @@ import * as english from '../../client/shell/texts/en/refusals.ts';
 import { serverMessages } from '../../client/shell/texts/es/entrance.ts';
 import * as spanish from '../../client/shell/texts/es/refusals.ts';
 import { reword } from '../../client/shell/texts/translator.ts';
+import { ROOT } from '../support/root.ts';
+
+process.chdir(ROOT);
 
 /** Names of things, lines of the log, what comes before a reason, and what only other servers are told. */
 const NO_REFUSAL =

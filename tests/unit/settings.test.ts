@@ -1,5 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
+import { ROOT } from '../support/root.ts';
+
+process.chdir(ROOT);
 
 test('the page about the settings names every one that the server reads', () => {
   const code = readFileSync('server/config/settings.ts', 'utf8');

@@ -1,6 +1,9 @@
 import { globSync, readFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { expect, test } from 'vitest';
+import { ROOT } from '../support/root.ts';
+
+process.chdir(ROOT);
 
 const read = (path: string) => readFileSync(path, 'utf8');
 

@@ -1,14 +1,13 @@
 import type { Request, Response } from 'express';
 import { expect, test } from 'vitest';
 import { trimRequestData } from '../../server/middleware/trimRequestData.ts';
-import { cpuTime } from '../support/cpuTime.ts';
 
-test('a body of many numbers is trimmed in no more time than it took to read', () => {
-  const text = JSON.stringify({ list: Array(300_000).fill(1), name: ' Ana ' });
-  const started = cpuTime();
-  const request = { body: JSON.parse(text), query: {}, params: {}, get: () => '' } as unknown as Request;
-  const read = cpuTime();
+test('a body is trimmed where it stands, for a copy of a large one would cost many times as much', () => {
+  const list = [1, ' 2 ', { name: ' Ana ' }];
+  const body = { list, notes: ' None' };
+  const request = { body, query: {}, params: {}, get: () => '' } as unknown as Request;
   trimRequestData(request, {} as Response, () => {});
-  expect(request.body.name).toBe('Ana');
-  expect(cpuTime() - read).toBeLessThan(5 * (read - started));
+  expect(request.body).toBe(body);
+  expect(body.list).toBe(list);
+  expect(body).toEqual({ list: [1, '2', { name: 'Ana' }], notes: 'None' });
 });

@@ -1,13 +1,17 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { extractNumber } from '../../server/services/catalog/weightParser.ts';
 
 test('of many patterns that never come to an end, two at a time keep a processor busy', async () => {
-  const started = performance.now();
+  const started = vi.fn();
+  process.on('worker', started);
+  const limit = new AbortController();
+  const begun = vi.spyOn(AbortSignal, 'timeout').mockReturnValue(limit.signal);
+
   const endless = { parser_mode: 'regex', parser_regex: '(\\d+)+$' };
-  const ends = [1, 2, 3, 4].map(async () => {
-    await expect(extractNumber(`${'1'.repeat(40)}x`, endless)).rejects.toThrow('Parser regex takes too long');
-    return performance.now() - started;
-  });
-  const [, , third = 0] = (await Promise.all(ends)).toSorted((a, b) => a - b);
-  expect(third).toBeGreaterThan(1900);
+  const searches = Array.from({ length: 4 }, () => extractNumber(`${'1'.repeat(40)}x`, endless));
+  await expect.poll(() => begun).toHaveBeenCalledTimes(2);
+  expect(started).toHaveBeenCalledTimes(2);
+  limit.abort();
+  for (const { status } of await Promise.allSettled(searches)) expect(status).toBe('rejected');
+  expect(started).toHaveBeenCalledTimes(4);
 });

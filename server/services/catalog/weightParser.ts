@@ -39,8 +39,8 @@ const SEARCH = `
   parentPort.postMessage(workerData.text.match(new RegExp(workerData.pattern)));
 `;
 
-/** How long a search may take, in milliseconds. The thread's own start can take longer on a busy machine. */
-const MOST_TIME = 1000;
+/** How long a search may take, in milliseconds. An honest one takes less than one, but a busy machine lets it wait. */
+const MOST_TIME = 5000;
 
 /** However many scales are read, there is time left for the shop. */
 const searches = new Turnstile(2);
