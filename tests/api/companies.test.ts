@@ -169,7 +169,7 @@ test('a company is deleted with its settings, unless it has business data', asyn
   expect([await Setting.count({ company_id }), await Company.count({ company_id })]).toEqual([0, 0]);
 });
 
-test('an otherwise empty company takes its last administrator along', async () => {
+test('an otherwise empty company takes its last administrator and its roles along', async () => {
   const last = await anOwner();
   const { company_id, user_id } = last.user;
   const path = `/api/companies/${company_id}`;
@@ -179,5 +179,5 @@ test('an otherwise empty company takes its last administrator along', async () =
   await last.delete(`/api/users/${cashier.user.user_id}`);
   const { status, body } = await serverOwner.delete(path);
   expect([status, body.data]).toEqual([200, { company_id, counts: NOTHING }]);
-  expect(await User.count({ user_id })).toBe(0);
+  expect([await User.count({ user_id }), await Role.count({ company_id })]).toEqual([0, 0]);
 });

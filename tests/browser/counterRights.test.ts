@@ -27,6 +27,29 @@ test('a right that was taken away is refused once, and then offered no more', as
   await expect.poll(() => page.getByRole('button', { name: /^Fiar \$/ }).isDisabled()).toBe(true);
 });
 
+test.each([
+  { change: 'another role', role: 'cantinera', told: 'Tu sesión venció.' },
+  {
+    change: 'less of her role',
+    permissions: ['posOrders.read', 'profile.read'],
+    told: 'Tu usuario no puede registrar ventas.',
+  },
+])('who is given $change in the middle of a sale learns it with the refusal', async change => {
+  const { owner, terminal_id, location_id } = await anOpenShop({ products: [{ name: 'Arroz' }] });
+  const permissions = ['posOrders.create', 'profile.read'];
+  await owner.post('/api/roles', { name: 'cantinera', permissions });
+  const { role_id } = (await owner.post('/api/roles', { name: 'mesera', permissions })).body.data;
+  const waitress = await aColleague(owner, 'mesera', { location_id });
+  const page = await visit(`/pos-sale/${terminal_id}`, { person: waitress });
+  await press(page, /Arroz/);
+  await press(page, /^Cobrar pedido/);
+  await press(page, /^Cobrar \$/);
+  if (change.role) await owner.put(`/api/users/${waitress.user.user_id}`, { role: change.role });
+  else await owner.put(`/api/roles/${role_id}`, { permissions: change.permissions });
+  await press(page, 'Cobrar');
+  await page.getByText(change.told).first().waitFor();
+});
+
 /** The counter as somebody sees it who may not lower a quantity. */
 async function visitAsCashier({ owner, terminal_id }: OpenShop) {
   const cashier = await aColleague(owner, 'cashier');

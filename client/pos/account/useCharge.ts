@@ -4,6 +4,7 @@ import { toastService } from '../../shell/notifications.ts';
 import { outdate, refresh } from '../../shell/records/changes.ts';
 import { carryOut, leave } from '../../shell/sending/sendOnce.ts';
 import { forget, keep, newSent, type Sent, sentFor } from '../../shell/sending/sent.ts';
+import { refreshProfile } from '../../shell/session/profileRefresh.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { type Bill, billOf } from '../bill/bill.ts';
 import type { ChangedSale } from '../invoiceNotice.ts';
@@ -82,6 +83,8 @@ export function useCharge({ tabs, sessionId, front, onSold }: ChargeOptions) {
     else {
       forget(sent);
       toastService.error(t('common.error'), outcome.refused ?? undefined);
+      // Whoever sells may have another role by now, or less of it.
+      refreshProfile();
     }
     // Also when it was refused: somebody may have closed the register, sold the last piece, or taken away a right.
     if (!isStored) refresh(ACCESS);

@@ -2,6 +2,7 @@ import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import type { RequestUser } from '../../middleware/authenticate.ts';
 import { Company } from '../../model/access/company.ts';
+import { Role } from '../../model/access/role.ts';
 import { User } from '../../model/access/user.ts';
 import { DianSettings } from '../../model/invoicing/dianSettings.ts';
 import { Setting } from '../../model/setting.ts';
@@ -112,6 +113,7 @@ export function deleteCompany(id: unknown, user: RequestUser) {
       });
     }
     await User.destroy({ company_id });
+    await Role.destroy({ company_id });
     await Setting.destroy({ company_id });
     await DianSettings.destroy({ company_id });
     await company.destroy();
