@@ -11,7 +11,10 @@ import { createPosTab, type PosTab, type SavedSale } from '../../client/pos/bill
 import { allSent, forget, keep, newSent, sentFor } from '../../client/shell/sending/sent.ts';
 import { hasJoinedAnotherServer } from '../../client/shell/start/device.ts';
 
-vi.mock('../../client/shell/start/device.ts', () => ({ hasJoinedAnotherServer: vi.fn(() => false) }));
+vi.mock('../../client/shell/start/device.ts', () => ({
+  apiConfig: { apiBaseUrl: '' },
+  hasJoinedAnotherServer: vi.fn(() => false),
+}));
 
 /** The storage of a device, and the windows that hear of what others write. */
 const storage = new Map<string, string>();
@@ -227,7 +230,7 @@ test('what an earlier version left on the device is taken over once, with all th
   };
   const part = { invoice: 'F-8', amount: 8000, request: request('on account') };
   storage.set('pos-tabs:3', JSON.stringify({ tabs: [tab] }));
-  storage.set('credit-payment::1:5', JSON.stringify({ left: [part], isLost: true }));
+  storage.set('credit-payment::1:5', JSON.stringify({ left: [part], isLost: true, begunAt: Date.now() }));
   takeOverEarlier();
   expect(sentFor('old')).toMatchObject({ id: 'charge', account: { terminalId: '3', changeDue: 300 } });
   expect(allSent().map(({ id, title }) => [id, title])).toEqual([
@@ -241,10 +244,12 @@ test('what an earlier version left on the device is taken over once, with all th
     { key: '2:base' },
     { key: '2:base:2', unit_price: 900 },
   ]);
-  // A window of that version may still be open, and write.
-  storage.set('pos-tabs:3', JSON.stringify({ tabs: [tab, tab] }));
+  // A window of that version may still be open. It charges none of these any more, and what it opens is not lost.
+  expect(setItem.mock.calls).toContainEqual(['pos-tabs:3', '{}']);
+  const opened = { ...createPosTab('Terraza'), cartItems: [newLine(water)] };
+  storage.set('pos-tabs:3', JSON.stringify({ tabs: [tab, opened, createPosTab()] }));
   takeOverEarlier();
-  expect(loadAccounts('3').tabs).toHaveLength(1);
+  expect(accountsOf(loadAccounts('3')).slice(1)).toEqual(['Terraza: 1 Agua']);
   expect([...storage.keys()].filter(key => !/^(accounts|sent):/.test(key))).toEqual([]);
 
   for (const sent of allSent()) forget(sent);
@@ -253,6 +258,30 @@ test('what an earlier version left on the device is taken over once, with all th
   // What was given on the sale is not given on what is left of it.
   const { tabs } = takeReading(reading(30, { status: 'CANCELLED' }))(state);
   expect(billOf(tabs[0] as PosTab).total).toBe(3400);
+});
+
+test('what an earlier version had sent still belongs to the server and the company that it was sent to', () => {
+  const request = (request_id: string, company_id?: number) => ({ body: { request_id, company_id } });
+  const open = (id: string, isGuest: boolean) => {
+    const attempt = { requests: [request(id, 8)] };
+    return JSON.stringify({ tabs: [{ ...createPosTab(), attempt }], isGuest });
+  };
+  const pay = (id: string, begunAt = Date.now()) =>
+    JSON.stringify({ left: [{ invoice: 'F-8', amount: 1, request: request(id) }], begunAt });
+  storage.set('pos-tabs:4', open('charge', false));
+  storage.set('pos-tabs:4:waiting', open('charge there', true));
+  storage.set('credit-payment::9:5', pay('payment'));
+  storage.set('credit-payment:http://10.0.0.2:3000:9:5', pay('payment there'));
+  // The server has forgotten this one, and would store it again.
+  storage.set('credit-payment::9:6', pay('payment of last year', Date.now() - 365 * 86_400_000));
+  takeOverEarlier();
+  expect(allSent().map(({ id, company_id, isGuest }) => [id, company_id, isGuest])).toEqual([
+    ['charge', 8, false],
+    ['charge there', 8, true],
+    ['payment', 9, false],
+    ['payment there', 9, true],
+  ]);
+  for (const sent of allSent()) forget(sent);
 });
 
 test('accounts wait for the server on whose terminals they were opened', () => {

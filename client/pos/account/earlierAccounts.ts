@@ -1,17 +1,18 @@
 import { noteOfSale } from '../../../server/utils/settlementNotes.ts';
-import { keep, newSent } from '../../shell/sending/sent.ts';
+import { isRemembered, keep, newSent, type Sent } from '../../shell/sending/sent.ts';
+import { apiConfig, hasJoinedAnotherServer } from '../../shell/start/device.ts';
 import { readStored, store, storedKeys } from '../../shell/storage.ts';
 import { writeAmount } from '../../shell/values/amounts.ts';
 import type { CartLine } from '../bill/cart.ts';
 import { besideSale } from '../bill/changes.ts';
-import { emptyAccount, type PosTab, type SavedSale } from '../bill/posTab.ts';
-import { keyOfAccounts, type PosTabsState } from './accountsStorage.ts';
+import { emptyAccount, hasData, type PosTab, type SavedSale } from '../bill/posTab.ts';
+import { keyOfAccounts, type PosTabsState, readAccounts } from './accountsStorage.ts';
 
 /** How earlier versions kept a request whose answer was missing. */
 interface EarlierRequest {
   path: string;
   method: 'POST' | 'PUT';
-  body: { request_id?: string };
+  body: { request_id?: string; company_id?: number | null };
 }
 
 type EarlierTab = PosTab & {
@@ -20,29 +21,39 @@ type EarlierTab = PosTab & {
 };
 
 interface EarlierPayment {
+  begunAt: number;
   left: readonly { invoice: string; amount: number; request: EarlierRequest }[];
 }
 
 /**
- * Takes over once what earlier versions have left on the device: open accounts, and what they had sent without an answer.
- * A window of such a version may still be open, so nobody reads or writes its accounts after that.
+ * Takes over what earlier versions have left on the device: open accounts, and what they had sent without an answer. A
+ * window of such a version may still be open, and leaves there what it opens after that.
  */
 export function takeOverEarlier() {
   for (const key of storedKeys('pos-tabs:')) {
     const [, terminalId = '', isWaiting] = key.split(':');
-    takeOver(key, ({ tabs = [], isGuest, ...state }: PosTabsState & { isGuest?: boolean }) => {
-      const place = keyOfAccounts(terminalId, isWaiting ? isGuest === true : isGuest);
-      if (readStored(place) !== null) return true;
-      const accounts = tabs.filter(tab => tab?.id);
-      for (const tab of accounts) keepAttempt(tab, terminalId);
-      return store(place, JSON.stringify({ ...state, tabs: accounts.map(fromEarlier) }));
+    takeOver(key, ({ tabs = [], activeTabId, ...kept }: PosTabsState & { isGuest?: boolean }) => {
+      const { isGuest = !isWaiting && hasJoinedAnotherServer() } = kept;
+      const place = keyOfAccounts(terminalId, isGuest);
+      const { tabs: known } = readAccounts(readStored(place));
+      const accounts = tabs.filter(tab => tab?.id && !known.some(({ id }) => id === tab.id));
+      // Every window has an empty account to sell on.
+      const taken = accounts.map(fromEarlier).filter(tab => known.length === 0 || hasData(tab));
+      return (
+        accounts.every(tab => keepAttempt(tab, terminalId, isGuest)) &&
+        store(place, JSON.stringify({ activeTabId, tabs: [...known, ...taken] }))
+      );
     });
   }
   for (const key of storedKeys('credit-payment:')) {
-    takeOver(key, ({ left }: EarlierPayment) =>
-      left.every(({ invoice, amount, request }) =>
-        keepRequest(request, { title: `${noteOfSale(invoice)}: ${writeAmount(amount)}` }),
-      ),
+    const isHere = key.startsWith(`credit-payment:${apiConfig.apiBaseUrl}:`);
+    const isGuest = isHere === hasJoinedAnotherServer();
+    const company_id = Number(key.split(':').at(-2)) || null;
+    takeOver(key, ({ left, begunAt: sentAt }: EarlierPayment) =>
+      left.every(({ invoice, amount, request }) => {
+        const title = `${noteOfSale(invoice)}: ${writeAmount(amount)}`;
+        return keepRequest(request, { title, company_id, isGuest, sentAt });
+      }),
     );
   }
 }
@@ -54,22 +65,27 @@ function takeOver<Kept>(key: string, take: (kept: Kept) => boolean) {
   } catch (error) {
     console.error(`What ${key} holds cannot be read:`, error);
   }
+  // A window that still shows them would charge them, too. It hears that there are none, but not that the key is gone.
+  store(key, '{}');
   store(key, null);
 }
 
 /** The first request charged the account. A second one paid its credit. */
-function keepAttempt({ id, name, attempt, changeDue = 0 }: EarlierTab, terminalId: string) {
+function keepAttempt({ id, name, attempt, changeDue = 0 }: EarlierTab, terminalId: string, isGuest: boolean) {
   const [charge, payment] = attempt?.requests ?? [];
   const account = { id, terminalId, changeDue: attempt?.changeDue ?? changeDue };
-  if (charge) keepRequest(charge, { title: name, account });
-  if (payment) keepRequest(payment, { title: name });
+  return (
+    (!charge || keepRequest(charge, { title: name, isGuest, account })) &&
+    (!payment || keepRequest(payment, { title: name, isGuest }))
+  );
 }
 
-function keepRequest({ body, ...request }: EarlierRequest, about: Parameters<typeof newSent>[0] | object) {
-  const { request_id: id } = body;
-  const sent = newSent({ title: '', ...request, ...about });
+/** It belongs to the server and the company that it was sent to, whoever has signed in since. */
+function keepRequest({ body, ...request }: EarlierRequest, about: Partial<Sent> & Pick<Sent, 'title'>) {
+  const { request_id: id, company_id } = body;
+  const sent = { ...newSent({ ...request, ...about }), ...(company_id && { company_id }), ...about };
   // Without an id the same request could be carried out again, and nothing tells of the first one.
-  return !id || keep({ ...sent, id, body, isLost: true });
+  return !id || !isRemembered(sent) || keep({ ...sent, id, body, isLost: true });
 }
 
 /** They kept the lines of a saved sale among those of its account, and the change beside it. */

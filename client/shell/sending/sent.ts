@@ -34,6 +34,8 @@ export interface Sent {
 
 /** For so long the server knows a request. By then the books tell what was stored. */
 const MEMORY = 30 * 86_400_000;
+export const isRemembered = ({ sentAt }: Sent) => Date.now() - sentAt < MEMORY;
+
 const PREFIX = 'sent:';
 
 // Each has a place of its own on the device, so that two windows never write the same one.
@@ -42,7 +44,7 @@ const all = createStore(read());
 function read(): readonly Sent[] {
   return storedKeys(PREFIX)
     .map((key): Sent => JSON.parse(readStored(key) ?? '{}'))
-    .filter(({ sentAt }) => Date.now() - sentAt < MEMORY)
+    .filter(isRemembered)
     .toSorted((one, other) => one.sentAt - other.sentAt);
 }
 
