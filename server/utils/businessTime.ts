@@ -46,6 +46,9 @@ export function formatBusinessDateTime(moment?: Date, zone?: string): string {
   return `${year}-${month}-${day} ${hour}:${minute}:${second}`;
 }
 
+/** The day of a business moment: today, unless another one is given. */
+export const businessDay = (moment = formatBusinessDateTime()) => moment.slice(0, 10);
+
 /** A given time as it is stored and compared. A date alone means its first second, and no value means now. */
 export const normalizeBusinessDateTime = (value?: Time | null) => normalize(value, '00:00:00');
 

@@ -5,10 +5,7 @@ import { anOpenShop, type OpenShop } from '../support/shop.ts';
 async function aShopWithDebts() {
   const shop = await anOpenShop({ products: [{ price: 1000, stock: 500 }] });
   const { client_id, products, terminal_id, cash } = shop;
-  for (const quantity of [3, 2, 5]) {
-    const credit = { payment_status: 'PENDING', payment_method_id: undefined, client_id };
-    await shop.sell(products[0] ?? 0, quantity, credit);
-  }
+  for (const quantity of [3, 2, 5]) await shop.lend(products[0] ?? 0, quantity);
   const form = { terminal_id, payment_method_id: cash, notes: 'Abono cuenta Doña Rosa' };
   const pay = (amount: unknown, more = {}) =>
     shop.owner.post(`/api/pos-cash/clients/${client_id}/settle`, { ...form, amount, ...more });

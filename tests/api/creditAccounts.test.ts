@@ -4,13 +4,9 @@ import { formatBusinessDateTime } from '../../server/utils/businessTime.ts';
 import { aColleague } from '../support/server.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
 
-const CREDIT = { payment_status: 'PENDING', payment_method_id: undefined };
-
 /** Sells on credit to a client, or to somebody without a name. */
-async function lend(shop: OpenShop, quantity: number, client_id?: number) {
-  const { body } = await shop.sell(shop.products[0] as number, quantity, { ...CREDIT, client_id });
-  return body.data.sale;
-}
+const lend = (shop: OpenShop, quantity: number, client: number | null = null) =>
+  shop.lend(shop.products[0] as number, quantity, client);
 
 const pay = (shop: OpenShop, saleId: number, amount: number) =>
   shop.owner.post(`/api/pos-cash/sales/${saleId}/settle`, {

@@ -84,8 +84,7 @@ test('the owner runs her shop from the back office, and the new cashier does wha
   const shop = await anOpenShop({ products: [{ name: 'Arroz', price: 1000, cost: 600, stock: 60 }] });
   const { owner, terminal_id, client_id } = shop;
   const [rice = 0] = shop.products;
-  const credit = { payment_status: 'PENDING', payment_method_id: undefined, client_id };
-  const [old] = await Promise.all(Array.from({ length: 10 }, () => shop.sell(rice, 1, credit)));
+  const [old] = await Promise.all(Array.from({ length: 10 }, () => shop.lend(rice, 1)));
 
   const page = await visit('/terminals', { person: owner });
   await engage(page, ['Ventas · Crear', 'Ventas · Ver', 'Clientes · Ver']);
@@ -93,7 +92,7 @@ test('the owner runs her shop from the back office, and the new cashier does wha
   await keepCash(page);
   await offerAndSell(page);
   await takeOnAccount(page);
-  await printOldSale(page, old?.body.data.sale.invoice_number);
+  await printOldSale(page, old?.invoice_number ?? '');
   const debts = (await owner.get(`/api/credit-accounts/open/${client_id}`)).body.data;
   expect(debts).toMatchObject([{ paid: 500, balance: 500 }]);
 

@@ -27,10 +27,9 @@ test('after a day on a bad network the books say what was handed over', async ()
       { name: 'Pan', price: 2000, stock: 100 },
     ],
   });
-  const { owner, client_id, products, terminal_id } = shop;
+  const { owner, products, terminal_id } = shop;
   const [water = 0, bread = 0] = products;
-  const credit = { payment_status: 'PENDING', payment_method_id: undefined, client_id };
-  for (let lent = 0; lent < 3; lent += 1) await shop.sell(bread, 5, credit);
+  for (let lent = 0; lent < 3; lent += 1) await shop.lend(bread, 5);
 
   const sellAllDay = async (till: Waiter) => {
     await worsen(till.page);

@@ -60,10 +60,8 @@ async function reopen(saleId: number, person: Person): Promise<Waiter> {
   return waiter;
 }
 
-const lend = async (shop: OpenShop, product: number, client_id = shop.client_id): Promise<number> => {
-  const credit = { payment_status: 'PENDING', payment_method_id: undefined, client_id };
-  return (await shop.sell(shop.products[product] ?? 0, 1, credit)).body.data.sale.sale_id;
-};
+const lend = async (shop: OpenShop, product: number, client?: number): Promise<number> =>
+  (await shop.lend(shop.products[product] ?? 0, 1, client)).sale_id;
 
 /** Another till takes money on account. */
 const settle = ({ owner, cash, terminal_id }: OpenShop, saleId: number, amount: number) =>

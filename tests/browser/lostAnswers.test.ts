@@ -107,13 +107,7 @@ test('whoever leaves the counter while a charge is on its way gets the change wh
   expect(await main.innerText()).not.toMatch('guardad');
 });
 
-async function owe({ products, client_id, sell }: OpenShop, quantity = 4) {
-  await sell(products[0] ?? 0, quantity, {
-    payment_status: 'PENDING',
-    payment_method_id: undefined,
-    client_id,
-  });
-}
+const owe = ({ products, lend }: OpenShop) => lend(products[0] ?? 0, 4);
 
 const debtOf = async ({ owner }: OpenShop) =>
   (await owner.get('/api/credit-accounts/totals')).body.data.balance;

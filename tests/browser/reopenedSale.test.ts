@@ -9,8 +9,7 @@ const press = (page: Page, name: string | RegExp) => page.getByRole('button', { 
 test('a credit that is opened again and paid lands in the open register, once', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Arroz', stock: 3, price: 1000 }] });
   const [rice = 0] = shop.products;
-  const onCredit = { payment_status: 'PENDING', payment_method_id: undefined, client_id: shop.client_id };
-  const { sale_id, invoice_number } = (await shop.sell(rice, 2, onCredit)).body.data.sale;
+  const { sale_id, invoice_number } = await shop.lend(rice, 2);
 
   const cashier = await aColleague(shop.owner, 'cashier');
   const grants = [{ user_id: cashier.user.user_id, actions: ['session.open'] }];
@@ -155,9 +154,8 @@ test('an account ends when somebody else collects its credit or cancels its sale
       { name: 'Leche', price: 700 },
     ],
   });
-  const { owner, cash, terminal_id, client_id } = shop;
-  const onCredit = { payment_status: 'PENDING', payment_method_id: undefined, client_id };
-  const { sale_id } = (await shop.sell(shop.products[0] ?? 0, 2, onCredit)).body.data.sale;
+  const { owner, cash, terminal_id } = shop;
+  const { sale_id } = await shop.lend(shop.products[0] ?? 0, 2);
   const page = await visit(`/pos-orders/edit/${sale_id}`, { person: owner });
   await press(page, 'Aumentar cantidad');
   await press(page, /^Cobrar pedido/);

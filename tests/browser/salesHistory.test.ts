@@ -11,11 +11,8 @@ const press = (page: Page, name: string | RegExp) => page.getByRole('button', { 
 
 /** Sells one piece after another on credit to the client of the shop. */
 async function lend(shop: OpenShop, count: number) {
-  const credit = { payment_status: 'PENDING', payment_method_id: undefined, client_id: shop.client_id };
-  const sales: { sale_id: number; invoice_number: string }[] = [];
-  for (let sold = 0; sold < count; sold += 1) {
-    sales.push((await shop.sell(shop.products[0] as number, 1, credit)).body.data.sale);
-  }
+  const sales = [];
+  for (let sold = 0; sold < count; sold += 1) sales.push(await shop.lend(shop.products[0] as number, 1));
   return sales;
 }
 

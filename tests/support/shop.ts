@@ -59,11 +59,18 @@ export interface OpenShop extends Shop {
   session_id: number;
   /** Sells over the counter for cash. `more` adds to the request or replaces parts of it. */
   sell(product: number, quantity: number, more?: object): Promise<Reply>;
+  /** Sells on credit to the client of the shop, or to another one; none gave no name. */
+  lend(product: number, quantity: number, client?: number | null): Promise<LentSale>;
+}
+
+interface LentSale {
+  sale_id: number;
+  invoice_number: string;
 }
 
 export async function anOpenShop(details: { products?: Goods[] } = {}): Promise<OpenShop> {
   const shop = await aShop(details);
-  const { owner, location_id, cash, card } = shop;
+  const { owner, location_id, cash, card, client_id } = shop;
   const terminal = await owner.post('/api/pos-cash/terminals', {
     location_id,
     terminal_name: 'Caja 1',
@@ -74,21 +81,26 @@ export async function anOpenShop(details: { products?: Goods[] } = {}): Promise<
     terminal_id,
     methods: [{ payment_method_id: cash, opening_amount: 50_000 }],
   });
+  const sell = async (product_id: number, quantity: number, more = {}) => {
+    const { selling_price } = (await Product.findByKey(product_id)) ?? {};
+    const unit_price = selling_price ?? 0;
+    return owner.post('/api/pos-cash/sales', {
+      location_id,
+      terminal_id,
+      payment_method_id: cash,
+      total_amount: quantity * unit_price,
+      saleItems: [{ product_id, quantity, unit_price }],
+      ...more,
+    });
+  };
   return {
     ...shop,
     terminal_id,
     session_id: opening.body.data.session.session_id,
-    async sell(product_id, quantity, more = {}) {
-      const { selling_price } = (await Product.findByKey(product_id)) ?? {};
-      const unit_price = selling_price ?? 0;
-      return owner.post('/api/pos-cash/sales', {
-        location_id,
-        terminal_id,
-        payment_method_id: cash,
-        total_amount: quantity * unit_price,
-        saleItems: [{ product_id, quantity, unit_price }],
-        ...more,
-      });
+    sell,
+    async lend(product, quantity, client = client_id) {
+      const credit = { payment_status: 'PENDING', payment_method_id: undefined, client_id: client };
+      return (await sell(product, quantity, credit)).body.data.sale;
     },
   };
 }

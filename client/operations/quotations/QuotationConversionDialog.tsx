@@ -67,11 +67,6 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
     done: t('quotations.converted'),
     doneNote: ({ sale }) => t('quotations.convertedNote', { invoice: sale.invoice_number }),
     failed: t('quotations.notConverted'),
-    onRefused: () => {
-      // Somebody else may have converted it.
-      refresh(PATH);
-      return false;
-    },
     onDone: onClose,
   });
 
@@ -92,7 +87,8 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
       record={together(quotation, possible, locations, terminals, ...(maySeeMethods ? [methods] : []))}
       isReady={location_id !== undefined && obstacles.length === 0}
       isBusy={conversion.isPending}
-      onSubmit={() => conversion.mutate()}
+      // Somebody else may have converted it.
+      onSubmit={() => conversion.mutate(undefined, { onError: () => refresh(PATH) })}
       onClose={onClose}
     >
       <div className="whole">

@@ -13,8 +13,7 @@ import { CreditClient } from './CreditClient.tsx';
 import { CreditClients } from './CreditClients.tsx';
 import { CreditHistory } from './CreditHistory.tsx';
 import { ACCOUNTS, type CreditAccount } from './records.ts';
-import { SettlementDialog } from './SettlementDialog.tsx';
-import type { SettleTarget } from './settlement.ts';
+import { SettlementDialog, type SettleTarget } from './SettlementDialog.tsx';
 import './credit.css';
 
 /** Who owes the shop money, and for what. */

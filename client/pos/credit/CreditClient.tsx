@@ -11,7 +11,7 @@ import { Badge, Empty } from '../../shell/ui/Signs.tsx';
 import { useSaleTime } from '../useSaleTime.ts';
 import { CreditPayments } from './CreditPayments.tsx';
 import { ACCOUNTS, type CreditAccount, type CreditSale, creditClientName } from './records.ts';
-import type { SettleTarget } from './settlement.ts';
+import type { SettleTarget } from './SettlementDialog.tsx';
 import { useOpenCredits } from './useOpenCredits.ts';
 
 interface CreditClientProps {

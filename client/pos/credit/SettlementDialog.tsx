@@ -15,10 +15,22 @@ import { Notice } from '../../shell/ui/Signs.tsx';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
 import { DeadEnd } from '../DeadEnd.tsx';
 import { ACCOUNTS, type CreditSale, HISTORY } from './records.ts';
-import { balanceOf, type SettleTarget } from './settlement.ts';
 import { TillFields } from './TillFields.tsx';
 import { useOpenCredits } from './useOpenCredits.ts';
 import { useTill } from './useTill.ts';
+
+/** What a payment on account is for. */
+export interface SettleTarget {
+  clientId: number;
+  client: string;
+  /** As they were when somebody began to pay. */
+  sales: readonly CreditSale[];
+  /** The only sale that is paid; none when the payment is for all that the client owes. */
+  invoice?: string;
+}
+
+const balanceOf = (sales: readonly CreditSale[]) =>
+  roundMoney(sales.reduce((sum, { balance }) => sum + balance, 0));
 
 /** Takes money for what a client owes. */
 export function SettlementDialog({ target, onClose }: { target: SettleTarget; onClose: () => void }) {

@@ -25,7 +25,7 @@ interface ChangeOptions<Values, Saved> {
   /** What did not happen, when it was refused. */
   failed?: string | undefined;
   /** Says why it was refused; false leaves it to the server's words. */
-  onRefused?: ((reason: string, status: number | undefined) => boolean) | undefined;
+  onRefused?: ((reason: string) => boolean) | undefined;
   onDone?: (saved: Saved) => void;
 }
 
@@ -44,8 +44,7 @@ export function useChange<Values, Saved = unknown>(options: ChangeOptions<Values
     onError: async error => {
       const { message } = error;
       const status = error instanceof RequestError ? error.status : undefined;
-      if (!options.onRefused?.(message, status))
-        toastService.error(options.failed ?? t('common.error'), message);
+      if (!options.onRefused?.(message)) toastService.error(options.failed ?? t('common.error'), message);
       // The server holds something that the screen does not show yet.
       if (status === 409) await refresh(...options.refreshes);
       // It may have stored what it did not answer, and nobody shall write that down again.

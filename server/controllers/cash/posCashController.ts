@@ -1,4 +1,3 @@
-import type { Request } from 'express';
 import { createCashSale } from '../../services/cash/cashSaleService.ts';
 import {
   refuseCoveredSale,
@@ -29,10 +28,6 @@ const REFUSED = {
   'Payment method not found': 400,
   'Inventory not found': 400,
 };
-
-/** Refuses a terminal that the user may not reach. */
-const accessOf = (request: Request) => (terminal: unknown) =>
-  ensureTerminalAccess(request, terminal, requireCompany(request));
 
 export const PosCashController = {
   createTerminalWithRegisters: answerOnce(
@@ -172,7 +167,7 @@ export const PosCashController = {
       const seller = sellerOf(request);
       await refuseCoveredSale(params.id, seller.companyId);
       return requestOnce(request, async () => {
-        const data = await settlePendingSale(params.id, body, seller, accessOf(request));
+        const data = await settlePendingSale(params.id, body, seller);
         const message = data.settled ? 'Cuenta liquidada correctamente' : 'Abono registrado correctamente';
         return { message, data };
       });
@@ -183,7 +178,7 @@ export const PosCashController = {
   settleClient: answerOnce(
     async request => ({
       message: 'Abono registrado correctamente',
-      data: await settleClient(request.params.id, request.body, sellerOf(request), accessOf(request)),
+      data: await settleClient(request.params.id, request.body, sellerOf(request)),
     }),
     { log: 'settleClient error:', message: 'No fue posible registrar el abono', statuses: REFUSED },
   ),

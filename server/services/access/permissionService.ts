@@ -28,6 +28,8 @@ const CASHIER_FORCED_REMOVED_PERMISSIONS = ['create', 'update', 'delete'].map(
 
 export const isFullAccessRole = (name: unknown) => FULL_ACCESS_ROLE_NAMES.includes(normalizeName(name));
 
+export const hasFullAccess = ({ roles }: { roles: readonly string[] }) => roles.some(isFullAccessRole);
+
 /** Somebody with these roles. Those of another company may have the same names, and allow something else. */
 type RoleHolder = Readonly<Pick<RequestUser, 'roles' | 'company_id'>>;
 
@@ -85,8 +87,7 @@ export const getPermissionRows = () => Permission.findAll({ order: { name: 'asc'
 
 /** Everything that the roles may do together. */
 export async function getPermissionsForRoles(holder: RoleHolder): Promise<PermissionMap> {
-  const isFull = holder.roles.some(isFullAccessRole);
-  return buildPermissionMap(isFull ? await getPermissionRows() : await permissionsOf(holder));
+  return buildPermissionMap(hasFullAccess(holder) ? await getPermissionRows() : await permissionsOf(holder));
 }
 
 async function permissionsOf({ roles: names, company_id }: RoleHolder): Promise<{ name: string }[]> {
@@ -111,7 +112,7 @@ function buildPermissionMap(permissions: readonly { name: string }[]): Permissio
 
 /** Reads what the roles may do, and then answers for any number of permissions. Who may sell can also do so. */
 export async function readPermissions(holder: RoleHolder) {
-  if (holder.roles.some(isFullAccessRole)) return () => true;
+  if (hasFullAccess(holder)) return () => true;
   const permissions = await getPermissionsForRoles(holder);
   const isGranted = (resource: string, action: string) => permissions[resource]?.includes(action) ?? false;
   return withReadingToSell(isGranted, READ_TO_SELL);

@@ -2,7 +2,7 @@ import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { ResourceAccessGrant } from '../../model/access/resourceAccessGrant.ts';
 import { readKey, readText } from '../../utils/input.ts';
-import { isFullAccessRole } from './permissionService.ts';
+import { hasFullAccess } from './permissionService.ts';
 
 /** Marks a user as configured, also one who may do nothing. */
 export const CONFIG_MARKER_ACTION = '__configured';
@@ -89,7 +89,7 @@ export const allows = (grants: readonly Grant[], action: string) =>
   grants.length === 0 || grants.some(grant => grant.action === action && grant.is_allowed);
 
 export async function hasScopedAction(user: GrantedUser, scope: GrantScope, action: string) {
-  if (user.roles.some(isFullAccessRole)) return true;
+  if (hasFullAccess(user)) return true;
   const grants = await findUserGrants(user, scope);
   const wanted = action.trim();
   return grants !== undefined && wanted !== '' && allows(grants, wanted);

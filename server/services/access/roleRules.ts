@@ -8,12 +8,15 @@ import { UserRole } from '../../model/access/userRole.ts';
 import { normalizeName, type Resource, splitPermissionName } from '../../utils/permissionCatalog.ts';
 import { isServerOwner } from '../ownershipService.ts';
 import { keysOf, type OwnRole } from './ownRoles.ts';
-import { getPermissionsForRoles, isFullAccessRole, readPermissions } from './permissionService.ts';
+import {
+  getPermissionsForRoles,
+  hasFullAccess,
+  isFullAccessRole,
+  readPermissions,
+} from './permissionService.ts';
 import { ADMIN_ROLE_NAMES } from './tokenService.ts';
 
 const ONLY_OWN_PERMISSIONS = 'You can only give permissions that you have yourself';
-
-const hasFullAccess = ({ roles }: RequestUser) => roles.some(isFullAccessRole);
 
 /** Only somebody with full access gives it, and two names belong to the owner of the server. */
 export async function requireMayGiveRole(giver: RequestUser, roleName: string): Promise<void> {
@@ -34,7 +37,7 @@ const ADMINISTRATION: readonly Resource[] = [
 /** Whether the roles administer what the user does not. Everything else is daily work, which anybody may hand out. */
 async function outrank(roles: string[], user: RequestUser) {
   if (hasFullAccess(user)) return false;
-  if (roles.some(isFullAccessRole)) return true;
+  if (hasFullAccess({ roles })) return true;
   const permissions = await getPermissionsForRoles({ ...user, roles });
   const mayDo = await readPermissions(user);
   return ADMINISTRATION.some(resource => permissions[resource]?.some(action => !mayDo(resource, action)));

@@ -14,6 +14,7 @@ import { readPayments } from './cashSaleService.ts';
 import { getOpenSessionForTerminal } from './registerSessionService.ts';
 import { recordOperationalSaleDistribution } from './saleDistributionService.ts';
 import { receiveInSession } from './sessionPaymentService.ts';
+import { ensureSellerAccess } from './terminalAccessService.ts';
 
 interface SettlementForm {
   terminal_id?: unknown;
@@ -43,19 +44,15 @@ export async function refuseCoveredSale(saleId: unknown, companyId: number): Pro
 }
 
 /** Takes money for a sale on credit, into the open register of a terminal that the seller may use. */
-export function settlePendingSale(
-  saleId: unknown,
-  form: SettlementForm,
-  { companyId, userId }: Seller,
-  requireAccess: (terminalId: unknown) => Promise<void>,
-) {
+export function settlePendingSale(saleId: unknown, form: SettlementForm, seller: Seller) {
+  const { companyId, userId } = seller;
   return db.transaction(async () => {
     const sale = await lockCreditSale(saleId, companyId);
     const { sale_id } = sale;
     const { paid_before, outstanding } = await balanceOf(sale);
     const terminalId = form.terminal_id || sale.terminal_id;
     if (!terminalId) throw new HttpError(400, 'La cuenta no tiene una terminal asociada');
-    await requireAccess(terminalId);
+    await ensureSellerAccess(seller, terminalId);
     const session = await getOpenSessionForTerminal(terminalId, companyId, { lock: true });
     if (!session) throw new HttpError(400, 'Debe abrir caja para la terminal antes de liquidar la cuenta');
 
@@ -110,7 +107,6 @@ export function settleClient(
   clientId: unknown,
   { sale_id: only, terminal_id, amount, ...how }: ClientSettlementForm,
   seller: Seller,
-  requireAccess: (terminalId: unknown) => Promise<void>,
 ) {
   return db.transaction(async () => {
     const paid_now = roundMoney(readNumber(amount) ?? 0);
@@ -123,7 +119,7 @@ export function settleClient(
       const part = Math.min(left, balance);
       if (!isOpen(part)) break;
       const form = { terminal_id, payments: [{ ...how, amount: part }] };
-      await settlePendingSale(sale_id, form, seller, requireAccess);
+      await settlePendingSale(sale_id, form, seller);
       left = roundMoney(left - part);
     }
     return { paid_now, outstanding_amount: roundMoney(outstanding - paid_now) };

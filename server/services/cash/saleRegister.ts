@@ -1,11 +1,12 @@
 import { HttpError } from '../../lib/errors.ts';
 import { CashRegister } from '../../model/cash/cashRegister.ts';
 import { RegisterSession } from '../../model/cash/registerSession.ts';
+import { hasFullAccess } from '../access/permissionService.ts';
 import { findOwn } from '../ownRecords.ts';
 import type { Seller } from '../sales/posSaleService.ts';
-import { isAdministrator, type Place, terminalsFor } from '../sales/saleRights.ts';
+import { type Place, terminalsFor } from '../sales/saleRights.ts';
 import { getOpenSessionForTerminal } from './registerSessionService.ts';
-import { ensureTerminalAccess } from './terminalAccessService.ts';
+import { ensureSellerAccess } from './terminalAccessService.ts';
 
 /**
  * The open register that takes what is paid for a new sale: that of its terminal. A sale without a terminal may name
@@ -27,14 +28,13 @@ export async function findSaleRegister(
 async function findNamedSession(key: unknown, seller: Seller) {
   const session = await findOwn(RegisterSession, key, seller.companyId, { lock: true });
   if (session?.status !== 'OPEN') return undefined;
-  const user = { user_id: seller.userId, roles: seller.roles };
-  await ensureTerminalAccess({ user }, session.terminal_id, seller.companyId);
+  await ensureSellerAccess(seller, session.terminal_id);
   return session;
 }
 
 /** Money beside the registers of a place is for administrators alone. */
 export async function requireNoRegister(place: Place, seller: Seller): Promise<void> {
-  if (isAdministrator(seller)) return;
+  if (hasFullAccess(seller)) return;
   const where = {
     terminal_id: await terminalsFor(place, seller.companyId),
     'paymentMethod.is_active': true,

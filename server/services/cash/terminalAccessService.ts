@@ -3,7 +3,7 @@ import { HttpError } from '../../lib/errors.ts';
 import type { RequestUser } from '../../middleware/authenticate.ts';
 import { User } from '../../model/access/user.ts';
 import { readKey } from '../../utils/input.ts';
-import { isFullAccessRole, readPermissions } from '../access/permissionService.ts';
+import { hasFullAccess, readPermissions } from '../access/permissionService.ts';
 import {
   allows,
   findUserGrants,
@@ -14,6 +14,7 @@ import {
   replaceGrants,
 } from '../access/resourceAccessGrantService.ts';
 import { notDeleted } from '../deletedRecords.ts';
+import type { Seller } from '../sales/posSaleService.ts';
 import { canUserAccessTerminal, type TerminalUser } from '../sales/terminalVisibility.ts';
 
 /** What a user may do at a single terminal, besides what the user's roles allow everywhere. */
@@ -65,6 +66,9 @@ export async function ensureTerminalAccess(
   throw new HttpError(403, 'No tienes permiso para operar este punto de venta');
 }
 
+export const ensureSellerAccess = ({ userId, companyId, roles }: Seller, terminal: unknown) =>
+  ensureTerminalAccess({ user: { user_id: userId, roles } }, terminal, companyId);
+
 export async function ensurePosTerminalAction(
   request: Request,
   terminal: unknown,
@@ -91,7 +95,7 @@ export async function getAccessActions(
 ) {
   const grants = await findUserGrants(user, scopeOf(kind, companyId, terminal));
   if (!grants) return [];
-  const isAdministrator = user.roles.some(isFullAccessRole);
+  const isAdministrator = hasFullAccess(user);
   return allowedActions(kind, { isAdministrator, has: await readPermissions(user), grants });
 }
 

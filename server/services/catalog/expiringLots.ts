@@ -2,7 +2,7 @@ import { db } from '../../lib/database.ts';
 import { atLeast, atMost, conditionOf } from '../../lib/model/conditions.ts';
 import { productsOf } from '../../model/catalog/product.ts';
 import { StockMovement } from '../../model/catalog/stockMovement.ts';
-import { formatBusinessDateTime } from '../../utils/businessTime.ts';
+import { businessDay } from '../../utils/businessTime.ts';
 import { readNumber } from '../../utils/input.ts';
 import { PLACE, serializeMovementForApi } from './stockMovementService.ts';
 
@@ -18,7 +18,7 @@ const MOST_LOTS = 2000;
 export async function listExpiringLots(companyId: number, query: Record<string, unknown>) {
   const days = clamp(readNumber(query.days) || 30, 0, MOST_DAYS);
   const limit = clamp(readNumber(query.limit) || 500, 1, MOST_LOTS);
-  const today = getToday();
+  const today = businessDay();
   const lots = await StockMovement.findAll({
     where: arrivals(companyId, query.includeExpired === 'false' ? today : LONG_AGO, dayAfter(today, days)),
     include: PLACE,
@@ -32,7 +32,6 @@ export async function listExpiringLots(companyId: number, query: Record<string, 
 }
 
 const LONG_AGO = '1900-01-01';
-const getToday = () => formatBusinessDateTime().slice(0, 10);
 const dayAfter = (day: string, days: number) =>
   new Date(Date.parse(day) + days * DAY).toISOString().slice(0, 10);
 
@@ -56,7 +55,7 @@ const IS_THERE = `EXISTS (
  * off last year hides nothing that goes off tomorrow.
  */
 export async function listNextExpiries(companyId: number, query: Record<string, unknown>) {
-  const today = getToday();
+  const today = businessDay();
   const days = clamp(readNumber(query.days) || 30, 0, MOST_DAYS);
   const { sql, values } = conditionOf(StockMovement, arrivals(companyId, LONG_AGO, dayAfter(today, days)));
   // The day and the number of a lot, as one text, so that the first day brings its number along.

@@ -1,21 +1,19 @@
 import { db } from '../../lib/database.ts';
 import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { roundMoney } from '../../utils/amounts.ts';
-import { formatBusinessDateTime } from '../../utils/businessTime.ts';
+import { businessDay, formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { getSalesByCashier } from './cashierSales.ts';
 import { getSalesByPaymentMethod } from './receivedMoney.ts';
 import type { Report } from './reportSales.ts';
 import { countOpenShifts, getShiftTimeline } from './shiftTimeline.ts';
 import { addUp, findSold, findTopProducts } from './soldGoods.ts';
 
-const dayOf = (moment: string) => moment.slice(0, 10);
-
 /** What a register session took in and sold on all its days, which may go on after those of a report. */
 export async function getShiftStats(report: Report, session_id: number) {
   const shift = await RegisterSession.findOne({ where: { session_id, company_id: report.companyId } });
   if (!shift) return { shiftSalesByPaymentMethod: [], shiftSalesByCashier: [] };
   const { opened_at, closed_at } = shift;
-  const days = { startDate: dayOf(opened_at), endDate: dayOf(closed_at ?? formatBusinessDateTime()) };
+  const days = { startDate: businessDay(opened_at), endDate: businessDay(closed_at ?? undefined) };
   const ofShift = { ...report, sessionId: session_id, period: { ...report.period, ...days } };
   const [shiftSalesByPaymentMethod, sold] = await Promise.all([
     getSalesByPaymentMethod(ofShift),

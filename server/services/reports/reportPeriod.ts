@@ -1,4 +1,4 @@
-import { formatBusinessDateTime } from '../../utils/businessTime.ts';
+import { businessDay } from '../../utils/businessTime.ts';
 
 /** The business days that somebody looks at, from the first to the last. */
 export interface Period {
@@ -10,8 +10,6 @@ export interface Period {
 }
 
 type Query = Record<string, unknown>;
-
-const today = () => formatBusinessDateTime().slice(0, 10);
 
 /** A day past the end of its month runs over into the next one. */
 const dayOf = (year: number, month: number, day: number) =>
@@ -28,12 +26,12 @@ export function parsePeriod(query: Query): Period {
   const type = query.type || query.mode;
   if (type === 'range') return readRange(query);
   if (type === 'month') return readMonth(query);
-  const day = readDay(query.date) ?? today();
+  const day = readDay(query.date) ?? businessDay();
   return { type: 'day', startDate: day, endDate: day, selectedDate: day };
 }
 
 function readRange({ date, ...query }: Query): Period {
-  const startDate = readDay(query.startDate) ?? readDay(date) ?? today();
+  const startDate = readDay(query.startDate) ?? readDay(date) ?? businessDay();
   const wanted = readDay(query.endDate) ?? readDay(date) ?? startDate;
   const isInOrder = startDate <= wanted;
   const endDate = isInOrder ? wanted : startDate;
@@ -41,7 +39,7 @@ function readRange({ date, ...query }: Query): Period {
 }
 
 function readMonth({ month, date }: Query): Period {
-  const text = typeof month === 'string' && /^\d{4}-\d\d$/.test(month) ? month : today().slice(0, 7);
+  const text = typeof month === 'string' && /^\d{4}-\d\d$/.test(month) ? month : businessDay().slice(0, 7);
   const [year = 0, number = 0] = text.split('-').map(Number);
   const endDate = dayOf(year, number + 1, 0);
   const selectedDate = readDay(date) ? String(date) : endDate;

@@ -5,7 +5,7 @@ import { roundMoney } from '../../utils/amounts.ts';
 import { getOpenSessionForTerminal } from '../cash/registerSessionService.ts';
 import { REGISTER_CLOSED, requireNoRegister } from '../cash/saleRegister.ts';
 import { receiveInSession, withdrawFromSession } from '../cash/sessionPaymentService.ts';
-import { ensureTerminalAccess } from '../cash/terminalAccessService.ts';
+import { ensureSellerAccess } from '../cash/terminalAccessService.ts';
 import { divideMoney, type Part } from './moneyDivision.ts';
 import { findReceived, type ReceivedPayment } from './receivedPayments.ts';
 import { deletePayments, insertPayments, sumOf, validatePaymentMethods } from './salePayments.ts';
@@ -107,13 +107,13 @@ async function findRegister(
   held: readonly ReceivedPayment[],
 ): Promise<OpenRegister> {
   const { terminal_id } = next;
-  const { companyId, userId, roles } = editor;
+  const { companyId } = editor;
   if (!terminal_id) {
     const session_id = held.findLast(money => !money.is_counted)?.session_id ?? null;
     if (!session_id) await requireNoRegister(next, editor);
     return { session_id, since: '' };
   }
-  await ensureTerminalAccess({ user: { user_id: userId, roles } }, terminal_id, companyId);
+  await ensureSellerAccess(editor, terminal_id);
   const session = await getOpenSessionForTerminal(terminal_id, companyId, { lock: true });
   if (!session) throw new HttpError(400, REGISTER_CLOSED);
   const lastCycle = await OperationalCycle.findOne({

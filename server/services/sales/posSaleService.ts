@@ -11,6 +11,7 @@ import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { totalsOf } from '../../utils/amounts.ts';
 import { normalizeBusinessDateTime } from '../../utils/businessTime.ts';
 import { readKey, readText } from '../../utils/input.ts';
+import { hasFullAccess } from '../access/permissionService.ts';
 import { recordOperationalSaleDistribution } from '../cash/saleDistributionService.ts';
 import { findSaleRegister } from '../cash/saleRegister.ts';
 import { receiveInSession } from '../cash/sessionPaymentService.ts';
@@ -20,7 +21,7 @@ import { requireOwn } from '../ownRecords.ts';
 import { buildSaleItemsData, readAmount, type SaleLine } from './saleLines.ts';
 import { collectPayments, insertPayments, type SalePayment } from './salePayments.ts';
 import { getSaleById } from './saleReading.ts';
-import { isAdministrator, isOnCredit, requireMayCancel, requireMaySellAt } from './saleRights.ts';
+import { isOnCredit, requireMayCancel, requireMaySellAt } from './saleRights.ts';
 import { applyInventoryForSale, saleShouldApplyInventory, validateStock } from './saleStock.ts';
 
 export type SaleStatus = 'COMPLETED' | 'CANCELLED' | 'PENDING';
@@ -58,7 +59,7 @@ export function createSale(form: SaleForm, seller: Seller) {
   const store = async () => {
     const draft = await draftSale(form, seller);
     const { payment_status, total_amount, company_id } = draft;
-    const session = isAdministrator(seller) ? undefined : await findSaleRegister(draft, undefined, seller);
+    const session = hasFullAccess(seller) ? undefined : await findSaleRegister(draft, undefined, seller);
     const payments =
       payment_status === 'PENDING' ? [] : await collectPayments(form, total_amount, company_id);
     const links = { register_session_id: session?.session_id ?? null };
@@ -82,7 +83,7 @@ export async function draftSale(form: SaleForm, seller: Seller) {
     ...calculateSaleTotals(lines, form),
     company_id: companyId,
     // The clock of a till may be wrong, and its request may have been on the way for a night.
-    sale_date: normalizeBusinessDateTime(isAdministrator(seller) ? readText(form.sale_date) : undefined),
+    sale_date: normalizeBusinessDateTime(hasFullAccess(seller) ? readText(form.sale_date) : undefined),
     payment_status,
     status,
     notes: readText(form.notes) || null,

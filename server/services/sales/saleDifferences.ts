@@ -1,6 +1,6 @@
 import { HttpError } from '../../lib/errors.ts';
 import { isOpen, roundMoney } from '../../utils/amounts.ts';
-import { formatBusinessDateTime } from '../../utils/businessTime.ts';
+import { businessDay } from '../../utils/businessTime.ts';
 import { isSettlementNote } from '../../utils/settlementNotes.ts';
 import { isLowered } from './loweredSales.ts';
 import type { Seller } from './posSaleService.ts';
@@ -47,7 +47,7 @@ function compare(before: Sale, after: Sale) {
   // Whoever takes up a cancelled sale sells it today.
   const hasOtherDate = isStanding
     ? before.sale_date !== after.sale_date
-    : dayOf(after.sale_date) !== dayOf(formatBusinessDateTime());
+    : businessDay(after.sale_date) !== businessDay();
 
   const row = (word: string, read: (sale: Sale, other: Sale) => unknown, right: Right | false = false) => ({
     word,
@@ -67,7 +67,6 @@ function compare(before: Sale, after: Sale) {
   ];
 }
 
-const dayOf = (time: string) => time.slice(0, 10);
 const receivedOf = ({ payments }: Sale) => sumOf(payments);
 const debtOf = (sale: Sale) => (isOnCredit(sale) ? roundMoney(sale.total_amount - receivedOf(sale)) : 0);
 

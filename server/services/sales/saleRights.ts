@@ -1,8 +1,8 @@
 import { HttpError } from '../../lib/errors.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
-import { isFullAccessRole } from '../access/permissionService.ts';
+import { hasFullAccess } from '../access/permissionService.ts';
 import {
-  ensureTerminalAccess,
+  ensureSellerAccess,
   type PosTerminalAction,
   requireTerminalAction,
 } from '../cash/terminalAccessService.ts';
@@ -13,10 +13,8 @@ import type { Seller } from './posSaleService.ts';
 export const isOnCredit = (sale: { payment_status: string; status: string }) =>
   sale.payment_status === 'PENDING' && sale.status !== 'CANCELLED';
 
-export const isAdministrator = ({ roles }: Pick<Seller, 'roles'>) => roles.some(isFullAccessRole);
-
 export function requireAdministrator(seller: Pick<Seller, 'roles'>, refusal: string): void {
-  if (!isAdministrator(seller)) throw new HttpError(403, refusal);
+  if (!hasFullAccess(seller)) throw new HttpError(403, refusal);
 }
 
 /** What others are told. */
@@ -38,18 +36,18 @@ export async function requireRightAt(
   action: PosTerminalAction | undefined,
   seller: Seller,
 ): Promise<void> {
-  if (isAdministrator(seller)) return;
+  if (hasFullAccess(seller)) return;
   const { companyId, userId, roles } = seller;
   const user = { user_id: userId, company_id: companyId, roles };
   for (const terminal of await terminalsFor(place, companyId)) {
-    await ensureTerminalAccess({ user }, terminal, companyId);
+    await ensureSellerAccess(seller, terminal);
     if (action) await requireTerminalAction(user, terminal, action);
   }
 }
 
 /** Whoever is no administrator sells and lends where she works, and no goods of another place. */
 export async function requireMaySellAt(place: Place, seller: Seller, isLent = false): Promise<void> {
-  if (isAdministrator(seller)) return;
+  if (hasFullAccess(seller)) return;
   await requireTerminalAt(place, seller.companyId);
   await requireRightAt(place, isLent ? LEND : undefined, seller);
 }
