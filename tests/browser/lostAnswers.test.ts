@@ -150,6 +150,70 @@ test.each([
   },
 );
 
+test('what another window finds out ends the wait of the one that has sent it', async () => {
+  const shop = await aKiosk();
+  await owe(shop);
+  const page = await openAccounts(shop.owner);
+  const beside = await page.context().newPage();
+  await beside.goto('/credit-accounts');
+  await page.route(PAYMENTS, loseAnswer);
+  await page.route(QUESTIONS, lose);
+  await payOnAccount(page, '8.000');
+  await page.getByText('Abono registrado').waitFor();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  await beside.getByText('Abono de 8.000').waitFor({ state: 'detached' });
+});
+
+test('a page that is loaded anew between the end of an account and its receipt still shows the change', async () => {
+  const shop = await aKiosk();
+  const till = await atCounter(shop, shop.owner);
+  const { page, press } = till;
+  await till.order('Agua');
+  // Another window writes the accounts down for so long that the receipt does not open.
+  const beside = await page.context().newPage();
+  await beside.goto('/login');
+  await page.route(SALES, async route => {
+    const response = await route.fetch();
+    await beside.evaluate(async key => {
+      await new Promise(taken => {
+        navigator.locks.request(key, () => {
+          taken(undefined);
+          return new Promise(() => {});
+        });
+      });
+    }, `accounts:own:${shop.terminal_id}`);
+    await route.fulfill({ response });
+  });
+  await charge(till, '10.000');
+  await till.main.getByText('Agrega productos').waitFor();
+  await page.reload();
+  await beside.close();
+  await press('Ver la cuenta');
+  expect(await till.readChange()).toBe(7000);
+  expect(await till.main.innerText()).not.toMatch('guardado');
+});
+
+test('an account that is charged while another window asks whether to close it stays', async () => {
+  const shop = await aKiosk();
+  const till = await atCounter(shop, shop.owner);
+  await till.order('Agua');
+  const beside = aWaiter(await till.page.context().newPage());
+  await beside.page.goto(till.page.url());
+  await till.page.route(SALES, lose);
+  beside.page.once('dialog', async dialog => {
+    await charge(till);
+    await till.main.getByText('No quedó guardado.').waitFor();
+    await dialog.accept();
+  });
+  await beside.press(/^Mesas/);
+  await beside.press('Cerrar mesa');
+  await beside.button(/^Enviar de nuevo/).waitFor();
+  await till.page.unroute(SALES);
+  await till.press(/^Enviar de nuevo/);
+  await till.readChange();
+  expect(await salesOf(shop)).toMatchObject([{ total_amount: 3000 }]);
+});
+
 test('a form whose answer was lost makes one client, and the next press a new one', async () => {
   const { owner, company_id } = await aKiosk();
   const page = await visit('/clients', { person: owner });

@@ -1,6 +1,6 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { askForLost, carryOut } from '../../client/shell/sending/sendOnce.ts';
-import { forget, newSent } from '../../client/shell/sending/sent.ts';
+import { allSent, forget, newSent } from '../../client/shell/sending/sent.ts';
 import { type SignedInUser, signIn } from '../../client/shell/session/session.ts';
 import { openTexts } from '../../client/shell/texts/useTexts.ts';
 
@@ -54,3 +54,23 @@ test.each<{ sent: Reply; asked: Reply[]; outcome: object }>([
     forget(sale);
   },
 );
+
+test('what was read after one question does not come back with the answer to another one', async () => {
+  workFor(1);
+  const sale = newSent({ path: '/pos-cash/sales', method: 'POST', body: {}, title: 'Mesa 1' });
+  const answers: (() => void)[] = [];
+  vi.stubGlobal('fetch', async (address: string) => {
+    if (!address.includes('sent-sales')) throw new TypeError('Failed to fetch');
+    await new Promise<void>(resolve => answers.push(resolve));
+    return Response.json({ success: true, data: STORED });
+  });
+  const carriedOut = carryOut(sale);
+  await vi.waitUntil(() => answers.length === 1);
+  const asking = askForLost();
+  answers[0]?.();
+  expect(await carriedOut).toEqual({ stored: STORED });
+  forget(sale);
+  answers[1]?.();
+  await asking;
+  expect(allSent()).toEqual([]);
+});

@@ -64,7 +64,7 @@ export function useCharge({ tabs, sessionId, front, onSold }: ChargeOptions) {
   const finish = async (sent: Sent, stored: object) => {
     const sale = saleOf(stored);
     setBusy(true);
-    await tabs.close(sent.account?.id ?? '');
+    await tabs.close(sent.account?.id ?? '', sent);
     forget(sent);
     setBusy(false);
     toastService.success(
@@ -104,7 +104,9 @@ export function useCharge({ tabs, sessionId, front, onSold }: ChargeOptions) {
     settle(bill: Bill, sent: Sent) {
       const { outcome } = sent;
       if (!outcome) return;
-      return 'stored' in outcome ? finish(sent, outcome.stored) : send(bill, newSent(sent));
+      if ('stored' in outcome) return finish(sent, outcome.stored);
+      // Without its account there is nothing left to sell.
+      return sent.account?.id === bill.id ? send(bill, newSent(sent)) : forget(sent);
     },
   };
 }

@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { sentFor } from '../../shell/sending/sent.ts';
+import { type Sent, sentFor } from '../../shell/sending/sent.ts';
 import { billOf } from '../bill/bill.ts';
 import { createPosTab, nextTableName, type PosTab } from '../bill/posTab.ts';
 import { accountsAt } from './accounts.ts';
@@ -36,7 +36,10 @@ export function useSaleTabs(terminalId: string) {
     },
     // Written down, so that a page that is loaded anew shows the same account.
     show: (activeTabId: string) => accounts.change(state => ({ ...state, activeTabId })),
-    close: (id: string) =>
-      accounts.change(state => ({ ...state, tabs: state.tabs.filter(tab => tab.id !== id) })),
+    /** What was sent ends its account itself, whatever somebody in another window may be about to do. */
+    close: (id: string, sent?: Sent) =>
+      accounts.change(state =>
+        sentFor(id)?.id === sent?.id ? { ...state, tabs: state.tabs.filter(tab => tab.id !== id) } : state,
+      ),
   };
 }

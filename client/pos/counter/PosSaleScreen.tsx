@@ -129,11 +129,12 @@ export default function PosSaleScreen() {
           <>
             <SentRequests
               except={active.id}
-              onShow={account =>
-                account.terminalId === terminalId
-                  ? tabs.show(account.id)
-                  : navigate(`/pos-sale/${account.terminalId}`)
-              }
+              onShow={(account, sent) => {
+                if (account.terminalId !== terminalId) return navigate(`/pos-sale/${account.terminalId}`);
+                if (tabs.tabs.some(({ id }) => id === account.id)) return tabs.show(account.id);
+                // The page was closed after the account had ended, and before its receipt was there.
+                settleSent(active, sent);
+              }}
             />
             {showsTabs && <SaleTabBar {...tabs} mayDecrease={mayDecrease} />}
             <ChangeDue amount={isWaiting ? change.amount : (sent?.account?.changeDue ?? 0)} />

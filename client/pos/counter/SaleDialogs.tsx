@@ -49,7 +49,13 @@ export function SaleDialogs(props: SaleDialogsProps) {
     case 'closing':
       return <CloseRegisterDialog {...{ ...open, paidByGuests, unanswered, onClose }} />;
     case 'products':
-      return <ProductSheet {...{ locationId, onPick, onClose }} isDisabled={cart.isLocked} />;
+      return (
+        <ProductSheet
+          {...{ locationId, onPick, onClose }}
+          place={counter.reading}
+          isDisabled={cart.isLocked}
+        />
+      );
     case 'presentations':
       return (
         <PresentationChoiceDialog

@@ -7,7 +7,7 @@ import { forget, type Sent, useSent } from './sent.ts';
 
 interface SentRequestsProps {
   /** Leads to an account at a counter, where its charge is settled. */
-  onShow: (account: NonNullable<Sent['account']>) => void;
+  onShow: (account: NonNullable<Sent['account']>, sent: Sent) => void;
   /** The account that tells of its charge itself. */
   except?: string;
 }
@@ -37,7 +37,7 @@ function SentRequest({ sent, onShow }: { sent: Sent } & Pick<SentRequestsProps, 
             : t(isStored ? 'sent.stored' : 'sent.unknown')}
           {isStored && change > 0 && ` ${t('sent.change', { amount: money(change) })}`}
         </span>
-        {account && <Button onClick={() => onShow(account)}>{t('sent.account')}</Button>}
+        {account && <Button onClick={() => onShow(account, sent)}>{t('sent.account')}</Button>}
         {!account && isRefused && body && <Button onClick={() => sendAgain(sent)}>{t('sent.again')}</Button>}
         {!account && outcome && (
           <Button onClick={() => forget(sent)}>{t(isStored ? 'sent.read' : 'sent.drop')}</Button>

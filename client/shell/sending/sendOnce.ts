@@ -1,15 +1,25 @@
 import { queryClient } from '../queryClient.ts';
 import { type RequestError, request } from '../session/api.ts';
-import { allSent, followSent, forget, isOurs, keep, newSent, type Outcome, type Sent } from './sent.ts';
+import {
+  allSent,
+  followSent,
+  forget,
+  isOpen,
+  isOurs,
+  keep,
+  newSent,
+  type Outcome,
+  type Sent,
+} from './sent.ts';
 
-/** What this page has sent, and the server has not answered yet. */
-const underWay = new Set<Sent>();
+/** What this page has sent, by id. */
+const sentHere = new Set<string>();
 /** Who waits on this page to hear what became of a request whose answer was lost. */
 const waiting = new Map<string, (outcome: Outcome) => void>();
 
 /** Carries it out once, and tells what became of it as soon as somebody can tell. */
 export async function carryOut(sent: Sent): Promise<Outcome> {
-  underWay.add(sent);
+  sentHere.add(sent.id);
   try {
     return { stored: (await request<object>(sent.path, sent)).data };
   } catch (error) {
@@ -22,13 +32,19 @@ export async function carryOut(sent: Sent): Promise<Outcome> {
       waiting.set(sent.id, resolve);
       askForLost();
     });
-  } finally {
-    underWay.delete(sent);
   }
 }
 
 /** Longer than any page waits for an answer; the longest for a form with a picture, which is not kept. */
 const isForsaken = ({ sentAt, body }: Sent) => Date.now() - sentAt > (body ? 30_000 : 70_000);
+
+/** Whoever waits for it here goes on from there. False when there is nobody. */
+function tell({ id }: Sent, outcome: Outcome): boolean {
+  const hear = waiting.get(id);
+  waiting.delete(id);
+  hear?.(outcome);
+  return hear !== undefined;
+}
 
 /** Asks for all whose answer was lost, also by pages that are gone. */
 export async function askForLost() {
@@ -37,21 +53,19 @@ export async function askForLost() {
     const { id, reason = null } = sent;
     const answer = request<object | null>(`/pos-cash/sent-sales/${id}`, { method: 'POST' });
     const stored = await answer.then(({ data }) => data).catch(() => undefined);
-    if (stored === undefined) {
-      if (!sent.isLost) keep({ ...sent, isLost: true });
-    } else {
-      // What the server does not know by now, it does not carry out any more.
-      const outcome = stored ? { stored } : { refused: reason, wasLost: !reason };
-      const tell = waiting.get(id) ?? (told => leave(sent, told));
-      waiting.delete(id);
-      tell(outcome);
-    }
+    // What the server does not know by now, it does not carry out any more.
+    const outcome = stored ? { stored } : { refused: reason, wasLost: !reason };
+    const isKnown = stored !== undefined;
+    // Several ask at the same time, and somebody may have read the answer to another one.
+    if ((isKnown && tell(sent, outcome)) || !isOpen(sent)) continue;
+    if (isKnown) leave(sent, outcome);
+    else if (!sent.isLost) keep({ ...sent, isLost: true });
   }
 }
 
-/** Keeps what became of it for whoever looks next, where nobody has waited for it. */
+/** Keeps what became of it for whoever looks next, unless somebody has read it in another window. */
 export function leave(sent: Sent, outcome: Outcome) {
-  keep({ ...sent, outcome });
+  if (allSent().some(({ id }) => id === sent.id)) keep({ ...sent, outcome });
   queryClient.invalidateQueries();
 }
 
@@ -65,9 +79,10 @@ export async function sendAgain(sent: Sent) {
 
 /** As long as a page is open, it asks every few seconds, and at once when the network is back. */
 export async function watchSent() {
-  followSent();
+  followSent(sent => sent.outcome && tell(sent, sent.outcome));
+  // Whoever closes the page has not read the answer, even if it was there already.
   window.addEventListener('pagehide', () => {
-    for (const sent of underWay) keep({ ...sent, isLost: true });
+    for (const sent of allSent()) if (sentHere.has(sent.id)) keep({ ...sent, isLost: true });
   });
   for (;;) {
     await askForLost();

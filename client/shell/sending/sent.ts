@@ -48,10 +48,12 @@ function read(): readonly Sent[] {
     .toSorted((one, other) => one.sentAt - other.sentAt);
 }
 
-/** Hears of what other windows send. */
-export function followSent() {
-  window.addEventListener('storage', ({ key }) => {
-    if (key === null || key.startsWith(PREFIX)) all.set(read());
+/** Hears of what other windows send, and of what they find out. */
+export function followSent(onNews: (sent: Sent) => void) {
+  window.addEventListener('storage', ({ key, newValue }) => {
+    if (key !== null && !key.startsWith(PREFIX)) return;
+    all.set(read());
+    if (newValue) onNews(JSON.parse(newValue));
   });
 }
 
@@ -66,6 +68,9 @@ export const useSent = () => all.use().filter(isOurs);
 export const sentFor = (accountId: string) =>
   // Another window may have sent it a moment ago, and this one has not heard of it yet.
   read().find(sent => sent.account?.id === accountId && isOurs(sent));
+
+/** Whether nobody knows yet what became of it, in this window or another one. */
+export const isOpen = ({ id }: Sent) => read().some(sent => sent.id === id && !sent.outcome);
 
 export function newSent(wish: Pick<Sent, 'path' | 'method' | 'body' | 'title' | 'account'>): Sent {
   const { path, method, title, account, body } = wish;

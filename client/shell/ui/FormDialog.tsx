@@ -94,7 +94,11 @@ export function FormDialog(props: FormDialogProps) {
         <form ref={fields} id={form} className="form" onSubmit={send} noValidate>
           {note && <p className="note whole">{note}</p>}
           {isLoaded ? children : <SkeletonLines />}
-          {isLost && <Notice tone="warn">{t('sent.unknown')}</Notice>}
+          {isLost && (
+            <div className="whole in-sight">
+              <Notice tone="warn">{t('sent.unknown')}</Notice>
+            </div>
+          )}
         </form>
       )}
     </Dialog>
