@@ -1,7 +1,7 @@
 import { Pencil, X } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { toastService } from '../../shell/notifications.ts';
-import { useSent } from '../../shell/sending/sent.ts';
+import { useSentFor } from '../../shell/sending/sent.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { addedGoods, hasData, type PosTab } from '../bill/posTab.ts';
@@ -23,7 +23,7 @@ export const SaleTabBar = (props: SaleTabBarProps) => (
 function SaleTabChip(props: SaleTabBarProps & { tab: PosTab }) {
   const { tab, active, show, update, close, mayDecrease } = props;
   const isActive = tab.id === active.id;
-  const isSent = useSent().some(({ account }) => account?.id === tab.id);
+  const isSent = useSentFor(tab.id) !== undefined;
   const { t } = useTexts();
   /** With the account goes all that stands on it, so what keeps a line from being taken out keeps the account. */
   const end = () => {

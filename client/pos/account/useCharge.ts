@@ -47,7 +47,7 @@ export function useCharge({ tabs, sessionId, front, onSold }: ChargeOptions) {
       const account = tabs.find(({ id }) => id === bill.id);
       const before = sentFor(bill.id);
       const isSame = account && goodsOf(billOf(account)) === goodsOf(bill);
-      if (!isSame || (before && !isRefused(before))) return 'hasChanged';
+      if (!isSame || (before && !wasRefused(before))) return 'hasChanged';
       if (!keep(sent)) {
         forget(sent);
         return 'notKept';
@@ -77,9 +77,9 @@ export function useCharge({ tabs, sessionId, front, onSold }: ChargeOptions) {
   const send = async (bill: Bill, sent: Sent) => {
     if (!(await claim(bill, sent))) return;
     const outcome = await carryOut(sent);
-    const isStored = 'stored' in outcome;
-    if (latest.current !== bill.id || (!isStored && outcome.wasLost)) leave(sent, outcome);
-    else if (isStored) await finish(sent, outcome.stored);
+    const { stored } = outcome;
+    if (latest.current !== bill.id || (!stored && outcome.wasLost)) leave(sent, outcome);
+    else if (stored) await finish(sent, stored);
     else {
       forget(sent);
       toastService.error(t('common.error'), outcome.refused ?? undefined);
@@ -87,9 +87,9 @@ export function useCharge({ tabs, sessionId, front, onSold }: ChargeOptions) {
       refreshProfile();
     }
     // Also when it was refused: somebody may have closed the register, sold the last piece, or taken away a right.
-    if (!isStored) refresh(ACCESS);
+    if (!stored) refresh(ACCESS);
     const isRegisterKnown =
-      isStored && sessionId !== undefined && saleOf(outcome.stored).register_session_id === sessionId;
+      stored && sessionId !== undefined && saleOf(stored).register_session_id === sessionId;
     await Promise.all([
       refresh('/products', '/pos-sales', '/stockMovements'),
       (isRegisterKnown ? outdate : refresh)('/pos-cash/sessions'),
@@ -101,17 +101,17 @@ export function useCharge({ tabs, sessionId, front, onSold }: ChargeOptions) {
     isBusy,
     send,
     /** What became of a charge is read, or it is sent anew if it was not stored. */
-    settle(bill: Bill, sent: Sent) {
+    goOn(bill: Bill, sent: Sent) {
       const { outcome } = sent;
       if (!outcome) return;
-      if ('stored' in outcome) return finish(sent, outcome.stored);
+      if (outcome.stored) return finish(sent, outcome.stored);
       // Without its account there is nothing left to sell.
       return sent.account?.id === bill.id ? send(bill, newSent(sent)) : forget(sent);
     },
   };
 }
 
-const isRefused = ({ outcome }: Sent) => outcome !== undefined && 'refused' in outcome;
+const wasRefused = ({ outcome }: Sent) => outcome !== undefined && !outcome.stored;
 
 const saleOf = (stored: object) => ('sale' in stored ? stored.sale : stored) as StoredSale;
 

@@ -44,7 +44,7 @@ export function OrderCard(props: OrderCardProps) {
   const { name, restoreMovement, balance } = bill;
   const count = bill.lines.length;
   const outcome = sent?.outcome;
-  const isStored = outcome !== undefined && 'stored' in outcome;
+  const isStored = outcome?.stored !== undefined;
   const total = money(bill.total);
   const isPaid =
     restoreMovement !== undefined && (readsAsNothing(balance, money) || (balance < 0 && !mayGiveBack));
@@ -91,7 +91,7 @@ export function OrderCard(props: OrderCardProps) {
         )}
         {sent?.isLost && !outcome && <Notice tone="warn">{t('sale.unknownNote')}</Notice>}
         {isStored && <Notice tone="good">{t('sale.storedNote')}</Notice>}
-        {outcome && 'refused' in outcome && (
+        {outcome && !outcome.stored && (
           <Notice tone="warn">
             <strong>{outcome.refused ?? t('sent.notStored')}</strong>
             <p>{t('sale.notStoredNote')}</p>

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useNavigate, useParams } from 'react-router';
 import { SentRequests } from '../../shell/sending/SentRequests.tsx';
-import { newSent, useSent } from '../../shell/sending/sent.ts';
+import { newSent, useSentFor } from '../../shell/sending/sent.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -46,18 +46,14 @@ export default function PosSaleScreen() {
   const tabs = useSaleTabs(terminalId);
   const { active } = tabs;
   const { restoreMovement } = active;
-  const sent = useSent().find(({ account }) => account?.id === active.id);
+  const sent = useSentFor(active.id);
   const reopened = useReopenedSale(tabs, sent !== undefined);
   const { open, show, close } = useOpenDialog(active, sent !== undefined);
   const openRegister = useRegisterDoor(counter, show);
   // The customer may still wait for it when the receipt is closed, while nobody else is served.
   const [change, setChange] = useState({ amount: 0, accountId: '' });
   const isWaiting = change.accountId === active.id && !hasData(active);
-  const {
-    isBusy,
-    send,
-    settle: settleSent,
-  } = useCharge({
+  const { isBusy, send, goOn } = useCharge({
     tabs,
     sessionId: session?.session?.session_id,
     front: open ? undefined : active.id,
@@ -116,7 +112,7 @@ export default function PosSaleScreen() {
         mayCharge={mayCharge}
         mayGiveBack={mayDecrease}
         onCharge={() => {
-          if (sent) settleSent(active, sent);
+          if (sent) goOn(active, sent);
           else if (isSaved) charge(settle(active, counter.methods, money));
           else show({ dialog: 'checkout' });
         }}

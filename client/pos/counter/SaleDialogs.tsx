@@ -40,7 +40,7 @@ export function SaleDialogs(props: SaleDialogsProps) {
     onClose,
   };
   const unanswered = useSent()
-    .filter(({ account, outcome }) => account?.terminalId === terminalId && !(outcome && 'stored' in outcome))
+    .filter(({ account, outcome }) => account?.terminalId === terminalId && !outcome?.stored)
     .map(({ title }) => title);
   const paidByGuests = tabs.tabs.reduce((sum, tab) => sum + guestsPaid(tab), 0);
   switch (open.dialog) {

@@ -25,8 +25,8 @@ function SentRequest({ sent, onShow }: { sent: Sent } & Pick<SentRequestsProps, 
   const money = useMoney();
   const { title, outcome, account, body } = sent;
   const change = account?.changeDue ?? 0;
-  const isStored = outcome !== undefined && 'stored' in outcome;
-  const isRefused = outcome !== undefined && !isStored;
+  const isStored = outcome?.stored !== undefined;
+  const isRefused = outcome && !outcome.stored;
   return (
     <Notice tone={isStored ? 'good' : 'warn'}>
       <div className="marks">

@@ -21,7 +21,7 @@ const waiting = new Map<string, (outcome: Outcome) => void>();
 export async function carryOut(sent: Sent): Promise<Outcome> {
   sentHere.add(sent.id);
   try {
-    return { stored: (await request<object>(sent.path, sent)).data };
+    return { stored: (await request<object | undefined>(sent.path, sent)).data ?? {} };
   } catch (error) {
     const { status, message } = error as RequestError;
     const isAnswer = status !== undefined && status <= 500 && status !== 401 && status !== 403;

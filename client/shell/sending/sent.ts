@@ -8,7 +8,7 @@ import { createStore } from '../store.ts';
 export type Outcome =
   | { stored: object }
   /** `wasLost` when people may have gone on without an answer: the money can lie in the drawer. */
-  | { refused: string | null; status?: number | undefined; wasLost?: boolean };
+  | { stored?: undefined; refused: string | null; status?: number | undefined; wasLost?: boolean };
 
 /** Something that must not happen twice, from the moment when it is sent until somebody has read what became of it. */
 export interface Sent {
@@ -63,6 +63,9 @@ export const isOurs = ({ company_id, isGuest }: Sent) =>
 
 export const allSent = all.get;
 export const useSent = () => all.use().filter(isOurs);
+
+/** What was sent to charge an account, until somebody has read what became of it. */
+export const useSentFor = (accountId: string) => useSent().find(({ account }) => account?.id === accountId);
 
 /** What is on its way for an account, or was not read yet. Until then the account stays as it was sent. */
 export const sentFor = (accountId: string) =>

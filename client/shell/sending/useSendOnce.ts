@@ -29,7 +29,7 @@ export function useSendOnce(title: string): SendOnce {
       return new Promise(() => {});
     }
     forget(sent);
-    if ('stored' in outcome) return { data: outcome.stored as Data };
+    if (outcome.stored) return { data: outcome.stored as Data };
     throw new RequestError(outcome.refused ?? t('sent.notStored'), outcome.status);
   };
 }
