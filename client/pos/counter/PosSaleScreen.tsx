@@ -129,7 +129,7 @@ export default function PosSaleScreen() {
                 if (account.terminalId !== terminalId) return navigate(`/pos-sale/${account.terminalId}`);
                 if (tabs.tabs.some(({ id }) => id === account.id)) return tabs.show(account.id);
                 // The page was closed after the account had ended, and before its receipt was there.
-                settleSent(active, sent);
+                goOn(active, sent);
               }}
             />
             {showsTabs && <SaleTabBar {...tabs} mayDecrease={mayDecrease} />}
