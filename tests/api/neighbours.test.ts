@@ -183,6 +183,8 @@ test('answers that nobody reads take room from their own company alone, and are 
   const headers = { 'accept-encoding': 'identity' };
   const read = ({ owner: { token }, company_id }: Shop) =>
     send('GET', `/api/settings?company_id=${company_id}`, { token, headers });
+  // The server may end a connection that has rested, and the next request would come on another one.
+  await neighbour.owner.get('/api/clients');
   // Nothing of this answer leaves the server.
   const connections = watchConnections(connection => connection.cork());
   const unread = read(neighbour).catch(() => 'ended');

@@ -35,8 +35,8 @@ export const readDecimalComma = (value: unknown) =>
   readNumber(typeof value === 'string' ? value.replace(',', '.') : value);
 
 const SEARCH = `
-  const { parentPort, workerData } = require('node:worker_threads');
-  parentPort.postMessage(workerData.text.match(new RegExp(workerData.pattern)));
+  const { parentPort } = require('node:worker_threads');
+  parentPort.once('message', ({ pattern, text }) => parentPort.postMessage(text.match(new RegExp(pattern))));
 `;
 
 /** How long a search may take, in milliseconds. An honest one takes less than one, but a busy machine lets it wait. */
@@ -56,9 +56,11 @@ async function matchPattern(pattern: string, text: string): Promise<RegExpMatchA
 
 /** With some patterns a search takes years, so it happens in a thread of its own, which is ended in time. */
 async function searchInThread(pattern: string, text: string): Promise<RegExpMatchArray | null> {
-  const worker = new Worker(SEARCH, { eval: true, workerData: { pattern, text } });
+  const worker = new Worker(SEARCH, { eval: true });
   try {
+    // The time counts from here: to start a thread may take longer than to search.
     await once(worker, 'online');
+    worker.postMessage({ pattern, text });
     const [match] = await once(worker, 'message', { signal: AbortSignal.timeout(MOST_TIME) });
     return match;
   } finally {
