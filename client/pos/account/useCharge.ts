@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { ACCESS } from '../../operations/openRegister.ts';
 import { toastService } from '../../shell/notifications.ts';
 import { outdate, refresh } from '../../shell/records/changes.ts';
@@ -63,7 +64,8 @@ export function useCharge({ tabs, sessionId, front, onSold }: ChargeOptions) {
   /** Ends the account of a sale that is stored, in front of whoever gives the change. */
   const finish = async (sent: Sent, stored: object) => {
     const sale = saleOf(stored);
-    setBusy(true);
+    // At once, for there is nothing to press between the end of an account and its receipt.
+    flushSync(() => setBusy(true));
     await tabs.close(sent.account?.id ?? '', sent);
     forget(sent);
     setBusy(false);
