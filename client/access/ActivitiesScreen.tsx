@@ -7,6 +7,7 @@ import { useDateTime } from '../shell/session/companySettings.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import type { Tone } from '../shell/ui/classes.ts';
 import { type Column, DataTable } from '../shell/ui/DataTable.tsx';
+import { Options } from '../shell/ui/Field.tsx';
 import { ListCard, SearchBox } from '../shell/ui/ListCard.tsx';
 import { Badge, Empty } from '../shell/ui/Signs.tsx';
 import type { Activity } from './records.ts';
@@ -141,11 +142,7 @@ function UsedValues({ path, label, all, value, onChoose }: UsedValuesProps) {
       onFocus={() => used.isError && used.refetch()}
     >
       <option value="">{all}</option>
-      {used.data?.map(each => (
-        <option key={each} value={each}>
-          {write(each)}
-        </option>
-      ))}
+      <Options of={used.data?.map(each => [each, write(each)])} />
     </select>
   );
 }

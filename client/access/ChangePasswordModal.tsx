@@ -1,6 +1,6 @@
 import { useForm } from 'react-hook-form';
 import { useChange } from '../shell/records/changes.ts';
-import { rulesOf } from '../shell/records/rules.ts';
+import { fieldsOf, rulesOf } from '../shell/records/rules.ts';
 import { request } from '../shell/session/api.ts';
 import { currentSession, renewToken } from '../shell/session/session.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
@@ -13,7 +13,7 @@ export function ChangePasswordModal({ onClose }: { onClose: () => void }) {
   const { t } = useTexts();
   const { required, atLeast } = rulesOf(t);
   const form = useForm({ defaultValues: EMPTY });
-  const { errors } = form.formState;
+  const field = fieldsOf(form);
   const change = useChange({
     change: async ({ current_password, new_password }: typeof EMPTY) => {
       const old = currentSession()?.token ?? '';
@@ -40,20 +40,17 @@ export function ChangePasswordModal({ onClose }: { onClose: () => void }) {
         label={t('modals.changePassword.currentPassword')}
         placeholder={t('modals.changePassword.currentPasswordPlaceholder')}
         autoComplete="current-password"
-        error={errors.current_password?.message}
-        {...form.register('current_password', required)}
+        {...field('current_password', required)}
       />
       <PasswordField
         label={t('modals.changePassword.newPassword')}
         placeholder={t('modals.changePassword.newPasswordPlaceholder')}
-        error={errors.new_password?.message}
-        {...form.register('new_password', { ...required, ...atLeast(6, 'validation.passwordMinLength') })}
+        {...field('new_password', { ...required, ...atLeast(6, 'validation.passwordMinLength') })}
       />
       <PasswordField
         label={t('modals.changePassword.confirmPassword')}
         placeholder={t('modals.changePassword.confirmPasswordPlaceholder')}
-        error={errors.confirm_password?.message}
-        {...form.register('confirm_password', {
+        {...field('confirm_password', {
           validate: (text, { new_password }) =>
             text ? text === new_password || t('validation.passwordsDoNotMatch') : t('validation.required'),
         })}

@@ -1,6 +1,6 @@
 import { useForm } from 'react-hook-form';
 import { useChange } from '../shell/records/changes.ts';
-import { rulesOf } from '../shell/records/rules.ts';
+import { fieldsOf, rulesOf } from '../shell/records/rules.ts';
 import { request } from '../shell/session/api.ts';
 import { refreshProfile } from '../shell/session/profileRefresh.ts';
 import type { SignedInUser } from '../shell/session/session.ts';
@@ -14,7 +14,7 @@ export function ProfileEditModal({ profile, onClose }: { profile: SignedInUser; 
   const form = useForm({
     defaultValues: { full_name: profile.full_name, email: profile.email ?? '' },
   });
-  const { errors } = form.formState;
+  const field = fieldsOf(form);
   const saving = useChange({
     change: (body: object) => request('/auth/profile', { method: 'PUT', body }),
     refreshes: ['/auth/profile', '/users'],
@@ -41,8 +41,7 @@ export function ProfileEditModal({ profile, onClose }: { profile: SignedInUser; 
         placeholder={t('modals.profile.fullNamePlaceholder')}
         autoComplete="name"
         maxLength={255}
-        error={errors.full_name?.message}
-        {...form.register('full_name', { ...required, ...atLeast(2, 'validation.fullNameMinLength') })}
+        {...field('full_name', { ...required, ...atLeast(2, 'validation.fullNameMinLength') })}
       />
       <TextField
         isWhole
@@ -51,8 +50,7 @@ export function ProfileEditModal({ profile, onClose }: { profile: SignedInUser; 
         placeholder={t('modals.profile.emailPlaceholder')}
         autoComplete="email"
         maxLength={255}
-        error={errors.email?.message}
-        {...form.register('email', { ...required, ...email })}
+        {...field('email', { ...required, ...email })}
       />
     </FormDialog>
   );

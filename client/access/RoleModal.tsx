@@ -15,7 +15,7 @@ export function RoleModal({ id, onClose }: { id?: number | undefined; onClose: (
   const catalog = usePermissionCatalog();
   const { groups = [], fullAccessRoles = [] } = catalog.data ?? {};
   const hasFullAccess = (name: string) => fullAccessRoles.includes(name.trim().toLowerCase());
-  const { form, dialog, required, atLeast } = useRecordForm({
+  const { form, field, dialog, required, atLeast } = useRecordForm({
     kind: 'role',
     path: '/roles',
     id,
@@ -44,8 +44,7 @@ export function RoleModal({ id, onClose }: { id?: number | undefined; onClose: (
         label={`${t('modals.role.roleName')} *`}
         placeholder={t('modals.role.roleNamePlaceholder')}
         maxLength={50}
-        error={form.formState.errors.name?.message}
-        {...form.register('name', { ...required, ...atLeast(2, 'validation.roleNameMinLength') })}
+        {...field('name', { ...required, ...atLeast(2, 'validation.roleNameMinLength') })}
       />
       <TextArea
         label={t('modals.role.description')}

@@ -6,7 +6,7 @@ import { useRecordForm } from '../shell/records/recordForm.ts';
 import { usePermissions } from '../shell/session/permissions.ts';
 import { useSession } from '../shell/session/session.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
-import { SelectField, TextField } from '../shell/ui/Field.tsx';
+import { Options, SelectField, TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
 import { Notice } from '../shell/ui/Signs.tsx';
 import { PasswordField } from './PasswordField.tsx';
@@ -35,7 +35,7 @@ export function UserModal({ id, onClose }: { id?: number | undefined; onClose: (
     enabled: seesRoles,
   });
   const locations = useChoices<Location>('/locations', { enabled: seesLocations });
-  const { form, dialog, required, email, atLeast } = useRecordForm({
+  const { form, field, dialog, required, email, atLeast } = useRecordForm({
     kind: 'user',
     path: '/users',
     id,
@@ -49,7 +49,6 @@ export function UserModal({ id, onClose }: { id?: number | undefined; onClose: (
     }),
     onClose,
   });
-  const { errors } = form.formState;
   const chosenRole = form.watch('role');
   const role = roles.data?.find(({ name }) => name === chosenRole);
   const parts = [dialog.record, seesRoles && roles, seesLocations && locations].filter(part => !!part);
@@ -61,8 +60,7 @@ export function UserModal({ id, onClose }: { id?: number | undefined; onClose: (
           placeholder={t('modals.user.usernamePlaceholder')}
           autoComplete="off"
           maxLength={50}
-          error={errors.username?.message}
-          {...form.register('username', { ...required, ...atLeast(3, 'validation.usernameMinLength') })}
+          {...field('username', { ...required, ...atLeast(3, 'validation.usernameMinLength') })}
         />
       )}
       <TextField
@@ -72,8 +70,7 @@ export function UserModal({ id, onClose }: { id?: number | undefined; onClose: (
         placeholder={t('modals.user.emailPlaceholder')}
         autoComplete="off"
         maxLength={255}
-        error={errors.email?.message}
-        {...form.register('email', { ...required, ...email })}
+        {...field('email', { ...required, ...email })}
       />
       <TextField
         isWhole
@@ -81,15 +78,13 @@ export function UserModal({ id, onClose }: { id?: number | undefined; onClose: (
         placeholder={t('modals.user.fullNamePlaceholder')}
         autoComplete="off"
         maxLength={255}
-        error={errors.full_name?.message}
-        {...form.register('full_name', { ...required, ...atLeast(2, 'validation.fullNameMinLength') })}
+        {...field('full_name', { ...required, ...atLeast(2, 'validation.fullNameMinLength') })}
       />
       {!id && (
         <PasswordField
           label={`${t('modals.user.password')} *`}
           placeholder={t('modals.user.passwordPlaceholder')}
-          error={errors.password?.message}
-          {...form.register('password', { ...required, ...atLeast(6, 'validation.passwordMinLength') })}
+          {...field('password', { ...required, ...atLeast(6, 'validation.passwordMinLength') })}
         />
       )}
       {seesRoles && (
@@ -105,11 +100,7 @@ export function UserModal({ id, onClose }: { id?: number | undefined; onClose: (
       {seesLocations && (
         <SelectField label={t('modals.user.location')} {...form.register('location_id')}>
           <option value="">{t('modals.user.noLocation')}</option>
-          {locations.data?.map(({ location_id, name }) => (
-            <option key={location_id} value={location_id}>
-              {name}
-            </option>
-          ))}
+          <Options of={locations.data?.map(({ location_id, name }) => [location_id, name])} />
         </SelectField>
       )}
       {(!chosenRole || role?.permissions.length === 0) && (

@@ -6,7 +6,7 @@ import type { Category } from './records.ts';
 
 export function CategoryModal({ id, onClose }: { id?: number | undefined; onClose: () => void }) {
   const { t } = useTexts();
-  const { form, dialog, required } = useRecordForm({
+  const { form, field, dialog, required } = useRecordForm({
     kind: 'category',
     path: '/categories',
     id,
@@ -22,8 +22,7 @@ export function CategoryModal({ id, onClose }: { id?: number | undefined; onClos
         label={`${t('modals.category.categoryName')} *`}
         placeholder={t('modals.category.categoryNamePlaceholder')}
         maxLength={100}
-        error={form.formState.errors.name?.message}
-        {...form.register('name', required)}
+        {...field('name', required)}
       />
       <TextArea
         label={t('modals.category.description')}

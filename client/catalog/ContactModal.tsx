@@ -16,7 +16,7 @@ interface ContactModalProps {
 
 export function ContactModal({ kind, id, onSaved, onClose }: ContactModalProps) {
   const { t } = useTexts();
-  const { form, dialog, required, email } = useRecordForm({
+  const { form, field, dialog, required, email } = useRecordForm({
     kind,
     path: `/${kind}s`,
     id,
@@ -31,7 +31,6 @@ export function ContactModal({ kind, id, onSaved, onClose }: ContactModalProps) 
     onSaved,
     onClose,
   });
-  const { errors } = form.formState;
   const nameText = kind === 'client' ? 'modals.client.clientName' : 'modals.supplier.supplierName';
   return (
     <FormDialog {...dialog}>
@@ -40,8 +39,7 @@ export function ContactModal({ kind, id, onSaved, onClose }: ContactModalProps) 
         label={`${t(nameText)} *`}
         placeholder={t(`${nameText}Placeholder`)}
         maxLength={200}
-        error={errors.name?.message}
-        {...form.register('name', required)}
+        {...field('name', required)}
       />
       <TextField
         label={t(`modals.${kind}.contactPerson`)}
@@ -61,8 +59,7 @@ export function ContactModal({ kind, id, onSaved, onClose }: ContactModalProps) 
         type="email"
         label={t(`modals.${kind}.email`)}
         placeholder={t(`modals.${kind}.emailPlaceholder`)}
-        error={errors.email?.message}
-        {...form.register('email', email)}
+        {...field('email', email)}
       />
       <TextArea
         label={t(`modals.${kind}.address`)}

@@ -12,7 +12,7 @@ interface LocationModalProps {
 
 export function LocationModal({ id, onSaved, onClose }: LocationModalProps) {
   const { t } = useTexts();
-  const { form, dialog, required } = useRecordForm({
+  const { form, field, dialog, required } = useRecordForm({
     kind: 'location',
     path: '/locations',
     id,
@@ -36,8 +36,7 @@ export function LocationModal({ id, onSaved, onClose }: LocationModalProps) {
         label={`${t('modals.location.point.name')} *`}
         placeholder={t('modals.location.point.namePlaceholder')}
         maxLength={100}
-        error={form.formState.errors.name?.message}
-        {...form.register('name', required)}
+        {...field('name', required)}
       />
       <TextArea
         label={t('modals.location.point.address')}

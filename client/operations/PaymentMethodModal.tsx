@@ -1,7 +1,7 @@
 import { useRecordForm } from '../shell/records/recordForm.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Switch } from '../shell/ui/Choices.tsx';
-import { SelectField, TextField } from '../shell/ui/Field.tsx';
+import { Options, SelectField, TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
 import { PAYMENT_METHOD_TYPES, paymentMethodTypeLabel } from './paymentMethodTypes.ts';
 import type { PaymentMethod } from './records.ts';
@@ -15,7 +15,7 @@ interface PaymentMethodModalProps {
 
 export function PaymentMethodModal({ id, onSaved, onClose }: PaymentMethodModalProps) {
   const { t } = useTexts();
-  const { form, dialog } = useRecordForm({
+  const { form, field, dialog } = useRecordForm({
     kind: 'paymentMethod',
     path: '/payment-methods',
     id,
@@ -31,17 +31,12 @@ export function PaymentMethodModal({ id, onSaved, onClose }: PaymentMethodModalP
         label={t('modals.paymentMethod.name')}
         placeholder={t('modals.paymentMethod.namePlaceholder')}
         maxLength={100}
-        error={form.formState.errors.name?.message}
-        {...form.register('name', {
+        {...field('name', {
           validate: name => name.trim() !== '' || t('modals.paymentMethod.nameRequired'),
         })}
       />
       <SelectField isWhole label={t('modals.paymentMethod.type')} {...form.register('type')}>
-        {PAYMENT_METHOD_TYPES.map(type => (
-          <option key={type} value={type}>
-            {paymentMethodTypeLabel(t, type)}
-          </option>
-        ))}
+        <Options of={PAYMENT_METHOD_TYPES.map(type => [type, paymentMethodTypeLabel(t, type)])} />
       </SelectField>
       <Switch
         label={t('modals.paymentMethod.isActive')}

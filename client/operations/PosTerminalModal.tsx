@@ -6,11 +6,12 @@ import type { Location } from '../catalog/records.ts';
 import { useChange } from '../shell/records/changes.ts';
 import { useChoices } from '../shell/records/choices.ts';
 import { together, useRecord } from '../shell/records/lists.ts';
+import { fieldsOf } from '../shell/records/rules.ts';
 import { request } from '../shell/session/api.ts';
 import { useRights } from '../shell/session/rights.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button } from '../shell/ui/Button.tsx';
-import { SelectField, TextField } from '../shell/ui/Field.tsx';
+import { Options, SelectField, TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
 import { FormHead } from '../shell/ui/FormHead.tsx';
 import { RegisterFields } from './RegisterFields.tsx';
@@ -35,7 +36,8 @@ export function PosTerminalModal({ id, onClose }: { id?: number | undefined; onC
     ...(terminal.data && { values: toFormValues(terminal.data, register) }),
   });
   const registers = useFieldArray({ control: form.control, name: 'registers' });
-  const { errors, defaultValues } = form.formState;
+  const { defaultValues } = form.formState;
+  const field = fieldsOf(form);
 
   const saving = useChange<TerminalFormValues>({
     change: ({ location_id, registers, ...values }, sendOnce) => {
@@ -81,8 +83,7 @@ export function PosTerminalModal({ id, onClose }: { id?: number | undefined; onC
       </FormHead>
       <SelectField
         label={t('posTerminals.location')}
-        error={errors.location_id?.message}
-        {...form.register('location_id', {
+        {...field('location_id', {
           // `required` would ask the list, which does not show yet what was created a moment ago.
           validate: choice => choice !== '' || t('terminalForm.locationRequired'),
           onChange: ({ target }) => choosePlace(target.value, target.selectedOptions[0]?.text),
@@ -90,17 +91,12 @@ export function PosTerminalModal({ id, onClose }: { id?: number | undefined; onC
         value={form.watch('location_id')}
       >
         <option value="">{t('posTerminals.selectLocation')}</option>
-        {locations.data?.map(({ location_id, name }) => (
-          <option key={location_id} value={location_id}>
-            {name}
-          </option>
-        ))}
+        <Options of={locations.data?.map(({ location_id, name }) => [location_id, name])} />
       </SelectField>
       <TextField
         label={t('posTerminals.terminalName')}
         placeholder={t('posTerminals.terminalNamePlaceholder')}
-        error={errors.terminal_name?.message}
-        {...form.register('terminal_name', {
+        {...field('terminal_name', {
           validate: name => name.trim() !== '' || t('terminalForm.nameRequired'),
         })}
       />

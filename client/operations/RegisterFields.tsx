@@ -1,5 +1,6 @@
 import { Trash2 } from 'lucide-react';
 import type { UseFormReturn } from 'react-hook-form';
+import { fieldsOf } from '../shell/records/rules.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { IconButton } from '../shell/ui/Button.tsx';
 import { SelectField, TextField } from '../shell/ui/Field.tsx';
@@ -41,8 +42,7 @@ export function RegisterFields({ isAdvanced, onRemove, ...choice }: RegisterFiel
         isWhole
         label={t('terminalForm.registerName')}
         placeholder={t('terminalForm.registerNamePlaceholder')}
-        error={form.formState.errors.registers?.[index]?.name?.message}
-        {...form.register(`registers.${index}.name`, {
+        {...fieldsOf(form)(`registers.${index}.name`, {
           validate: (name, { registers }) => {
             if (name.trim() === '') return t('terminalForm.registerNameRequired');
             return !isNamedBefore(registers, index) || t('terminalForm.registerNameTwice');

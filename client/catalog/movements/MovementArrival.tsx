@@ -1,3 +1,4 @@
+import { fieldsOf } from '../../shell/records/rules.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { DateField } from '../../shell/ui/DateField.tsx';
 import { TextField } from '../../shell/ui/Field.tsx';
@@ -16,8 +17,7 @@ export function MovementArrival({ form }: { form: MovementForm }) {
       />
       <DateField
         label={t('modals.stockMovement.expiry')}
-        error={form.formState.errors.expiration_date?.message}
-        register={rule => form.register('expiration_date', rule)}
+        field={rule => fieldsOf(form)('expiration_date', rule)}
       />
     </>
   );

@@ -5,7 +5,7 @@ import { useChoices } from '../../shell/records/choices.ts';
 import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
-import { SelectField } from '../../shell/ui/Field.tsx';
+import { Options, SelectField } from '../../shell/ui/Field.tsx';
 import { SearchSelect } from '../../shell/ui/SearchSelect.tsx';
 import { LocationModal } from '../LocationModal.tsx';
 import { ProductModal } from '../products/ProductModal.tsx';
@@ -81,11 +81,7 @@ export function MovementPlace({ form, isProductFixed, isLocationFixed }: Movemen
         }
       >
         <option value="">{t('modals.stockMovement.locationPlaceholder')}</option>
-        {locations.data?.map(({ location_id, name }) => (
-          <option key={location_id} value={location_id}>
-            {name}
-          </option>
-        ))}
+        <Options of={locations.data?.map(({ location_id, name }) => [location_id, name])} />
       </SelectField>
     </>
   );

@@ -2,8 +2,9 @@ import { useForm } from 'react-hook-form';
 import { useChange } from '../../shell/records/changes.ts';
 import { useChoices } from '../../shell/records/choices.ts';
 import { together } from '../../shell/records/lists.ts';
+import { fieldsOf } from '../../shell/records/rules.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { SelectField, TextArea } from '../../shell/ui/Field.tsx';
+import { Options, SelectField, TextArea } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { MovementArrival } from './MovementArrival.tsx';
 import { MovementPlace } from './MovementPlace.tsx';
@@ -69,11 +70,7 @@ export function StockMovementModal(props: StockMovementModalProps) {
         }}
       >
         <option value="">{t('fallback.selectType')}</option>
-        {MANUAL_TYPES.map(each => (
-          <option key={each} value={each}>
-            {t(`stockMovements.references.${each}`)}
-          </option>
-        ))}
+        <Options of={MANUAL_TYPES.map(each => [each, t(`stockMovements.references.${each}`)])} />
       </SelectField>
       <SelectField
         {...choiceOf(form, 'movement_type', t)}
@@ -98,8 +95,7 @@ export function StockMovementModal(props: StockMovementModalProps) {
           isOut ? 'modals.stockMovement.reasonPlaceholder' : 'modals.stockMovement.notesPlaceholder',
         )}
         note={isOut ? t('modals.stockMovement.reasonNote') : undefined}
-        error={form.formState.errors.description?.message}
-        {...form.register('description', {
+        {...fieldsOf(form)('description', {
           validate: text => !isOut || text.trim() !== '' || t('modals.stockMovement.reasonRequired'),
         })}
       />

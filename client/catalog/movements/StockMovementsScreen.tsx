@@ -5,7 +5,7 @@ import { QueryFilterButton, QueryFilterChips } from '../../shell/filter/QueryFil
 import { useQueryFilter } from '../../shell/filter/useQueryFilter.ts';
 import { useList } from '../../shell/records/lists.ts';
 import { request } from '../../shell/session/api.ts';
-import { useSettings } from '../../shell/session/companySettings.ts';
+import { useDate } from '../../shell/session/companySettings.ts';
 import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
@@ -22,7 +22,6 @@ const FORM = { withCashiers: true, offers: ['products', 'locations'] };
 
 export default function StockMovementsScreen() {
   const { t } = useTexts();
-  const { dateFormat } = useSettings();
   const [isAdding, setAdding] = useState(false);
   const mayAddAll = useRights('stockMovement', FORM).create;
   const mayAdjust = useRights('stockMovementAdjustment', FORM).create;
@@ -33,7 +32,7 @@ export default function StockMovementsScreen() {
     queryFn: async () => (await request<Movement[]>(`${PATH}?page=1&limit=${NEWEST}`)).data,
     refetchOnWindowFocus: true,
   });
-  const filter = useQueryFilter(movementFields(t, dateFormat), newest);
+  const filter = useQueryFilter(movementFields(t, useDate()), newest);
   const list = useList<Movement>(PATH, { parameters: { sortBy: 'movement_id' }, among: filter.among });
 
   const addLabel = t(mayAddAll ? 'stockMovements.addMovement' : 'stockMovements.addAdjustment');

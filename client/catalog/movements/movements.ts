@@ -1,6 +1,7 @@
 import type { QueryField, QueryFields } from '../../shell/filter/queryFilter.ts';
+import type { useDate } from '../../shell/session/companySettings.ts';
 import type { Dictionary, Translate } from '../../shell/texts/translator.ts';
-import { formatDisplayDate, formatQuantity } from '../../shell/values/formatting.ts';
+import { formatQuantity } from '../../shell/values/formatting.ts';
 
 /** How many movements are counted and can be narrowed; the journal itself has no end. */
 export const NEWEST = 500;
@@ -36,7 +37,7 @@ export const referenceTypeLabel = ({ reference_type }: Movement, t: Translate) =
   reference_type && t(`stockMovements.references.${reference_type}`);
 
 /** What the journal can be narrowed by. */
-export function movementFields(t: Translate, dateFormat: string): QueryFields<Movement> {
+export function movementFields(t: Translate, writeDate: ReturnType<typeof useDate>): QueryFields<Movement> {
   const field = (
     value: keyof Dictionary['stockMovements']['fields'],
     read: QueryField<Movement>['read'],
@@ -50,7 +51,7 @@ export function movementFields(t: Translate, dateFormat: string): QueryFields<Mo
     field('reference_type', movement => referenceTypeLabel(movement, t)),
     field('description', ({ description }) => description),
     field('lot_number', ({ lot_number }) => lot_number),
-    field('expiration_date', ({ expiration_date: day }) => day && formatDisplayDate(day, dateFormat)),
+    field('expiration_date', ({ expiration_date: day }) => day && writeDate(day)),
     field('quantity', ({ quantity }) => quantity, 'number'),
   ];
 }

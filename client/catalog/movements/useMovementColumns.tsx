@@ -1,9 +1,8 @@
-import { useDateTime, useSettings } from '../../shell/session/companySettings.ts';
+import { useDate, useDateTime } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { classes } from '../../shell/ui/classes.ts';
 import type { Column } from '../../shell/ui/DataTable.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
-import { formatDisplayDate } from '../../shell/values/formatting.ts';
 import { formatMovementQuantity, type Movement, referenceTypeLabel } from './movements.ts';
 import './movements.css';
 
@@ -12,7 +11,7 @@ const toneOf = ({ movement_type }: Movement) => (movement_type === 'IN' ? 'good'
 /** What the journal tells of a movement. */
 export function useMovementColumns(): Column<Movement>[] {
   const { t } = useTexts();
-  const { dateFormat } = useSettings();
+  const writeDate = useDate();
   const writeTime = useDateTime();
   return [
     {
@@ -56,7 +55,7 @@ export function useMovementColumns(): Column<Movement>[] {
       title: t('stockMovements.expiry'),
       isSpare: true,
       cell: ({ expiration_date }) => (
-        <span className="code">{expiration_date ? formatDisplayDate(expiration_date, dateFormat) : '-'}</span>
+        <span className="code">{expiration_date ? writeDate(expiration_date) : '-'}</span>
       ),
     },
     {

@@ -1,9 +1,10 @@
 import { Star, Trash2 } from 'lucide-react';
 import { type UseFormReturn, useWatch } from 'react-hook-form';
+import { fieldsOf } from '../../shell/records/rules.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../../shell/ui/Button.tsx';
 import { Switch } from '../../shell/ui/Choices.tsx';
-import { AmountField, NumberField, SelectField, TextField } from '../../shell/ui/Field.tsx';
+import { AmountField, NumberField, Options, SelectField, TextField } from '../../shell/ui/Field.tsx';
 import { FormHead } from '../../shell/ui/FormHead.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { doubtAbout, readAmount, readQuantity } from '../../shell/values/amounts.ts';
@@ -27,7 +28,7 @@ export function PresentationFields(props: PresentationFieldsProps) {
   const row = `presentations.${index}` as const;
   // A product may have hundreds of presentations, and typing into one shall not draw the others again.
   const values = useWatch({ control: form.control, name: row });
-  const errors = form.formState.errors.presentations?.[index];
+  const field = fieldsOf(form);
 
   const followUnit = (id: string) => {
     const unit = units.find(({ unit_id }) => String(unit_id) === id);
@@ -66,15 +67,13 @@ export function PresentationFields(props: PresentationFieldsProps) {
         label={t('presentations.name')}
         placeholder={t('presentations.namePlaceholder')}
         maxLength={100}
-        error={errors?.name?.message}
-        {...form.register(`${row}.name`, {
+        {...field(`${row}.name`, {
           validate: text => text.trim() !== '' || t('presentations.nameRequired'),
         })}
       />
       <AmountField
         label={t('presentations.price')}
-        error={errors?.sale_price?.message}
-        {...form.register(`${row}.sale_price`, {
+        {...field(`${row}.sale_price`, {
           validate: text => readAmount(text) !== undefined || t('controls.badAmount'),
           onChange: () => form.setValue(`${row}.hasOwnPrice`, true),
         })}
@@ -83,8 +82,7 @@ export function PresentationFields(props: PresentationFieldsProps) {
         label={t('presentations.equivalence')}
         placeholder="1"
         note={t('presentations.equivalenceNote')}
-        error={errors?.equivalence_units?.message}
-        {...form.register(`${row}.equivalence_units`, {
+        {...field(`${row}.equivalence_units`, {
           validate: isPositive,
           onChange: ({ target }) => followSize(target.value),
         })}
@@ -92,8 +90,7 @@ export function PresentationFields(props: PresentationFieldsProps) {
       <NumberField
         label={t('presentations.step')}
         placeholder={isBulk(values) ? '0,001' : '1'}
-        error={errors?.quantity_step?.message}
-        {...form.register(`${row}.quantity_step`, { validate: text => text === '' || isPositive(text) })}
+        {...field(`${row}.quantity_step`, { validate: text => text === '' || isPositive(text) })}
       />
       <SelectField
         label={t('presentations.unit')}
@@ -103,11 +100,7 @@ export function PresentationFields(props: PresentationFieldsProps) {
         value={values.presentation_unit_id}
       >
         <option value="">{t('presentations.noUnit')}</option>
-        {units.map(({ unit_id, name, symbol }) => (
-          <option key={unit_id} value={unit_id}>
-            {name} ({symbol})
-          </option>
-        ))}
+        <Options of={units.map(({ unit_id, name, symbol }) => [unit_id, `${name} (${symbol})`])} />
       </SelectField>
       <TextField
         label={t('presentations.barcode')}

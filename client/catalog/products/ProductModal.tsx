@@ -4,7 +4,7 @@ import { useChoices, withStored } from '../../shell/records/choices.ts';
 import { useRecordForm } from '../../shell/records/recordForm.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Choice } from '../../shell/ui/Choices.tsx';
-import { SelectField, TextArea, TextField } from '../../shell/ui/Field.tsx';
+import { Options, SelectField, TextArea, TextField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { FormHead } from '../../shell/ui/FormHead.tsx';
 import type { Category, MeasurementUnit, Product } from '../records.ts';
@@ -21,7 +21,7 @@ interface ProductModalProps {
 export function ProductModal({ id, onSaved, onClose }: ProductModalProps) {
   const { t } = useTexts();
   const [picture, setPicture] = useState<PictureChange>();
-  const { form, dialog, required, stored } = useRecordForm({
+  const { form, field, dialog, required, stored } = useRecordForm({
     kind: 'product',
     path: '/products',
     id,
@@ -44,7 +44,6 @@ export function ProductModal({ id, onSaved, onClose }: ProductModalProps) {
     [stored?.inventoryUnit],
     'unit_id',
   );
-  const { errors } = form.formState;
   const [kind, categoryId, unitId] = form.watch(['item_type', 'category_id', 'inventory_unit_id']);
   const isService = kind === 'service';
 
@@ -76,23 +75,17 @@ export function ProductModal({ id, onSaved, onClose }: ProductModalProps) {
           isService ? 'modals.product.serviceNamePlaceholder' : 'modals.product.productNamePlaceholder',
         )}
         maxLength={200}
-        error={errors.name?.message}
-        {...form.register('name', required)}
+        {...field('name', required)}
       />
       <TextField
         label={t('modals.product.sku')}
         placeholder={t('modals.product.skuPlaceholder')}
         maxLength={50}
-        error={errors.sku?.message}
-        {...form.register('sku')}
+        {...field('sku')}
       />
       <SelectField label={t('modals.product.category')} {...form.register('category_id')} value={categoryId}>
         <option value="">{t('modals.product.noCategory')}</option>
-        {categories.map(({ category_id, name }) => (
-          <option key={category_id} value={category_id}>
-            {name}
-          </option>
-        ))}
+        <Options of={categories.map(({ category_id, name }) => [category_id, name])} />
       </SelectField>
       <SelectField
         isWhole
@@ -102,11 +95,7 @@ export function ProductModal({ id, onSaved, onClose }: ProductModalProps) {
         value={unitId}
       >
         <option value="">{t('modals.product.noUnit')}</option>
-        {units.map(({ unit_id, name, symbol }) => (
-          <option key={unit_id} value={unit_id}>
-            {name} ({symbol})
-          </option>
-        ))}
+        <Options of={units.map(({ unit_id, name, symbol }) => [unit_id, `${name} (${symbol})`])} />
       </SelectField>
       <ProductPrices
         form={form}

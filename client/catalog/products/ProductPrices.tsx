@@ -2,6 +2,7 @@ import { FlaskConical, Percent } from 'lucide-react';
 import { useState } from 'react';
 import type { UseFormReturn } from 'react-hook-form';
 import { followsPrice } from '../../../server/utils/prices.ts';
+import { fieldsOf } from '../../shell/records/rules.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
@@ -28,12 +29,12 @@ export function ProductPrices({ form, unit, stored }: ProductPricesProps) {
   const { t } = useTexts();
   const money = useMoney();
   const [calculator, setCalculator] = useState<'volume' | 'margin'>();
-  const { errors } = form.formState;
+  const field = fieldsOf(form);
   const [kind, cost] = form.watch(['item_type', 'cost_price']);
   const volumeUnit = kind === 'service' ? undefined : volumeUnitOf(unit);
   const isAmount = (text: string) => !isUnreadable(text) || t('controls.badAmount');
-  const write = (field: 'cost_price' | 'selling_price', amount: number) =>
-    form.setValue(field, writeAmount(amount), { shouldDirty: true, shouldValidate: true });
+  const write = (name: 'cost_price' | 'selling_price', amount: number) =>
+    form.setValue(name, writeAmount(amount), { shouldDirty: true, shouldValidate: true });
   const close = () => setCalculator(undefined);
   const keeping = stored?.presentations?.filter(each => each.is_active && !followsPrice(each, stored)) ?? [];
   const kept = keeping.map(({ name, sale_price }) => `${name} (${money(sale_price)})`).join(', ');
@@ -56,7 +57,6 @@ export function ProductPrices({ form, unit, stored }: ProductPricesProps) {
       <FormHead title={t('modals.product.prices')} note={t('modals.product.pricesNote')} />
       <AmountField
         label={t('modals.product.costPrice')}
-        error={errors.cost_price?.message}
         after={
           volumeUnit && (
             <IconButton
@@ -67,12 +67,11 @@ export function ProductPrices({ form, unit, stored }: ProductPricesProps) {
             />
           )
         }
-        {...form.register('cost_price', { validate: isAmount })}
+        {...field('cost_price', { validate: isAmount })}
       />
       <AmountField
         label={t('modals.product.sellingPrice')}
         note={kept && t('modals.product.keepPrice', { kept })}
-        error={errors.selling_price?.message}
         after={
           <IconButton
             icon={Percent}
@@ -81,7 +80,7 @@ export function ProductPrices({ form, unit, stored }: ProductPricesProps) {
             onClick={() => setCalculator('margin')}
           />
         }
-        {...form.register('selling_price', { validate: isAmount })}
+        {...field('selling_price', { validate: isAmount })}
       />
       <CostCalculator
         isOpen={calculator === 'volume'}

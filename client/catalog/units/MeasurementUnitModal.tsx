@@ -1,7 +1,7 @@
 import { useRecordForm } from '../../shell/records/recordForm.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Switch } from '../../shell/ui/Choices.tsx';
-import { NumberField, SelectField, TextField } from '../../shell/ui/Field.tsx';
+import { NumberField, Options, SelectField, TextField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { readQuantity } from '../../shell/values/amounts.ts';
 import { familyLabel, UNIT_FAMILIES } from './unitFamilies.ts';
@@ -9,7 +9,7 @@ import { NEW_UNIT, unitOf, valuesOf, withDecimals } from './unitForm.ts';
 
 export function MeasurementUnitModal({ id, onClose }: { id?: number | undefined; onClose: () => void }) {
   const { t } = useTexts();
-  const { form, dialog, required } = useRecordForm({
+  const { form, field, dialog, required } = useRecordForm({
     kind: 'unit',
     path: '/measurement-units',
     id,
@@ -19,7 +19,6 @@ export function MeasurementUnitModal({ id, onClose }: { id?: number | undefined;
     shownIn: ['/products', '/product-presentations'],
     onClose,
   });
-  const { errors } = form.formState;
   const followDecimals = (areAllowed: boolean) => {
     const { precision, quantity_step } = withDecimals(form.getValues(), areAllowed);
     form.setValue('precision', precision, { shouldValidate: true });
@@ -33,15 +32,13 @@ export function MeasurementUnitModal({ id, onClose }: { id?: number | undefined;
         label={`${t('modals.unit.name')} *`}
         placeholder={t('modals.unit.namePlaceholder')}
         maxLength={120}
-        error={errors.name?.message}
-        {...form.register('name', required)}
+        {...field('name', required)}
       />
       <TextField
         label={`${t('modals.unit.symbol')} *`}
         placeholder={t('modals.unit.symbolPlaceholder')}
         maxLength={20}
-        error={errors.symbol?.message}
-        {...form.register('symbol', required)}
+        {...field('symbol', required)}
       />
       <TextField
         label={t('modals.unit.code')}
@@ -50,11 +47,7 @@ export function MeasurementUnitModal({ id, onClose }: { id?: number | undefined;
         {...form.register('code')}
       />
       <SelectField isWhole label={t('modals.unit.family')} {...form.register('family')}>
-        {UNIT_FAMILIES.map(family => (
-          <option key={family} value={family}>
-            {familyLabel(family, t)}
-          </option>
-        ))}
+        <Options of={UNIT_FAMILIES.map(family => [family, familyLabel(family, t)])} />
       </SelectField>
       <div className="whole">
         <Switch
@@ -64,8 +57,7 @@ export function MeasurementUnitModal({ id, onClose }: { id?: number | undefined;
       </div>
       <NumberField
         label={t('modals.unit.step')}
-        error={errors.quantity_step?.message}
-        {...form.register('quantity_step', {
+        {...field('quantity_step', {
           validate: text =>
             text.trim() === '' || readQuantity(text) !== undefined || t('controls.badQuantity'),
         })}
@@ -73,8 +65,7 @@ export function MeasurementUnitModal({ id, onClose }: { id?: number | undefined;
       <NumberField
         label={t('modals.unit.precision')}
         disabled={!form.watch('allows_decimals')}
-        error={errors.precision?.message}
-        {...form.register('precision', {
+        {...field('precision', {
           validate: text => /^[0-6]?$/.test(text.trim()) || t('modals.unit.badPrecision'),
         })}
       />

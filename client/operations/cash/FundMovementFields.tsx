@@ -1,4 +1,5 @@
 import type { UseFormReturn } from 'react-hook-form';
+import { fieldsOf } from '../../shell/records/rules.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Choice } from '../../shell/ui/Choices.tsx';
 import { AmountField, SelectField, TextArea } from '../../shell/ui/Field.tsx';
@@ -44,8 +45,7 @@ export function FundMovementFields({ form, choices }: FundMovementFieldsProps) {
       />
       <AmountField
         label={t('operationalCash.amount')}
-        error={form.formState.errors.amount?.message}
-        {...form.register('amount', {
+        {...fieldsOf(form)('amount', {
           validate: text => (readAmount(text) ?? 0) > 0 || t('operationalCash.badAmount'),
         })}
       />

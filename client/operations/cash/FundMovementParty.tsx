@@ -5,7 +5,7 @@ import { useChoices } from '../../shell/records/choices.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
-import { SelectField, TextField } from '../../shell/ui/Field.tsx';
+import { Options, SelectField, TextField } from '../../shell/ui/Field.tsx';
 import type { FundMovementValues } from './fundMovementValues.ts';
 
 type PartyProps = { form: UseFormReturn<FundMovementValues> };
@@ -60,11 +60,7 @@ function SupplierField({ form }: PartyProps) {
       onChange={event => form.setValue('supplier_id', event.target.value)}
     >
       <option value="">{t('operationalCash.noSupplier')}</option>
-      {suppliers.data?.map(({ supplier_id, name }) => (
-        <option key={supplier_id} value={supplier_id}>
-          {name}
-        </option>
-      ))}
+      <Options of={suppliers.data?.map(({ supplier_id, name }) => [supplier_id, name])} />
     </SelectField>
   );
 }

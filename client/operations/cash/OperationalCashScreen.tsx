@@ -5,6 +5,7 @@ import { useChoices } from '../../shell/records/choices.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../../shell/ui/Button.tsx';
+import { Options } from '../../shell/ui/Field.tsx';
 import { Empty, Failure, SkeletonLines } from '../../shell/ui/Signs.tsx';
 import type { Terminal } from '../records.ts';
 import { OperationalCashAccessDialog } from './OperationalCashAccessDialog.tsx';
@@ -38,11 +39,9 @@ export default function OperationalCashScreen() {
                 value={terminal.terminal_id}
                 onChange={event => choose(event.target.value)}
               >
-                {terminals.data?.map(({ terminal_id, terminal_name }) => (
-                  <option key={terminal_id} value={terminal_id}>
-                    {terminal_name}
-                  </option>
-                ))}
+                <Options
+                  of={terminals.data?.map(({ terminal_id, terminal_name }) => [terminal_id, terminal_name])}
+                />
               </select>
               <AccessButton key={terminal.terminal_id} terminal={terminal} />
             </div>

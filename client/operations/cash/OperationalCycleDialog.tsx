@@ -1,5 +1,6 @@
 import { useForm } from 'react-hook-form';
 import { refresh, useChange } from '../../shell/records/changes.ts';
+import { fieldsOf } from '../../shell/records/rules.ts';
 import { request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { AmountField, TextArea } from '../../shell/ui/Field.tsx';
@@ -59,8 +60,7 @@ export function OperationalCycleDialog(props: OperationalCycleDialogProps) {
         <AmountField
           isWhole
           label={t('operationalCash.openingBase')}
-          error={form.formState.errors.base?.message}
-          {...form.register('base', {
+          {...fieldsOf(form)('base', {
             validate: text => !isUnreadable(text) || t('operationalCash.badBase'),
           })}
         />

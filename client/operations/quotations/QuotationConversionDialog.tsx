@@ -10,7 +10,7 @@ import { request } from '../../shell/session/api.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { SelectField } from '../../shell/ui/Field.tsx';
+import { Options, SelectField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import type { PaymentMethod, Quotation, Terminal } from '../records.ts';
@@ -109,11 +109,7 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
         onChange={({ target }) => setPlace({ location: Number(target.value) })}
       >
         {location_id === undefined && <option value="">{t('quotations.chooseLocation')}</option>}
-        {locations.data?.map(({ location_id, name }) => (
-          <option key={location_id} value={location_id}>
-            {name}
-          </option>
-        ))}
+        <Options of={locations.data?.map(({ location_id, name }) => [location_id, name])} />
       </SelectField>
       <SelectField
         isWhole
@@ -123,11 +119,7 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
         onChange={({ target }) => setPlace({ ...place, terminal: Number(target.value) })}
       >
         {here.length === 0 && <option value="">{t('quotations.noTerminal')}</option>}
-        {here.map(({ terminal_id, terminal_name }) => (
-          <option key={terminal_id} value={terminal_id}>
-            {terminal_name}
-          </option>
-        ))}
+        <Options of={here.map(({ terminal_id, terminal_name }) => [terminal_id, terminal_name])} />
       </SelectField>
       <SelectField
         isWhole
@@ -137,11 +129,7 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
         onChange={({ target }) => setMethod(Number(target.value) || undefined)}
       >
         <option value="">{t('quotations.onCredit')}</option>
-        {methods.data?.map(({ payment_method_id, name }) => (
-          <option key={payment_method_id} value={payment_method_id}>
-            {name}
-          </option>
-        ))}
+        <Options of={methods.data?.map(({ payment_method_id, name }) => [payment_method_id, name])} />
       </SelectField>
     </FormDialog>
   );

@@ -5,10 +5,11 @@ import { toastService } from '../../shell/notifications.ts';
 import { useChange } from '../../shell/records/changes.ts';
 import { useChoices } from '../../shell/records/choices.ts';
 import { together, useRecord } from '../../shell/records/lists.ts';
+import { fieldsOf } from '../../shell/records/rules.ts';
 import { request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { DateField } from '../../shell/ui/DateField.tsx';
-import { SelectField, TextArea } from '../../shell/ui/Field.tsx';
+import { Options, SelectField, TextArea } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import type { Quotation } from '../records.ts';
@@ -70,17 +71,11 @@ export function QuotationEditor({ id, onClose }: { id?: number | undefined; onCl
       {products.data?.length === 0 && <Lacking what="products" />}
       {clients.data?.length === 0 && <Lacking what="clients" />}
       <QuotationClientField form={form} clients={clients.data} stored={quotation.data} />
-      <DateField
-        label={t('quotations.validUntil')}
-        error={form.formState.errors.valid_until?.message}
-        register={rule => form.register('valid_until', rule)}
-      />
+      <DateField label={t('quotations.validUntil')} field={rule => fieldsOf(form)('valid_until', rule)} />
       <SelectField label={t('quotations.status')} {...form.register('status')}>
-        {EDITABLE_QUOTATION_STATUSES.map(status => (
-          <option key={status} value={status}>
-            {t(`quotations.statuses.${status}`)}
-          </option>
-        ))}
+        <Options
+          of={EDITABLE_QUOTATION_STATUSES.map(status => [status, t(`quotations.statuses.${status}`)])}
+        />
       </SelectField>
       <QuotationLines form={form} products={products.data ?? NOTHING} />
       <TextArea isWhole={false} label={t('quotations.notes')} {...form.register('notes')} />

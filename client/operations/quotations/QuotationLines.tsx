@@ -2,6 +2,7 @@ import { Plus, Trash2 } from 'lucide-react';
 import { useMemo } from 'react';
 import { useFieldArray, useWatch } from 'react-hook-form';
 import type { ProductChoice } from '../../catalog/records.ts';
+import { fieldsOf } from '../../shell/records/rules.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../../shell/ui/Button.tsx';
@@ -52,8 +53,7 @@ export function QuotationLines({ form, products }: QuotationLinesProps) {
     cell: (_, index) => (
       <NumberInput
         {...namesOf(t(`quotations.${name}`), lineAt(index))}
-        error={form.formState.errors.items?.[index]?.[name]?.message}
-        {...form.register(`items.${index}.${name}`, {
+        {...fieldsOf(form)(`items.${index}.${name}`, {
           validate: (text, { items }) =>
             isGood(text, items[index] ?? newFormLine()) ||
             (name === 'quantity'

@@ -6,6 +6,7 @@ import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { DataTable } from '../../shell/ui/DataTable.tsx';
+import { Options } from '../../shell/ui/Field.tsx';
 import { ListCard, SearchBox } from '../../shell/ui/ListCard.tsx';
 import { Empty } from '../../shell/ui/Signs.tsx';
 import type { ListedQuotation } from '../records.ts';
@@ -56,11 +57,7 @@ export default function QuotationsScreen() {
               onChange={event => setStatus(event.target.value)}
             >
               <option value="">{t('quotations.allStatuses')}</option>
-              {QUOTATION_STATUS_FILTERS.map(each => (
-                <option key={each} value={each}>
-                  {t(`quotations.statuses.${each}`)}
-                </option>
-              ))}
+              <Options of={QUOTATION_STATUS_FILTERS.map(each => [each, t(`quotations.statuses.${each}`)])} />
             </select>
           </>
         }

@@ -6,7 +6,7 @@ import { useChoices } from '../../shell/records/choices.ts';
 import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
-import { SelectField } from '../../shell/ui/Field.tsx';
+import { Options, SelectField } from '../../shell/ui/Field.tsx';
 import { Failure } from '../../shell/ui/Signs.tsx';
 
 interface CreditCheckoutPanelProps {
@@ -40,11 +40,12 @@ export function CreditCheckoutPanel({ clientId, onChoose }: CreditCheckoutPanelP
           }
         >
           <option value="">{t('checkout.noClient')}</option>
-          {clients.data?.map(({ client_id, name, phone }) => (
-            <option key={client_id} value={client_id}>
-              {phone ? `${name} - ${phone}` : name}
-            </option>
-          ))}
+          <Options
+            of={clients.data?.map(({ client_id, name, phone }) => [
+              client_id,
+              phone ? `${name} - ${phone}` : name,
+            ])}
+          />
         </SelectField>
       )}
       {isAdding && (

@@ -1,13 +1,12 @@
-import { useMoney, useSettings } from '../../shell/session/companySettings.ts';
+import { useDate, useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { formatDisplayDate } from '../../shell/values/formatting.ts';
 import type { CreditSale } from './records.ts';
 
 /** What was paid of a sale on which day. Clients remember the day of the week. */
 export function CreditPayments({ sale: { payments } }: { sale: CreditSale }) {
   const { t, language } = useTexts();
   const money = useMoney();
-  const { dateFormat } = useSettings();
+  const writeDate = useDate();
   const weekday = new Intl.DateTimeFormat(language, { weekday: 'long', timeZone: 'UTC' });
   return payments.map(({ sale_payment_id, amount, received_at }) => {
     const day = received_at.slice(0, 10);
@@ -15,7 +14,7 @@ export function CreditPayments({ sale: { payments } }: { sale: CreditSale }) {
       <p key={sale_payment_id} className="note">
         {t('creditAccounts.paid', {
           amount: money(amount),
-          day: `${weekday.format(Date.parse(day))} ${formatDisplayDate(day, dateFormat)}`,
+          day: `${weekday.format(Date.parse(day))} ${writeDate(day)}`,
         })}
       </p>
     );

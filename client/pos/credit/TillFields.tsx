@@ -1,5 +1,5 @@
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { SelectField } from '../../shell/ui/Field.tsx';
+import { Options, SelectField } from '../../shell/ui/Field.tsx';
 import { MethodField } from '../register/MethodField.tsx';
 import type { Till } from './useTill.ts';
 
@@ -19,11 +19,7 @@ export function TillFields({ till, disabled }: { till: Till; disabled: boolean }
         <option value="" disabled>
           {t('settlement.chooseTerminal')}
         </option>
-        {registers.map(({ terminal_id, terminal_name }) => (
-          <option key={terminal_id} value={terminal_id}>
-            {terminal_name}
-          </option>
-        ))}
+        <Options of={registers.map(({ terminal_id, terminal_name }) => [terminal_id, terminal_name])} />
       </SelectField>
       <MethodField
         label={t('settlement.method')}

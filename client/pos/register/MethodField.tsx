@@ -1,6 +1,6 @@
 import type { SessionMethod } from '../../operations/openRegister.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { SelectField } from '../../shell/ui/Field.tsx';
+import { Options, SelectField } from '../../shell/ui/Field.tsx';
 
 type Method = Pick<SessionMethod, 'payment_method_id' | 'payment_method_name'>;
 
@@ -27,11 +27,12 @@ export function MethodField({ label, methods, method, error, disabled, onChoose 
       <option value="" disabled>
         {t(methods.length > 0 ? 'checkout.chooseMethod' : 'checkout.noMethods')}
       </option>
-      {methods.map(({ payment_method_id, payment_method_name }) => (
-        <option key={payment_method_id} value={payment_method_id}>
-          {payment_method_name}
-        </option>
-      ))}
+      <Options
+        of={methods.map(({ payment_method_id, payment_method_name }) => [
+          payment_method_id,
+          payment_method_name,
+        ])}
+      />
     </SelectField>
   );
 }

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import type { UseFormReturn } from 'react-hook-form';
+import { fieldsOf } from '../../shell/records/rules.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { AmountField, TextField } from '../../shell/ui/Field.tsx';
@@ -23,7 +24,6 @@ export function useCloseColumns(
 ): Column[] {
   const { t } = useTexts();
   const money = useMoney();
-  const errors = form.formState.errors.methods;
   const totals = closingTotals(rows);
   const amounts = (amountOf: (row: typeof totals) => number) => ({
     isAmount: true,
@@ -52,8 +52,7 @@ export function useCloseColumns(
           data-first={row === cash || undefined}
           {...labelsOf('amount', row)}
           placeholder={t('register.countedPlaceholder')}
-          error={errors?.[index]?.counted?.message}
-          {...form.register(`methods.${index}.counted`, {
+          {...fieldsOf(form)(`methods.${index}.counted`, {
             validate: text => readAmount(text) !== undefined || t('controls.badAmount'),
           })}
         />

@@ -1,4 +1,5 @@
 import type { UseFormReturn } from 'react-hook-form';
+import { fieldsOf } from '../../shell/records/rules.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { AmountField, TextField } from '../../shell/ui/Field.tsx';
 import { type FieldColumn, namesOf } from '../../shell/ui/FieldTable.tsx';
@@ -18,7 +19,6 @@ export function useOpenColumns(
 ): FieldColumn<CashSessionRow>[] {
   const { t } = useTexts();
   const cash = rows.find(({ methods }) => methods.some(isCash));
-  const errors = form.formState.errors.registers;
   const [base, note] = [t('register.columns.baseAmount'), t('register.columns.note')];
   const isAmount = (text: string) =>
     !text.trim() || readAmount(text) !== undefined || t('controls.badAmount');
@@ -33,8 +33,7 @@ export function useOpenColumns(
         <AmountField
           data-first={row === cash || undefined}
           {...namesOf(base, row.name)}
-          error={errors?.[index]?.base?.message}
-          {...form.register(`registers.${index}.base`, { validate: isAmount })}
+          {...fieldsOf(form)(`registers.${index}.base`, { validate: isAmount })}
         />
       ),
     },

@@ -1,13 +1,12 @@
 import { ArrowLeft, PackageSearch, Unplug } from 'lucide-react';
 import { Link } from 'react-router';
 import { useList } from '../../shell/records/lists.ts';
-import { useSettings } from '../../shell/session/companySettings.ts';
+import { useDate } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { type Column, DataTable } from '../../shell/ui/DataTable.tsx';
 import { type Figure, Figures } from '../../shell/ui/Figures.tsx';
 import { ListCard, type Noun, SearchBox } from '../../shell/ui/ListCard.tsx';
 import { Empty, Failure } from '../../shell/ui/Signs.tsx';
-import { formatDisplayDate } from '../../shell/values/formatting.ts';
 import { plainText } from '../../shell/values/plainText.ts';
 import { AiPreparingSplash } from './AiPreparingSplash.tsx';
 import { ApiKeyErrorPanel } from './ApiKeyErrorPanel.tsx';
@@ -48,7 +47,7 @@ export function AnalysisScreen<Result extends { generated_at: string }, Row exte
 ) {
   const { path, texts, figuresOf, rowsOf, keyOf, searchedIn, columns } = props;
   const { t } = useTexts();
-  const { dateFormat, timezone } = useSettings();
+  const writeDate = useDate();
   const analysis = useAnalysis<Result>(path);
   const { data } = analysis;
   const rows = {
@@ -77,7 +76,7 @@ export function AnalysisScreen<Result extends { generated_at: string }, Row exte
       <Figures figures={figuresOf(data)} hasFailed={false} />
       <ListCard
         title={texts.title}
-        note={`${t('ai.crossSell.metrics.generatedAt')} ${formatDisplayDate(data.generated_at, dateFormat, timezone)}`}
+        note={`${t('ai.crossSell.metrics.generatedAt')} ${writeDate(data.generated_at)}`}
         noun={texts.noun}
         list={list}
         action={<BackLink />}

@@ -1,7 +1,6 @@
-import { useSettings } from '../../shell/session/companySettings.ts';
+import { useDate } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
-import { formatDisplayDate } from '../../shell/values/formatting.ts';
 import { AnalysisScreen } from './AnalysisScreen.tsx';
 import { namedFigure } from './cells.tsx';
 import { writeShare, writeWhole } from './numbers.ts';
@@ -10,7 +9,7 @@ import type { CrossSell } from './records.ts';
 
 export default function CrossSellBundlesScreen() {
   const { t } = useTexts();
-  const { dateFormat, timezone } = useSettings();
+  const writeDate = useDate();
   return (
     <AnalysisScreen<CrossSell, Offer>
       path="/cross-sell"
@@ -26,7 +25,7 @@ export default function CrossSellBundlesScreen() {
         { label: t('ai.crossSell.metrics.bundles'), value: writeWhole(bundles.length) },
         {
           label: t('ai.crossSell.metrics.generatedAt'),
-          value: formatDisplayDate(generated_at, dateFormat, timezone),
+          value: writeDate(generated_at),
         },
       ]}
       rowsOf={offersOf}

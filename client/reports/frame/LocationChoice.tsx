@@ -1,4 +1,5 @@
 import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Options } from '../../shell/ui/Field.tsx';
 import type { LocationReport } from './useLocationReport.ts';
 
 export function LocationChoice({ report }: { report: Omit<LocationReport<never>, 'rows'> }) {
@@ -11,11 +12,7 @@ export function LocationChoice({ report }: { report: Omit<LocationReport<never>,
       onChange={({ target }) => report.choose(target.value)}
     >
       <option value="all">{t('reports.allLocations')}</option>
-      {report.locations.map(({ location_id, name }) => (
-        <option key={location_id} value={location_id}>
-          {name}
-        </option>
-      ))}
+      <Options of={report.locations.map(({ location_id, name }) => [location_id, name])} />
     </select>
   );
 }

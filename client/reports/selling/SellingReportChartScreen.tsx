@@ -2,9 +2,9 @@ import { keepPreviousData, useQuery } from '@tanstack/react-query';
 import { TrendingUp } from 'lucide-react';
 import { withQuery } from '../../shell/records/lists.ts';
 import { request } from '../../shell/session/api.ts';
-import { useMoney, useSettings } from '../../shell/session/companySettings.ts';
+import { useDate, useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { formatDisplayDate, formatQuantity } from '../../shell/values/formatting.ts';
+import { formatQuantity } from '../../shell/values/formatting.ts';
 import { ReportChartFrame } from '../frame/ReportChartFrame.tsx';
 import { ReportTip } from '../frame/ReportTip.tsx';
 import { largestGroups, namesOf } from '../frame/reportRows.ts';
@@ -73,7 +73,7 @@ const revenueOf = (lines: readonly SellingReportLine[]) => addUp(lines).revenue;
 function ProductTip({ name, rows }: { name: string; rows: readonly SellingReportLine[] }) {
   const { t } = useTexts();
   const money = useMoney();
-  const { dateFormat, timezone } = useSettings();
+  const writeDate = useDate();
   const { revenue, units } = addUp(rows);
   const customers = namesOf(rows, ({ customer }) =>
     customer.client_id ? customer.name : t('reports.walkIn'),
@@ -92,7 +92,7 @@ function ProductTip({ name, rows }: { name: string; rows: readonly SellingReport
         [t('reports.avgUnitPrice'), money(units > 0 ? revenue / units : 0)],
         [t('reports.customers'), customers.length],
         [t('reports.locations'), namesOf(rows, line => line.location.name).length],
-        [t('reports.lastSale'), formatDisplayDate(last, dateFormat, timezone)],
+        [t('reports.lastSale'), writeDate(last)],
       ]}
       list={{ label: t('reports.topCustomers'), names: customers, most: 3 }}
     />

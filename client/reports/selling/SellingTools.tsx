@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { QueryFilterDialog } from '../../shell/filter/QueryFilterDialog.tsx';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
+import { Options } from '../../shell/ui/Field.tsx';
 import { useToday } from '../frame/useToday.ts';
 import { ScopeButton } from '../scope/ScopeButton.tsx';
 import { nameOfMonth, recentMonthOptions } from './months.ts';
@@ -24,11 +25,7 @@ export function SellingTools({ filters: { month, chooseMonth, scope, rules } }: 
         onChange={({ target }) => chooseMonth(target.value)}
       >
         <option value="all">{t('reports.allMonths')}</option>
-        {months.map(each => (
-          <option key={each} value={each}>
-            {nameOfMonth(each, language)}
-          </option>
-        ))}
+        <Options of={months.map(each => [each, nameOfMonth(each, language)])} />
       </select>
       <ScopeButton scope={scope} />
       <Button

@@ -2,10 +2,9 @@ import { useMutation } from '@tanstack/react-query';
 import { toastService } from '../../shell/notifications.ts';
 import { type Parameters, withQuery } from '../../shell/records/lists.ts';
 import { request } from '../../shell/session/api.ts';
-import { useSettings } from '../../shell/session/companySettings.ts';
+import { useDate } from '../../shell/session/companySettings.ts';
 import type { Translate } from '../../shell/texts/translator.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { formatDisplayDate } from '../../shell/values/formatting.ts';
 import { type CsvColumn, exportReportCsv, writeRows } from '../frame/exportReportCsv.ts';
 import { useToday } from '../frame/useToday.ts';
 import { nameOfMonth } from './months.ts';
@@ -17,11 +16,11 @@ const PAGE = 5000;
 /** Puts every line of the report into a file, not only those of the page. */
 export function useSalesExport({ month, scope, parameters }: SellingFilters, search: string) {
   const { t } = useTexts();
-  const { dateFormat, timezone } = useSettings();
+  const writeDate = useDate();
   const today = useToday();
   return useMutation({
     mutationFn: async () => {
-      const columns = columnsOf(t, date => formatDisplayDate(date, dateFormat, timezone));
+      const columns = columnsOf(t, writeDate);
       exportReportCsv({
         name: ['selling-report', scope.count > 0 && scope.text, month && nameOfMonth(month, 'en')],
         today,

@@ -1,8 +1,8 @@
-import { useMoney, useSettings } from '../../shell/session/companySettings.ts';
+import { useDate, useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { Column } from '../../shell/ui/DataTable.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
-import { formatDisplayDate, formatQuantity } from '../../shell/values/formatting.ts';
+import { formatQuantity } from '../../shell/values/formatting.ts';
 import { isCancelled, type SellingReportLine, unitOf } from './sellingLines.ts';
 
 const TONES = { COMPLETED: 'good', PENDING: 'warn', CANCELLED: 'bad' } as const;
@@ -10,9 +10,9 @@ const TONES = { COMPLETED: 'good', PENDING: 'warn', CANCELLED: 'bad' } as const;
 /** What the selling report tells of a line; on a phone the product tells it all. */
 export function useSellingColumns(): Column<SellingReportLine>[] {
   const { t } = useTexts();
-  const { dateFormat, timezone } = useSettings();
+  const writeDate = useDate();
   const money = useMoney();
-  const dateOf = ({ order_date }: SellingReportLine) => formatDisplayDate(order_date, dateFormat, timezone);
+  const dateOf = ({ order_date }: SellingReportLine) => writeDate(order_date);
   const quantityOf = (line: SellingReportLine) =>
     `${formatQuantity(line.quantity_sold)} ${unitOf(line) || t('reports.pieces')}`;
   const customerOf = ({ customer }: SellingReportLine) =>

@@ -1,7 +1,7 @@
 import { Truck } from 'lucide-react';
-import { useSettings } from '../../shell/session/companySettings.ts';
+import { useDate } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { formatDisplayDate, formatQuantity } from '../../shell/values/formatting.ts';
+import { formatQuantity } from '../../shell/values/formatting.ts';
 import { LocationChoice } from '../frame/LocationChoice.tsx';
 import { ReportChartFrame } from '../frame/ReportChartFrame.tsx';
 import { ReportTip } from '../frame/ReportTip.tsx';
@@ -14,7 +14,7 @@ const MOST_SUPPLIERS = 15;
 /** The suppliers who delivered most. */
 export default function SupplierSupplyAnalysisChartScreen() {
   const { t } = useTexts();
-  const { dateFormat, timezone } = useSettings();
+  const writeDate = useDate();
   const report = useLocationReport(NAME, `${NAME}-chart`, suppliesOf);
   const { data: rows = [] } = report.rows;
   const suppliers = countDifferent(rows, row => row.supplier.supplier_id);
@@ -61,7 +61,7 @@ export default function SupplierSupplyAnalysisChartScreen() {
               [t('reports.quantitySupplied'), formatQuantity(totalOf(rows))],
               [t('reports.productsSupplied'), rows.length],
               [t('reports.locations'), countDifferent(rows, row => row.location.name)],
-              [t('reports.lastSupply'), last && formatDisplayDate(last, dateFormat, timezone)],
+              [t('reports.lastSupply'), last && writeDate(last)],
             ]}
             list={{ label: t('reports.products'), names: namesOf(rows, row => row.product.name), most: 5 }}
           />

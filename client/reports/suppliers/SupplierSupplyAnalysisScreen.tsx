@@ -1,7 +1,7 @@
-import { useSettings } from '../../shell/session/companySettings.ts';
+import { useDate } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { Column } from '../../shell/ui/DataTable.tsx';
-import { formatDisplayDate, formatQuantity } from '../../shell/values/formatting.ts';
+import { formatQuantity } from '../../shell/values/formatting.ts';
 import { ReportTableFrame } from '../frame/ReportTableFrame.tsx';
 import { countDifferent } from '../frame/reportRows.ts';
 import { useLocationReport } from '../frame/useLocationReport.ts';
@@ -57,8 +57,8 @@ export default function SupplierSupplyAnalysisScreen() {
 }
 
 function useSupplyDate() {
-  const { dateFormat, timezone } = useSettings();
-  return ({ last_supply_date: date }: Supply) => (date ? formatDisplayDate(date, dateFormat, timezone) : '-');
+  const writeDate = useDate();
+  return ({ last_supply_date: date }: Supply) => (date ? writeDate(date) : '-');
 }
 
 function useSupplyColumns(): Column<Supply>[] {

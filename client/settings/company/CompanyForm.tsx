@@ -1,8 +1,8 @@
 import type { UseFormRegisterReturn } from 'react-hook-form';
-import { rulesOf } from '../../shell/records/rules.ts';
+import { fieldsOf, rulesOf } from '../../shell/records/rules.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
-import { SelectField, TextArea, TextField } from '../../shell/ui/Field.tsx';
+import { Options, SelectField, TextArea, TextField } from '../../shell/ui/Field.tsx';
 import { CompanyLogo } from './CompanyLogo.tsx';
 import { type Company, CURRENCIES, DATE_FORMATS, TIME_ZONES } from './companyForm.ts';
 import { useCompanySaving } from './useCompanySaving.ts';
@@ -12,7 +12,7 @@ export function CompanyForm({ company }: { company: Company }) {
   const { t, language } = useTexts();
   const { required, email } = rulesOf(t);
   const { form, logo, isUploading, isBusy, save } = useCompanySaving(company);
-  const { errors } = form.formState;
+  const field = fieldsOf(form);
   const currencies = new Intl.DisplayNames([language], { type: 'currency', fallback: 'none' });
   const nameOf = (currency: string) => [currency, currencies.of(currency)].filter(Boolean).join(' - ');
   const saveText = isBusy ? 'organizationSettings.saving' : 'organizationSettings.saveChanges';
@@ -34,16 +34,14 @@ export function CompanyForm({ company }: { company: Company }) {
             placeholder={t('organizationSettings.companyNamePlaceholder')}
             autoComplete="organization"
             maxLength={255}
-            error={errors.name?.message}
-            {...form.register('name', required)}
+            {...field('name', required)}
           />
           <TextField
             label={t('organizationSettings.emailLabel')}
             placeholder={t('organizationSettings.emailPlaceholder')}
             type="email"
             maxLength={255}
-            error={errors.email?.message}
-            {...form.register('email', {
+            {...field('email', {
               validate: text => !text.trim() || email.pattern.value.test(text) || email.pattern.message,
             })}
           />
@@ -105,11 +103,7 @@ function OptionField({ label, options, stored, nameOf = option => option, field 
   const offered = [...new Set([...options, ...(stored ? [stored] : [])])];
   return (
     <SelectField label={label} {...field}>
-      {offered.map(option => (
-        <option key={option} value={option}>
-          {nameOf(option)}
-        </option>
-      ))}
+      <Options of={offered.map(option => [option, nameOf(option)])} />
     </SelectField>
   );
 }

@@ -3,6 +3,7 @@ import { useRef, useState } from 'react';
 import type { Reading } from '../../shell/records/lists.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { type Column, DataTable } from '../../shell/ui/DataTable.tsx';
+import { Options } from '../../shell/ui/Field.tsx';
 import { SearchBox } from '../../shell/ui/ListCard.tsx';
 import { Badge, Empty } from '../../shell/ui/Signs.tsx';
 import { EventDetails } from './EventDetails.tsx';
@@ -74,11 +75,7 @@ export function EventTimeline({ query }: { query: Reading<TraceEvent[]> }) {
               onChange={({ target }) => setFilter({ ...filter, status: target.value })}
             >
               <option value="all">{t('domainEvents.allStatuses')}</option>
-              {STATUSES.map(status => (
-                <option key={status} value={status}>
-                  {status[0]?.toUpperCase() + status.slice(1)}
-                </option>
-              ))}
+              <Options of={STATUSES.map(status => [status, status[0]?.toUpperCase() + status.slice(1)])} />
             </select>
             <select
               className="input"

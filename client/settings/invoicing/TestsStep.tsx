@@ -3,7 +3,7 @@ import { DOCUMENT_TYPES, type DocumentType, isNote } from '../../../server/utils
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Check } from '../../shell/ui/Choices.tsx';
-import { SelectField, TextField } from '../../shell/ui/Field.tsx';
+import { Options, SelectField, TextField } from '../../shell/ui/Field.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import { isAcceptedInvoice } from './documents.ts';
 import { Part } from './Part.tsx';
@@ -25,11 +25,7 @@ function CorrectedInvoice() {
       onChange={event => changeTest({ correctedId: event.target.value })}
     >
       <option value="">{t(`invoicing.tests.${invoices.length > 0 ? 'chooseInvoice' : 'noInvoice'}`)}</option>
-      {invoices.map(({ dian_document_id: id, full_number }) => (
-        <option key={id} value={id}>
-          {full_number}
-        </option>
-      ))}
+      <Options of={invoices.map(({ dian_document_id: id, full_number }) => [id, full_number])} />
     </SelectField>
   );
 }
@@ -53,11 +49,7 @@ export function TestsStep() {
           value={test.type}
           onChange={event => changeTest({ type: event.target.value as DocumentType })}
         >
-          {DOCUMENT_TYPES.map(type => (
-            <option key={type} value={type}>
-              {t(`invoicing.tests.types.${type}`)}
-            </option>
-          ))}
+          <Options of={DOCUMENT_TYPES.map(type => [type, t(`invoicing.tests.types.${type}`)])} />
         </SelectField>
         {isNote(test.type) && <CorrectedInvoice />}
         <TextField

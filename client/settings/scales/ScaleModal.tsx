@@ -1,12 +1,12 @@
 import { Check } from 'lucide-react';
 import { useForm } from 'react-hook-form';
 import { useChange } from '../../shell/records/changes.ts';
-import { rulesOf } from '../../shell/records/rules.ts';
+import { fieldsOf, rulesOf } from '../../shell/records/rules.ts';
 import { request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Switch } from '../../shell/ui/Choices.tsx';
-import { NumberField, SelectField, TextField } from '../../shell/ui/Field.tsx';
+import { NumberField, Options, SelectField, TextField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import { ScaleSettings } from './ScaleSettings.tsx';
@@ -59,23 +59,19 @@ export function ScaleModal({ scale, onClose }: ScaleModalProps) {
         label={t('scales.name')}
         placeholder={t('scales.namePlaceholder')}
         maxLength={120}
-        error={form.formState.errors.name?.message}
-        {...form.register('name', rulesOf(t).required)}
+        {...fieldsOf(form)('name', rulesOf(t).required)}
       />
       <SelectField label={t('scales.type')} {...form.register('device_type')}>
-        {SCALE_TYPES.map(each => (
-          <option key={each} value={each}>
-            {each === 'mock' ? t('scales.mockForTests') : t(`scales.types.${each}`)}
-          </option>
-        ))}
+        <Options
+          of={SCALE_TYPES.map(each => [
+            each,
+            each === 'mock' ? t('scales.mockForTests') : t(`scales.types.${each}`),
+          ])}
+        />
       </SelectField>
       <SelectField label={t('scales.receivedUnit')} {...form.register('unit_id')}>
         <option value="">{t('scales.noUnit')}</option>
-        {units.data?.map(({ unit_id, name, symbol }) => (
-          <option key={unit_id} value={unit_id}>
-            {name} ({symbol})
-          </option>
-        ))}
+        <Options of={units.data?.map(({ unit_id, name, symbol }) => [unit_id, `${name} (${symbol})`])} />
       </SelectField>
       <NumberField label={t('scales.timeout')} {...form.register('config.timeout_ms')} />
       <ScaleSettings type={type} register={form.register} />

@@ -1,6 +1,6 @@
 import type { UseFormRegister } from 'react-hook-form';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { NumberField, SelectField, TextField } from '../../shell/ui/Field.tsx';
+import { NumberField, Options, SelectField, TextField } from '../../shell/ui/Field.tsx';
 import type { ScaleType, ScaleValues } from './scaleForm.ts';
 
 const PARITIES = ['None', 'Even', 'Odd', 'Mark', 'Space'];
@@ -38,11 +38,7 @@ export function ScaleSettings({ type, register }: ScaleSettingsProps) {
       />
       <NumberField label={t('scales.baudRate')} {...register('config.baud_rate')} />
       <SelectField label={t('scales.parity')} {...register('config.parity')}>
-        {PARITIES.map(parity => (
-          <option key={parity} value={parity.toLowerCase()}>
-            {parity}
-          </option>
-        ))}
+        <Options of={PARITIES.map(parity => [parity.toLowerCase(), parity])} />
       </SelectField>
       <TextField label={t('scales.delimiter')} {...register('config.delimiter')} />
     </>

@@ -1,7 +1,7 @@
 import { Trash2 } from 'lucide-react';
 import { useTexts } from '../texts/useTexts.ts';
 import { IconButton } from '../ui/Button.tsx';
-import { SelectField } from '../ui/Field.tsx';
+import { Options, SelectField } from '../ui/Field.tsx';
 import { QueryRuleValue } from './QueryRuleValue.tsx';
 import { askAnew, fieldOf, type Operator, operatorsOf, type QueryRule } from './queryFilter.ts';
 import type { EditedFilter } from './useQueryFilter.ts';
@@ -41,22 +41,16 @@ export function QueryRuleRow<Row>(props: QueryRuleRowProps<Row>) {
         value={field.value}
         onChange={({ target }) => onChange(askAnew({ ...rule, field: target.value }, fields))}
       >
-        {fields.map(({ value, label }) => (
-          <option key={value} value={value}>
-            {label}
-          </option>
-        ))}
+        <Options of={fields.map(({ value, label }) => [value, label])} />
       </SelectField>
       <SelectField
         label={t('queryFilter.operator')}
         value={rule.operator}
         onChange={({ target }) => onChange(askAnew({ ...rule, operator: target.value as Operator }, fields))}
       >
-        {operatorsOf(field).map(operator => (
-          <option key={operator} value={operator}>
-            {t(`queryFilter.operators.${operator}`)}
-          </option>
-        ))}
+        <Options
+          of={operatorsOf(field).map(operator => [operator, t(`queryFilter.operators.${operator}`)])}
+        />
       </SelectField>
       <QueryRuleValue
         rows={filter.all?.data}

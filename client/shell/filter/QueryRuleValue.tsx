@@ -2,7 +2,7 @@ import { X } from 'lucide-react';
 import { useDeferredValue, useId, useMemo } from 'react';
 import { useTexts } from '../texts/useTexts.ts';
 import { Button } from '../ui/Button.tsx';
-import { AmountField, NumberField, SelectField, TextField } from '../ui/Field.tsx';
+import { AmountField, NumberField, Options, SelectField, TextField } from '../ui/Field.tsx';
 import { buildFieldOptions, isNumeric, type QueryField, type QueryRule, readBound } from './queryFilter.ts';
 
 interface QueryRuleValueProps<Row> {
@@ -109,11 +109,7 @@ function WordChoice({ options, rule, onChange }: WordChoiceProps) {
       onChange={({ target }) => onChange([target.value])}
     >
       <option value="">{t('queryFilter.choose')}</option>
-      {options.map(({ value, text }) => (
-        <option key={value} value={value}>
-          {text}
-        </option>
-      ))}
+      <Options of={options.map(({ value, text }) => [value, text])} />
     </SelectField>
   );
 }

@@ -4,7 +4,7 @@ import type { modals } from '../texts/es/modals.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import { useChange } from './changes.ts';
 import { useRecord } from './lists.ts';
-import { rulesOf } from './rules.ts';
+import { fieldsOf, rulesOf } from './rules.ts';
 
 /** The records whose dialogs say the same things, each with its own words. */
 type RecordKind = Exclude<keyof typeof modals, 'stockMovement' | 'profile' | 'changePassword'>;
@@ -64,7 +64,7 @@ export function useRecordForm<Row, Values extends FieldValues>(options: RecordFo
     onSubmit: form.handleSubmit(values => saving.mutate(values)),
     onClose,
   };
-  return { form, dialog, ...rulesOf(t), stored: record.data };
+  return { form, field: fieldsOf(form), dialog, ...rulesOf(t), stored: record.data };
 }
 
 type Fields = Record<string, unknown>;

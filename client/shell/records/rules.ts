@@ -1,3 +1,12 @@
+import {
+  type FieldError,
+  type FieldErrors,
+  type FieldValues,
+  get,
+  type Path,
+  type RegisterOptions,
+  type UseFormReturn,
+} from 'react-hook-form';
 import { TYPED_EMAIL } from '../../../server/utils/email.ts';
 import type { TextKey, Translate } from '../texts/translator.ts';
 
@@ -8,3 +17,11 @@ export const rulesOf = (t: Translate) => ({
   email: { pattern: { value: TYPED_EMAIL, message: t('validation.emailInvalid') } },
   atLeast: (value: number, message: TextKey) => ({ minLength: { value, message: t(message) } }),
 });
+
+/** Ties a control to a value of the form, and lets it say what is wrong with that. */
+export const fieldsOf =
+  <Values extends FieldValues>(form: UseFormReturn<Values>) =>
+  <Name extends Path<Values>>(name: Name, rules?: RegisterOptions<Values, Name>) => ({
+    ...form.register(name, rules),
+    error: get<FieldErrors, FieldError | undefined>(form.formState.errors, name)?.message,
+  });

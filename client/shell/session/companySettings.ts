@@ -1,6 +1,11 @@
 import { useQuery } from '@tanstack/react-query';
 import { useTexts } from '../texts/useTexts.ts';
-import { formatDisplayDateTime, formatMoney } from '../values/formatting.ts';
+import {
+  type DateValue,
+  formatDisplayDate,
+  formatDisplayDateTime,
+  formatMoney,
+} from '../values/formatting.ts';
 import { request } from './api.ts';
 import { usePermissions } from './permissions.ts';
 import { type CompanySettings, useSession } from './session.ts';
@@ -29,6 +34,12 @@ export function useSettings() {
 export function useMoney() {
   const { currency } = useSettings();
   return (amount: number | undefined) => formatMoney(amount, currency);
+}
+
+/** Writes days in the company's format, as they are in its time zone. */
+export function useDate() {
+  const { dateFormat, timezone } = useSettings();
+  return (day: DateValue) => formatDisplayDate(day, dateFormat, timezone);
 }
 
 /** Writes days with their time in the company's format and time zone. */

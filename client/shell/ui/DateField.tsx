@@ -5,16 +5,15 @@ import { TextField } from './Field.tsx';
 
 interface DateFieldProps {
   label: string;
-  error: string | undefined;
   /** Ties it to its form, with the rule that it brings along. */
-  register: (rule: Pick<RegisterOptions, 'validate'>) => UseFormRegisterReturn;
+  field: (rule: Pick<RegisterOptions, 'validate'>) => UseFormRegisterReturn;
 }
 
 /** A day that may be left out. */
-export function DateField({ register, ...more }: DateFieldProps) {
+export function DateField({ field, ...more }: DateFieldProps) {
   const { t } = useTexts();
   const input = useRef<HTMLInputElement>(null);
-  const { ref, ...field } = register({
+  const { ref, ...tied } = field({
     // A date without its year has no value at all, and "27" is taken for the year 27.
     validate: () => input.current?.validity.valid || t('controls.badDate'),
   });
@@ -23,7 +22,7 @@ export function DateField({ register, ...more }: DateFieldProps) {
       type="date"
       min="2000-01-01"
       {...more}
-      {...field}
+      {...tied}
       ref={element => {
         ref(element);
         input.current = element;

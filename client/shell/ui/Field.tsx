@@ -122,3 +122,15 @@ export function SelectField({ label, error, note, isWhole, after, ...more }: Sel
     </Field>
   );
 }
+
+interface OptionsProps {
+  of: readonly (readonly [value: string | number | undefined, text: ReactNode])[] | undefined;
+}
+
+/** What a list offers, in its order. */
+export const Options = ({ of: options = [] }: OptionsProps) =>
+  options.map(([value, text]) => (
+    <option key={value} value={value}>
+      {text}
+    </option>
+  ));

@@ -5,6 +5,7 @@ import type { Dictionary } from '../texts/translator.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import { formatQuantity } from '../values/formatting.ts';
 import { IconButton } from './Button.tsx';
+import { Options } from './Field.tsx';
 import { ResponsivePagination } from './ResponsivePagination.tsx';
 import './lists.css';
 
@@ -93,11 +94,7 @@ function PageSize({ size, onChoose }: { size: number; onChoose: (size: number) =
     <label className="note page-size">
       {t('common.show')}
       <select className="input" value={size} onChange={event => onChoose(Number(event.target.value))}>
-        {PAGE_SIZES.map(each => (
-          <option key={each} value={each}>
-            {each || t('common.all')}
-          </option>
-        ))}
+        <Options of={PAGE_SIZES.map(each => [each, each || t('common.all')])} />
       </select>
       {t('common.perPage')}
     </label>

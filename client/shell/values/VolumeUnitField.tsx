@@ -1,4 +1,4 @@
-import { SelectField } from '../ui/Field.tsx';
+import { Options, SelectField } from '../ui/Field.tsx';
 import { type VolumeUnit, volumeUnits } from './volumes.ts';
 
 interface VolumeUnitFieldProps {
@@ -16,11 +16,7 @@ export function VolumeUnitField({ label, value, onChoose, units = volumeUnits }:
       value={value.key}
       onChange={({ target }) => onChoose(units.find(({ key }) => key === target.value) ?? value)}
     >
-      {units.map(({ key, symbol }) => (
-        <option key={key} value={key}>
-          {symbol}
-        </option>
-      ))}
+      <Options of={units.map(({ key, symbol }) => [key, symbol])} />
     </SelectField>
   );
 }

@@ -95,7 +95,7 @@ function inFormat({ year, month, day }: Moment, format: string): string {
 
 const SHOP_ZONE = 'America/Bogota';
 
-type DateValue = string | number | Date | null | undefined;
+export type DateValue = string | number | Date | null | undefined;
 
 /** What the clock of the shop showed. It belongs to no time zone and is never shifted. */
 const PLAIN = /^(\d{4})-(\d\d)-(\d\d)(?:[ T](\d\d):(\d\d)(?::\d\d)?)?$/;
