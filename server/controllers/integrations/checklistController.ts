@@ -1,7 +1,8 @@
 import type { Request } from 'express';
-import { ChecklistService } from '../../services/integrations/checklistService.ts';
+import { type Author, ChecklistService } from '../../services/integrations/checklistService.ts';
 import type { SubmissionForm } from '../../services/integrations/checklistSubmissionForm.ts';
 import { answer, requireCompany } from '../answer.ts';
+import { uploadsOf } from './answerResult.ts';
 
 const NO_COMPANY = 'Company context is required';
 
@@ -9,45 +10,65 @@ const NO_COMPANY = 'Company context is required';
 const companyOf = ({ user }: Request) => user.company_id ?? 0;
 
 /** Whoever makes or changes something. */
-const authorOf = (request: Request) => ({
+const authorOf = (request: Request): Author => ({
   company_id: requireCompany(request, NO_COMPANY),
   user_id: request.user.user_id,
 });
 
-export const ChecklistTemplateController = {
+/** The photos stand beside the other members of the form. A template has none. */
+const formOf = (request: Request): SubmissionForm => ({ ...request.body, photos: uploadsOf(request) });
+
+interface Operations {
+  list: (company_id: number, query: Request['query']) => Promise<object>;
+  getById: (company_id: number, id: unknown) => Promise<object>;
+  create: (author: Author, form: Request['body']) => Promise<object>;
+  update: (author: Author, id: unknown, form: Request['body']) => Promise<object>;
+}
+
+/** The handlers that templates and submissions both have. */
+const checklistController = (kind: string, { list, getById, create, update }: Operations) => ({
   list: answer(
     async request => ({
-      message: 'Checklist templates retrieved successfully',
-      ...(await ChecklistService.listTemplates(companyOf(request), request.query)),
+      message: `Checklist ${kind}s retrieved successfully`,
+      ...(await list(companyOf(request), request.query)),
     }),
-    { log: 'Checklist template list error:', message: 'Failed to retrieve checklist templates' },
+    { log: `Checklist ${kind} list error:`, message: `Failed to retrieve checklist ${kind}s` },
   ),
   getById: answer(
     async request => ({
-      message: 'Checklist template retrieved successfully',
-      data: await ChecklistService.getTemplateById(companyOf(request), request.params.id),
+      message: `Checklist ${kind} retrieved successfully`,
+      data: await getById(companyOf(request), request.params.id),
     }),
-    { log: 'Checklist template get error:', message: 'Failed to retrieve checklist template' },
+    { log: `Checklist ${kind} get error:`, message: `Failed to retrieve checklist ${kind}` },
   ),
   create: answer(
     async request => ({
       status: 201,
-      message: 'Checklist template created successfully',
-      data: await ChecklistService.createTemplate(authorOf(request), request.body ?? {}),
+      message: `Checklist ${kind} created successfully`,
+      data: await create(authorOf(request), formOf(request)),
     }),
     {
-      log: 'Checklist template create error:',
-      message: 'Failed to create checklist template',
-      statuses: { [NO_COMPANY]: 400 },
+      log: `Checklist ${kind} create error:`,
+      message: `Failed to create checklist ${kind}`,
+      statuses: { [NO_COMPANY]: 400, 'Checklist template not found': 400 },
     },
   ),
   update: answer(
     async request => ({
-      message: 'Checklist template updated successfully',
-      data: await ChecklistService.updateTemplate(authorOf(request), request.params.id, request.body ?? {}),
+      message: `Checklist ${kind} updated successfully`,
+      data: await update(authorOf(request), request.params.id, formOf(request)),
     }),
-    { log: 'Checklist template update error:', message: 'Failed to update checklist template' },
+    { log: `Checklist ${kind} update error:`, message: `Failed to update checklist ${kind}` },
   ),
+});
+
+export const ChecklistTemplateController = {
+  ...checklistController('template', {
+    list: ChecklistService.listTemplates,
+    getById: ChecklistService.getTemplateById,
+    create: ChecklistService.createTemplate,
+    update: ChecklistService.updateTemplate,
+  }),
   delete: answer(
     async request => {
       await ChecklistService.deleteTemplate(companyOf(request), request.params.id);
@@ -57,44 +78,9 @@ export const ChecklistTemplateController = {
   ),
 };
 
-/** The photos stand beside the other members of the form. */
-const formOf = ({ body, files }: Request): SubmissionForm => ({
-  ...body,
-  photos: Array.isArray(files) ? files : [],
+export const ChecklistSubmissionController = checklistController('submission', {
+  list: ChecklistService.listSubmissions,
+  getById: ChecklistService.getSubmissionById,
+  create: ChecklistService.createSubmission,
+  update: ChecklistService.updateSubmission,
 });
-
-export const ChecklistSubmissionController = {
-  list: answer(
-    async request => ({
-      message: 'Checklist submissions retrieved successfully',
-      ...(await ChecklistService.listSubmissions(companyOf(request), request.query)),
-    }),
-    { log: 'Checklist submission list error:', message: 'Failed to retrieve checklist submissions' },
-  ),
-  getById: answer(
-    async request => ({
-      message: 'Checklist submission retrieved successfully',
-      data: await ChecklistService.getSubmissionById(companyOf(request), request.params.id),
-    }),
-    { log: 'Checklist submission get error:', message: 'Failed to retrieve checklist submission' },
-  ),
-  create: answer(
-    async request => ({
-      status: 201,
-      message: 'Checklist submission created successfully',
-      data: await ChecklistService.createSubmission(authorOf(request), formOf(request)),
-    }),
-    {
-      log: 'Checklist submission create error:',
-      message: 'Failed to create checklist submission',
-      statuses: { [NO_COMPANY]: 400, 'Checklist template not found': 400 },
-    },
-  ),
-  update: answer(
-    async request => ({
-      message: 'Checklist submission updated successfully',
-      data: await ChecklistService.updateSubmission(authorOf(request), request.params.id, formOf(request)),
-    }),
-    { log: 'Checklist submission update error:', message: 'Failed to update checklist submission' },
-  ),
-};

@@ -24,7 +24,6 @@ export const ForecastController = {
   generateForecast: analysisHandler(demandForecast, {
     entityType: 'forecast',
     activity: 'Demand forecast generated',
-    message: 'Demand forecast generated successfully',
     log: 'Generate forecast error:',
     failure: 'Internal server error while generating forecast',
     troubles: {
@@ -48,7 +47,6 @@ export const PriceOptimizationController = {
   generateRecommendations: analysisHandler(priceOptimization, {
     entityType: 'price_optimization',
     activity: 'Price optimization generated',
-    message: 'Price optimization generated successfully',
     log: 'Generate price optimization error:',
     failure: 'Internal server error while generating price optimization',
     troubles: inAllTroubles('Error connecting to AI service. Check OpenAI API key in settings.'),
@@ -73,7 +71,6 @@ export const CrossSellController = {
   generate: analysisHandler(crossSell, {
     entityType: 'cross_sell',
     activity: 'Cross-sell analysis generated',
-    message: 'Cross-sell analysis generated successfully',
     log: 'Generate cross-sell error:',
     failure: 'Internal server error while generating cross-sell analysis',
     troubles: {
@@ -97,7 +94,6 @@ export const ProductPerformanceController = {
   generateAnalysis: analysisHandler(productPerformance, {
     entityType: 'product_performance',
     activity: 'Product performance analysis generated',
-    message: 'Product performance analysis generated successfully',
     log: 'Generate analysis error:',
     failure: 'Internal server error while generating analysis',
     troubles: {
@@ -111,7 +107,6 @@ export const SlowMovingController = {
   getAlerts: analysisHandler(slowMoving, {
     entityType: 'slow_moving',
     activity: 'Slow-moving alerts generated',
-    message: 'Slow-moving alerts generated successfully',
     log: 'Generate slow-moving alerts error:',
     failure: 'Failed to generate slow-moving alerts',
   }),
@@ -121,7 +116,6 @@ export const StockoutImpactController = {
   generateAnalysis: analysisHandler(stockoutImpact, {
     entityType: 'stockout_impact',
     activity: 'Stockout impact analysis generated',
-    message: 'Stockout impact analysis generated successfully',
     log: 'Generate analysis error:',
     failure: 'Internal server error while generating analysis',
     troubles: {

@@ -15,9 +15,8 @@ import { answer, requireCompany } from '../answer.ts';
 
 interface Texts {
   entityType: ActivitySubject;
-  /** What the activity log says. */
+  /** What was done, for the activity log. */
   activity: string;
-  message: string;
   log: string;
   failure: string;
   /** What is said of the language model; where nothing is, the analysis has just failed. */
@@ -37,7 +36,7 @@ export const analysisHandler = <Found, Result>(
       const data = await analyse(analysis, scope).catch(error => explain(error, texts));
       const description = `${texts.activity} for company ${scope.company_id}`;
       await ActivityTrack.viewed(texts.entityType, null, { userId: request.user.user_id, description });
-      return { message: texts.message, data };
+      return { message: `${texts.activity} successfully`, data };
     },
     { log: texts.log, message: texts.failure, statuses: { [NO_COMPANY]: 400 } },
   );
@@ -45,7 +44,7 @@ export const analysisHandler = <Found, Result>(
 /** The same for the product that the address names, with what the analysis says of this one. */
 export const productHandler = <Found, Result, Own>(
   analysis: Analysis<Found, Result>,
-  texts: Texts & { ownPart: (result: Result, product: number) => Own },
+  texts: Texts & { message: string; ownPart: (result: Result, product: number) => Own },
 ): RequestHandler =>
   answer(
     async request => {

@@ -9,7 +9,7 @@ import { parsePeriod } from '../../services/reports/reportPeriod.ts';
 import type { Report } from '../../services/reports/reportSales.ts';
 import { readVisibleScope } from '../../services/reports/reportScope.ts';
 import { leadingInteger } from '../../utils/pagination.ts';
-import { answer } from '../answer.ts';
+import { retrieving } from './retrieving.ts';
 
 /** Somebody without a company sees one in which there is nothing. */
 const companyOf = ({ user }: Request) => user.company_id ?? 0;
@@ -24,46 +24,27 @@ async function readReport(request: Request): Promise<Report> {
 const sessionOf = ({ query }: Request) => Math.max(leadingInteger(query.sessionId) ?? 0, 0);
 
 export const DashboardController = {
-  getAdminStats: answer(
-    async request => ({
-      message: 'Admin dashboard statistics retrieved successfully',
-      data: await getAdminStats(await readReport(request), sessionOf(request)),
-    }),
-    { log: 'Dashboard stats error:', message: 'Failed to retrieve admin dashboard statistics' },
+  getAdminStats: retrieving(
+    'admin dashboard statistics',
+    async request => ({ data: await getAdminStats(await readReport(request), sessionOf(request)) }),
+    { log: 'Dashboard stats error:' },
   ),
 
-  getShiftStats: answer(
-    async request => ({
-      message: 'Register session statistics retrieved successfully',
-      data: await getShiftStats(await readReport(request), sessionOf(request)),
-    }),
-    {
-      log: 'Dashboard session stats error:',
-      message: 'Failed to retrieve register session statistics',
-    },
+  getShiftStats: retrieving(
+    'register session statistics',
+    async request => ({ data: await getShiftStats(await readReport(request), sessionOf(request)) }),
+    { log: 'Dashboard session stats error:' },
   ),
 
-  getRecentActivities: answer(
-    async request => ({
-      message: 'Recent stock movements retrieved successfully',
-      data: await getRecentStockMovements(companyOf(request), leadingInteger(request.query.limit)),
-    }),
-    { log: 'Recent stock movements error:', message: 'Failed to retrieve recent stock movements' },
-  ),
+  getRecentActivities: retrieving('recent stock movements', async request => ({
+    data: await getRecentStockMovements(companyOf(request), leadingInteger(request.query.limit)),
+  })),
 
-  getCategoryDistribution: answer(
-    async request => ({
-      message: 'Category distribution retrieved successfully',
-      data: await getCategoryDistribution(companyOf(request)),
-    }),
-    { log: 'Category distribution error:', message: 'Failed to retrieve category distribution' },
-  ),
+  getCategoryDistribution: retrieving('category distribution', async request => ({
+    data: await getCategoryDistribution(companyOf(request)),
+  })),
 
-  getSupplierContribution: answer(
-    async request => ({
-      message: 'Supplier contribution retrieved successfully',
-      data: await getSupplierContribution(companyOf(request)),
-    }),
-    { log: 'Supplier contribution error:', message: 'Failed to retrieve supplier contribution' },
-  ),
+  getSupplierContribution: retrieving('supplier contribution', async request => ({
+    data: await getSupplierContribution(companyOf(request)),
+  })),
 };

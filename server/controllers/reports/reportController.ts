@@ -9,81 +9,66 @@ import {
 } from '../../services/reports/stockReports.ts';
 import { getSupplierSupplyAnalysis } from '../../services/reports/supplierReport.ts';
 import { leadingInteger } from '../../utils/pagination.ts';
-import { type Answer, answer } from '../answer.ts';
+import type { Answer } from '../answer.ts';
+import { retrieving } from './retrieving.ts';
 
-type Work = (companyId: number, query: Request['query'], user: Request['user']) => Promise<Answer> | Answer;
+type Work = (companyId: number, request: Request) => Promise<Partial<Answer>> | Partial<Answer>;
 
 /** A report on the company of the signed-in user. Whoever asks has to name one, but cannot choose another. */
-const report = (work: Work, failing: Failing) =>
-  answer(async ({ user, query }) => {
-    if (!query.company_id) throw new HttpError(400, 'Company ID is required');
-    return work(user.company_id ?? 0, query, user);
-  }, failing);
+const report = (name: string, work: Work, failing?: Partial<Failing>) =>
+  retrieving(
+    name,
+    async request => {
+      if (!request.query.company_id) throw new HttpError(400, 'Company ID is required');
+      return work(request.user.company_id ?? 0, request);
+    },
+    failing,
+  );
 
 const NO_PURCHASES = 'not available because purchase orders are no longer tracked in the POS-only workflow.';
 
 export const ReportController = {
-  getSellingReport: report(
-    async (companyId, query, user) => ({
-      message: 'Selling report retrieved successfully',
-      ...(await getSellingReport(companyId, await readVisibleScope(query, user, companyId), query)),
-    }),
-    { log: 'Selling report error:', message: 'Failed to retrieve selling report' },
+  getSellingReport: report('selling report', async (companyId, { query, user }) =>
+    getSellingReport(companyId, await readVisibleScope(query, user, companyId), query),
   ),
 
-  getCriticalStockLevels: report(
-    async (companyId, query) => ({
-      message: 'Critical stock levels retrieved successfully',
-      data: await getCriticalStockLevels(companyId, readScope(query).locationIds),
-    }),
-    { log: 'Critical stock levels error:', message: 'Failed to retrieve critical stock levels' },
-  ),
+  getCriticalStockLevels: report('critical stock levels', async (companyId, { query }) => ({
+    data: await getCriticalStockLevels(companyId, readScope(query).locationIds),
+  })),
 
-  getStockSummaryByLocation: report(
-    async companyId => ({
-      message: 'Stock summary by location retrieved successfully',
-      data: await getStockSummaryByLocation(companyId),
-    }),
-    { log: 'Stock summary error:', message: 'Failed to retrieve stock summary' },
-  ),
+  getStockSummaryByLocation: report('stock summary', async companyId => ({
+    message: 'Stock summary by location retrieved successfully',
+    data: await getStockSummaryByLocation(companyId),
+  })),
 
-  getZeroQuantityAlerts: report(
-    async (companyId, query) => ({
-      message: 'Zero quantity alerts retrieved successfully',
-      data: await getZeroQuantityAlerts(companyId, readScope(query).locationIds),
-    }),
-    { log: 'Zero quantity alerts error:', message: 'Failed to retrieve zero quantity alerts' },
-  ),
+  getZeroQuantityAlerts: report('zero quantity alerts', async (companyId, { query }) => ({
+    data: await getZeroQuantityAlerts(companyId, readScope(query).locationIds),
+  })),
 
   getSupplierSupplyAnalysis: report(
-    async (companyId, query) => {
+    'supplier supply analysis',
+    async (companyId, { query }) => {
       const data = await getSupplierSupplyAnalysis(companyId, readScope(query).locationIds);
-      if (data.length > 0) return { message: 'Supplier supply analysis retrieved successfully', data };
+      if (data.length > 0) return { data };
       return { message: 'No supplier supply data found for the selected filters.', data };
     },
-    {
-      log: 'Error fetching supplier supply analysis:',
-      message: 'Failed to retrieve supplier supply analysis',
+    { log: 'Error fetching supplier supply analysis:' },
+  ),
+
+  getProductPurchaseAnalysis: report('product purchase analysis', () => ({
+    message: `Product purchase analysis is ${NO_PURCHASES}`,
+    data: [],
+  })),
+
+  getPurchaseReport: report('purchase report', (_companyId, { query: { page, limit } }) => ({
+    message: `Purchase reports are ${NO_PURCHASES}`,
+    data: [],
+    summary: { total_spent: 0, total_quantity: 0, total_orders: 0, avg_order_value: 0 },
+    pagination: {
+      currentPage: leadingInteger(page) || 1,
+      totalPages: 0,
+      totalItems: 0,
+      itemsPerPage: leadingInteger(limit) || 10,
     },
-  ),
-
-  getProductPurchaseAnalysis: report(
-    () => ({ message: `Product purchase analysis is ${NO_PURCHASES}`, data: [] }),
-    { log: 'Product purchase analysis error:', message: 'Failed to retrieve product purchase analysis' },
-  ),
-
-  getPurchaseReport: report(
-    (_companyId, { page, limit }) => ({
-      message: `Purchase reports are ${NO_PURCHASES}`,
-      data: [],
-      summary: { total_spent: 0, total_quantity: 0, total_orders: 0, avg_order_value: 0 },
-      pagination: {
-        currentPage: leadingInteger(page) || 1,
-        totalPages: 0,
-        totalItems: 0,
-        itemsPerPage: leadingInteger(limit) || 10,
-      },
-    }),
-    { log: 'Purchase report error:', message: 'Failed to retrieve purchase report' },
-  ),
+  })),
 };

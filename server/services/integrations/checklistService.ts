@@ -3,8 +3,9 @@ import { HttpError } from '../../lib/errors.ts';
 import { ChecklistSubmission } from '../../model/checklistSubmission.ts';
 import { ChecklistTemplate } from '../../model/checklistTemplate.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
-import { readKey, writtenText } from '../../utils/input.ts';
+import { writtenText } from '../../utils/input.ts';
 import { CrudService, type ListQuery, refuse } from '../crudService.ts';
+import { findOwn } from '../ownRecords.ts';
 import { sanitizeFields } from './checklistFields.ts';
 import { readAnswers, type SubmissionForm } from './checklistSubmissionForm.ts';
 
@@ -36,7 +37,7 @@ interface TemplateForm {
 }
 
 /** Who makes or changes something, and for which company. */
-interface Author {
+export interface Author {
   company_id: number;
   user_id: number;
 }
@@ -48,8 +49,7 @@ export const ChecklistService = {
   },
 
   async getTemplateById(company_id: number, id: unknown) {
-    const where = { company_id, checklist_template_id: readKey(id) ?? 0 };
-    const template = await ChecklistTemplate.findOne({ where, include: OF_TEMPLATE });
+    const template = await findOwn(ChecklistTemplate, id, company_id, { include: OF_TEMPLATE });
     return template ?? notFound('template');
   },
 
@@ -97,8 +97,7 @@ export const ChecklistService = {
   },
 
   async getSubmissionById(company_id: number, id: unknown) {
-    const where = { company_id, checklist_submission_id: readKey(id) ?? 0 };
-    const submission = await ChecklistSubmission.findOne({ where, include: OF_SUBMISSION });
+    const submission = await findOwn(ChecklistSubmission, id, company_id, { include: OF_SUBMISSION });
     return submission ?? notFound('submission');
   },
 
@@ -120,8 +119,8 @@ export const ChecklistService = {
 
   async updateSubmission({ company_id, user_id }: Author, id: unknown, form: SubmissionForm) {
     await db.transaction(async () => {
-      const where = { company_id, checklist_submission_id: readKey(id) ?? 0 };
-      const submission = (await ChecklistSubmission.findOne({ where, lock: true })) ?? notFound('submission');
+      const found = await findOwn(ChecklistSubmission, id, company_id, { lock: true });
+      const submission = found ?? notFound('submission');
       const { respondent_name: name } = form;
       const changes = {
         ...statusOf(form),
@@ -136,11 +135,8 @@ export const ChecklistService = {
 };
 
 /** Nobody deletes the template while somebody hands it in. */
-async function lockTemplate(company_id: number, id: unknown) {
-  const where = { company_id, checklist_template_id: readKey(id) ?? 0 };
-  const columns = ['checklist_template_id'] as const;
-  return (await ChecklistTemplate.findOne({ where, columns, lock: true })) ?? notFound('template');
-}
+const lockTemplate = async (company_id: number, id: unknown) =>
+  (await findOwn(ChecklistTemplate, id, company_id, { lock: true })) ?? notFound('template');
 
 function notFound(what: string): never {
   throw new HttpError(404, `Checklist ${what} not found`);

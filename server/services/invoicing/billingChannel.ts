@@ -77,8 +77,9 @@ export const billingChannel: InvoicingChannel = {
 
   async send(company, document) {
     const body = {
-      ...mapInvoice({ numbering_prefix: document.prefix }, document.payload),
       number: document.held_number ?? undefined,
+      prefix: document.prefix || undefined,
+      ...mapInvoice(document.payload),
       // Sent again, it is the same to the second.
       issue_date: issuedAt(document),
       ...(!isMailedThere(document) && WITHOUT_MAIL),

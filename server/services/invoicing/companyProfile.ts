@@ -1,5 +1,5 @@
 import { settings } from '../../config/settings.ts';
-import { buildDianConfiguration, type CompanyRecord } from './remoteCompany.ts';
+import { buildDianConfiguration, type CompanyRecord, registrationColumns } from './remoteCompany.ts';
 
 /** The tax authority's own numbers for what is the same for every shop. */
 const FIXED = { language_id: '79', tax_id: '1', type_operation_id: '10', type_currency_id: '35' };
@@ -67,17 +67,7 @@ export function formatCompanyForClient(company: CompanyRecord) {
     type_liability: company.type_liability,
     industry_classification_code_id: company.industry_classification_code_id,
     ...FIXED,
-    software_id: company.software_id,
-    software_pin: company.software_pin,
-    technical_key: company.technical_key,
-    test_set_id: company.test_set_id,
-    numbering_prefix: company.numbering_prefix,
-    numbering_from: company.numbering_from,
-    numbering_to: company.numbering_to,
-    resolution_number: company.resolution_number,
-    resolution_date: company.resolution_date,
-    resolution_from: company.resolution_from,
-    resolution_to: company.resolution_to,
+    ...registrationColumns(company),
     dian_configuration: configuration,
     software: softwareMembers(company),
     resolution: resolutionMembers(company),

@@ -6,6 +6,7 @@ import { User } from '../../model/access/user.ts';
 import { DianSettings } from '../../model/invoicing/dianSettings.ts';
 import { isShownCredential } from '../../utils/credentials.ts';
 import { readNumber } from '../../utils/input.ts';
+import { getCompany } from '../access/companyService.ts';
 import { askBilling, DianBillingError, membersOf } from './billingClient.ts';
 import { formatCompanyForClient, resolutionOf, softwareOf } from './companyProfile.ts';
 import { findLastNumbers } from './documentNumbers.ts';
@@ -14,6 +15,7 @@ import {
   type CompanyRecord,
   ensureRemoteCompany,
   recordingFailure,
+  softwareColumns,
   updateRemoteConfiguration,
 } from './remoteCompany.ts';
 import { extractMunicipalityCode, firstFilled, normalizeDate, normalizeEnvironment } from './taxValues.ts';
@@ -51,7 +53,7 @@ export async function saveCompanyProfile(user: RequestUser, form: Form) {
     await ensureRemoteCompany(company);
     await Company.update({ dian_last_error: null }, { company_id: company.company_id });
   });
-  return formatCompanyForClient(await readAgain(company));
+  return formatCompanyForClient(await getCompany(company.company_id));
 }
 
 const UNCHANGED = [
@@ -97,9 +99,6 @@ function storeIssuer({ user_id, company_id }: RequestUser, issuer: Partial<Compa
   });
 }
 
-const readAgain = async ({ company_id }: CompanyRecord) =>
-  (await Company.findByKey(company_id)) as CompanyRecord;
-
 export async function getSoftware(user: RequestUser) {
   const company = await getCompanyForUser(user);
   return company ? softwareOf(company) : {};
@@ -114,10 +113,8 @@ export async function saveSoftware(user: RequestUser, form: Form) {
     technical_key: newCredential(form.technical_key),
     test_set_id: firstFilled(form.test_set_id, form.setTestId) as string,
   });
-  const { software_id, software_pin, technical_key, test_set_id } = company;
-  const explicit = { software_id, software_pin, technical_key, test_set_id };
-  await recordingFailure(company, () => updateRemoteConfiguration(company, explicit));
-  return softwareOf(await readAgain(company));
+  await recordingFailure(company, () => updateRemoteConfiguration(company, softwareColumns(company)));
+  return softwareOf(await getCompany(company.company_id));
 }
 
 /** A credential that comes back as it was shown is no new one. */
@@ -148,7 +145,7 @@ export async function saveResolution(user: RequestUser, form: Form) {
   const { technical_key, numbering_prefix, resolution_number } = company;
   const explicit = { technical_key, numbering_prefix, resolution_number };
   await recordingFailure(company, () => updateRemoteConfiguration(company, explicit));
-  return resolutionOf(await readAgain(company));
+  return resolutionOf(await getCompany(company.company_id));
 }
 
 export async function validateReady(user: RequestUser) {

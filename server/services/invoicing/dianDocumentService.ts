@@ -100,7 +100,7 @@ export async function signDocument(companyId: number, id: unknown) {
 export async function sendDocument(companyId: number, id: unknown) {
   const document = await requireDocument(companyId, id);
   if (!mayHaveArrived(document)) refuseSample(await getCompany(companyId), document);
-  return serve(await sendOnce(document.dian_document_id, () => findCurrent(companyId, id)));
+  return serve(await sendOnce(document, () => findCurrent(companyId, id)));
 }
 
 /** Until its invoice goes out, a sale can be opened again or cancelled. */

@@ -51,11 +51,7 @@ function readItems(items: unknown) {
     const amountOf = (name: string) => readNumber(item[name] || 0) ?? refuse('Un valor no es un número.');
     const quantity = amountOf('quantity');
     if (quantity <= 0) refuse('La cantidad de cada producto debe ser mayor que cero.');
-    const [unit_price, discount, tax] = ['unit_price', 'discount', 'tax'].map(amountOf) as [
-      number,
-      number,
-      number,
-    ];
+    const [unit_price, discount, tax] = [amountOf('unit_price'), amountOf('discount'), amountOf('tax')];
     const { product_id, sku, name } = item;
     return { product_id, sku, name, quantity, unit_price, discount, tax };
   });
@@ -74,12 +70,7 @@ function withWholeAmounts(form: Form, items: ReturnType<typeof readItems>) {
   return taxed.map(item => ({ ...item, net: netOf(item) }));
 }
 
-interface Amounts {
-  quantity: number;
-  unit_price: number;
-  discount: number;
-  tax: number;
-}
+type Amounts = Record<'quantity' | 'unit_price' | 'discount' | 'tax', number>;
 
 const netOf = ({ quantity, unit_price, discount }: Amounts) => roundMoney(quantity * unit_price - discount);
 

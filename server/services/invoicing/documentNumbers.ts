@@ -6,14 +6,8 @@ import { DianSettings } from '../../model/invoicing/dianSettings.ts';
 import { invoicingChannel, type ListedDocument } from './invoicingChannel.ts';
 import type { CompanyRecord } from './remoteCompany.ts';
 
-interface Series {
-  company_id: number;
-  prefix: string;
-  is_practice: boolean;
-}
-
 /** The numbers from which the company's next document gets its own. Practice has numbers for itself. */
-export const seriesOf = ({ company_id, numbering_prefix }: CompanyRecord): Series => ({
+export const seriesOf = ({ company_id, numbering_prefix }: CompanyRecord) => ({
   company_id,
   is_practice: invoicingChannel().isPractice,
   prefix: numbering_prefix ?? '',
@@ -42,7 +36,7 @@ export async function lastNumberOf(company: CompanyRecord): Promise<number | nul
  * Finds a number for a document: the one that it had, or else one that another document gave back, or the next. Call
  * it in the transaction that stores the document, with the company locked.
  */
-export async function findNumber(company: CompanyRecord, earlier?: Pick<ListedDocument, keyof Numbered>) {
+export async function findNumber(company: CompanyRecord, earlier?: Numbered) {
   const { numbering_from: first, numbering_to: last } = company;
   if (!first || !last) throw new HttpError(400, 'Falta el rango de numeración de la resolución.');
   const series = seriesOf(company);
@@ -57,10 +51,7 @@ export async function findNumber(company: CompanyRecord, earlier?: Pick<ListedDo
   throw new HttpError(400, 'La resolución no tiene más números. Revisa el rango y el último número usado.');
 }
 
-interface Numbered {
-  prefix: string;
-  full_number: string | null;
-}
+type Numbered = Pick<ListedDocument, 'prefix' | 'full_number'>;
 
 const numberOf = ({ prefix, full_number }: Numbered) => Number(full_number?.slice(prefix.length));
 
@@ -88,7 +79,7 @@ const releaseUnneeded = ({ company_id, dian_environment }: CompanyRecord) =>
     [company_id, dian_environment],
   );
 
-async function findFree(series: Series, numbers: number[]): Promise<number | undefined> {
+async function findFree(series: ReturnType<typeof seriesOf>, numbers: number[]): Promise<number | undefined> {
   const holders = await DianDocument.findAll({
     where: { ...series, held_number: numbers },
     columns: ['held_number'],

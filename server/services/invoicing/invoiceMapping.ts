@@ -4,24 +4,18 @@ import { businessInstant } from '../../utils/businessTime.ts';
 import { readNumber } from '../../utils/input.ts';
 import { membersOf } from './billingClient.ts';
 import type { DocumentRecord } from './invoicingChannel.ts';
-import type { CompanyRecord } from './remoteCompany.ts';
 import { departmentOf, extractMunicipalityCode, textOf } from './taxValues.ts';
 
 /** An invoice as a request describes it; it may lack anything. */
 export type InvoiceInput = Record<string, unknown>;
 
-/** The digits of a number that may come with its prefix. */
-export const numberOf = (value: unknown) => Number(String(value ?? '').replace(/\D/g, '')) || undefined;
-
-/** The invoice as the billing service takes it. Totals are its own work. */
-export function mapInvoice(company: Pick<CompanyRecord, 'numbering_prefix'>, input: InvoiceInput) {
+/** The invoice as the billing service takes it, but for its number. Totals are its own work. */
+export function mapInvoice(input: InvoiceInput) {
   const customer = membersOf(input.customer);
   const { email } = customer;
   const paymentForm = membersOf(input.payment_form);
   const lines = Array.isArray(input.invoice_lines) ? input.invoice_lines : [];
   return {
-    number: numberOf(input.number),
-    prefix: company.numbering_prefix || undefined,
     issue_date: issueDateOf(input),
     auto_sign: true,
     auto_send: true,
@@ -36,7 +30,7 @@ export function mapInvoice(company: Pick<CompanyRecord, 'numbering_prefix'>, inp
 
 /** Whom a document names, and what it comes to as the billing service adds it up. */
 export function summaryOf({ payload }: Pick<DocumentRecord, 'payload'>) {
-  const { client, items } = mapInvoice({ numbering_prefix: null }, payload);
+  const { client, items } = mapInvoice(payload);
   const taxed = items.map(item => ({
     ...item,
     tax: ((item.quantity * item.unit_price - item.discount) * item.tax_rate) / 100,

@@ -27,25 +27,22 @@ export function invoiceMessage(document: DocumentRecord, own: MailSettings, comp
   const to = customerAddress(document);
   if (!from) throw new HttpError(400, 'Falta el correo del remitente.');
   if (!isAddress(to)) throw new HttpError(400, 'El correo del cliente no es una dirección válida.');
+  const values = valuesOf(document, name);
   return {
     from: { name, address: from },
     to: { name: '', address: to },
     // Should a mail server have taken an attempt that seemed to fail, mail programs know the next one again.
     messageId: `<${document.submission_key}@${from.split('@')[1]}>`,
-    ...filledTemplates(own, valuesOf(document, name)),
+    subject: fillInvoiceEmailSubject(own.invoice_email_subject_template || DEFAULT_SUBJECT, values),
+    html: fillInvoiceEmail(
+      own.invoice_email_html_template || defaultInvoiceEmailTemplate,
+      values,
+      own.invoice_email_logo_url,
+    ),
   };
 }
 
 const isAddress = (text: string | null | undefined): text is string => isRecipient(text ?? '');
-
-const filledTemplates = (own: MailSettings, values: ReturnType<typeof valuesOf>) => ({
-  subject: fillInvoiceEmailSubject(own.invoice_email_subject_template || DEFAULT_SUBJECT, values),
-  html: fillInvoiceEmail(
-    own.invoice_email_html_template || defaultInvoiceEmailTemplate,
-    values,
-    own.invoice_email_logo_url,
-  ),
-});
 
 function valuesOf(document: DocumentRecord, company_name: string) {
   const { customer_name, total_amount } = summaryOf(document);

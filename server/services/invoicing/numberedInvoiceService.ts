@@ -7,9 +7,9 @@ import { DianDocument } from '../../model/invoicing/dianDocument.ts';
 import { requireCompanyForUser } from './dianBillingService.ts';
 import { seriesOf } from './documentNumbers.ts';
 import { stageOf } from './documentStages.ts';
-import { lockCompany, newDocument, requireDocument } from './documents.ts';
+import { lockCompany, newDocument } from './documents.ts';
 import { wholeAnswer } from './invoiceFiles.ts';
-import { type InvoiceInput, mapInvoice, numberOf } from './invoiceMapping.ts';
+import { type InvoiceInput, mapInvoice } from './invoiceMapping.ts';
 import { invoicingChannel } from './invoicingChannel.ts';
 import { requireReady, storeReadiness } from './readiness.ts';
 import { sendOnce } from './submission.ts';
@@ -21,17 +21,19 @@ export async function sendInvoice(user: RequestUser, input: InvoiceInput) {
   if (!channel.isPractice) requireReady(await storeReadiness(company));
   await channel.requireReady(company);
   // What cannot be read is refused before it takes a number.
-  mapInvoice(company, input);
-  const { dian_document_id } = await findOrStoreInvoice(company.company_id, input, user.user_id);
-  const find = () => requireDocument(company.company_id, dian_document_id);
-  return wholeAnswer(await sendOnce(dian_document_id, find));
+  mapInvoice(input);
+  const document = await findOrStoreInvoice(company.company_id, input, user.user_id);
+  return wholeAnswer(await sendOnce(document));
 }
+
+/** The digits of a number that may come with its prefix. */
+const numberOf = (value: unknown) => Number(String(value ?? '').replace(/\D/g, '')) || null;
 
 /** The same invoice again is no second one. Without a number only one that has no answer yet can be meant. */
 function findOrStoreInvoice(companyId: number, payload: InvoiceInput, created_by: number) {
   return db.transaction(async () => {
     const company = await lockCompany(companyId);
-    const held_number = numberOf(payload.number) ?? null;
+    const held_number = numberOf(payload.number);
     const open = held_number ? {} : { status: not('ACCEPTED') };
     const found = await DianDocument.findAll({ where: { ...seriesOf(company), held_number, ...open } });
     const same = found.find(

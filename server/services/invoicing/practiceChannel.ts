@@ -1,7 +1,7 @@
 import { DianSettings } from '../../model/invoicing/dianSettings.ts';
 import { mapInvoice } from './invoiceMapping.ts';
 import type { DocumentRecord, InvoicingChannel } from './invoicingChannel.ts';
-import { missingItems, requireReady } from './readiness.ts';
+import { readinessOf, requireReady } from './readiness.ts';
 
 const NOTE = 'Modo de práctica: nada llega a la DIAN.';
 
@@ -29,13 +29,12 @@ export const practiceChannel: InvoicingChannel = {
   async requireReady(company) {
     const link = { dian_company_id: 1, dian_api_key: NOTE };
     const dian_certificate_uploaded = await hasCertificate(company.company_id);
-    const missing = missingItems({ ...company, ...link, dian_certificate_uploaded });
-    requireReady({ ready: missing.length === 0, environment: company.dian_environment, missing });
+    requireReady(readinessOf({ ...company, ...link, dian_certificate_uploaded }));
     return company;
   },
 
   async send(_company, document) {
-    mapInvoice({ numbering_prefix: document.prefix }, document.payload);
+    mapInvoice(document.payload);
     return accepted(document);
   },
 

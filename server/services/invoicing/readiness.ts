@@ -14,24 +14,24 @@ const NEEDED = {
   resolucion: 'resolution_number',
 } as const;
 
-export const missingItems = (company: Partial<CompanyRecord>) =>
-  Object.entries(NEEDED).flatMap(([item, column]) => (company[column] ? [] : [item]));
+/** Whether the company can invoice, and what is missing. */
+export function readinessOf(company: Partial<CompanyRecord>) {
+  const missing = Object.entries(NEEDED).flatMap(([item, column]) => (company[column] ? [] : [item]));
+  return { ready: missing.length === 0, environment: company.dian_environment, missing };
+}
 
-/** Stores whether the company can invoice, and what is missing. */
 export async function storeReadiness(company: CompanyRecord) {
-  const missing = missingItems(company);
-  const ready = missing.length === 0;
+  const readiness = readinessOf(company);
+  const { ready, missing } = readiness;
   await company.save({
     dian_ready: ready,
     dian_last_validation_at: formatBusinessDateTime(),
     dian_last_error: ready ? null : `Faltan: ${missing.join(', ')}`,
   });
-  return { ready, environment: company.dian_environment, missing };
+  return readiness;
 }
 
-export type Readiness = Awaited<ReturnType<typeof storeReadiness>>;
-
-export function requireReady(readiness: Readiness) {
+export function requireReady(readiness: ReturnType<typeof readinessOf>) {
   if (readiness.ready) return;
   const message = `No puedes facturar aun. Faltan: ${readiness.missing.join(', ')}`;
   throw new IntegrationError(400, message, readiness);

@@ -5,6 +5,7 @@ import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { readKey } from '../../utils/input.ts';
 import { getCompany } from '../access/companyService.ts';
 import { askBilling, DianBillingError, membersOf, requireDone } from './billingClient.ts';
+import { readinessOf } from './readiness.ts';
 import { departmentOf, filled, normalizeDate, normalizeEnvironment } from './taxValues.ts';
 
 export type CompanyRecord = RecordOf<typeof Company>;
@@ -16,24 +17,37 @@ const SCOPES = [
   'dian:documents:write',
 ];
 
-const numberingOf = (company: CompanyRecord) => ({
+export const softwareColumns = (company: CompanyRecord) => ({
+  software_id: company.software_id,
+  software_pin: company.software_pin,
+  technical_key: company.technical_key,
+  test_set_id: company.test_set_id,
+});
+
+/** What the tax authority has given out: the software with which the company invoices, and its numbers. */
+export const registrationColumns = (company: CompanyRecord) => ({
+  ...softwareColumns(company),
   numbering_prefix: company.numbering_prefix,
   numbering_from: company.numbering_from,
   numbering_to: company.numbering_to,
   resolution_number: company.resolution_number,
+  resolution_date: company.resolution_date,
+  resolution_from: company.resolution_from,
+  resolution_to: company.resolution_to,
 });
 
-const softwareColumns = ({ software_id, software_pin, technical_key, test_set_id }: CompanyRecord) => ({
-  software_id,
-  software_pin,
-  technical_key,
-  test_set_id,
-});
-
-const placeOf = ({ municipality_id }: CompanyRecord) => ({
-  municipality_code: municipality_id || undefined,
-  department_code: departmentOf(municipality_id || undefined),
+/** Who invoices. */
+const issuerOf = (company: CompanyRecord) => ({
+  identification_number: company.identification_number,
+  dv: company.dv,
+  tax_regime: company.type_regime_id,
+  organization_type: company.type_organization_id,
+  municipality_code: company.municipality_id || undefined,
+  department_code: departmentOf(company.municipality_id || undefined),
   country_code: 'CO',
+  email: company.email,
+  phone: company.phone,
+  address: company.address,
 });
 
 /** What the billing service has to know of a company to invoice in its name. */
@@ -41,27 +55,16 @@ export function buildDianConfiguration(company: CompanyRecord) {
   return filled({
     environment: company.dian_environment || normalizeEnvironment(company.type_environment_id),
     active: true,
-    ...softwareColumns(company),
-    ...numberingOf(company),
+    ...registrationColumns(company),
     resolution_date: normalizeDate(company.resolution_date),
     resolution_from: normalizeDate(company.resolution_from),
     resolution_to: normalizeDate(company.resolution_to),
-    identification_number: company.identification_number,
-    dv: company.dv,
-    tax_regime: company.type_regime_id,
-    organization_type: company.type_organization_id,
-    ...placeOf(company),
-    email: company.email,
-    phone: company.phone,
-    address: company.address,
+    ...issuerOf(company),
   });
 }
 
-export type DianConfiguration = ReturnType<typeof buildDianConfiguration>;
-
-export function mapCompanyToRemote(company: CompanyRecord) {
+function mapCompanyToRemote(company: CompanyRecord) {
   const { name, identification_number, email, phone, address } = company;
-  const { resolution_date, resolution_from, resolution_to } = company;
   return {
     name,
     identification_number,
@@ -71,21 +74,8 @@ export function mapCompanyToRemote(company: CompanyRecord) {
     dian_configuration: {
       environment: normalizeEnvironment(company.type_environment_id ?? company.dian_environment),
       active: true,
-      identification_number,
-      dv: company.dv,
-      tax_regime: company.type_regime_id,
-      organization_type: company.type_organization_id,
-      ...placeOf(company),
-      email,
-      phone,
-      address,
-      ...filled({
-        ...softwareColumns(company),
-        ...numberingOf(company),
-        resolution_date,
-        resolution_from,
-        resolution_to,
-      }),
+      ...issuerOf(company),
+      ...filled(registrationColumns(company)),
     },
   };
 }
@@ -132,14 +122,6 @@ async function requestCredential({ name, dian_company_id, dian_environment }: Co
   return { dian_api_key: String(api_key), dian_key_prefix: key_prefix ? String(key_prefix) : null };
 }
 
-const NEEDED = [
-  'software_id',
-  'software_pin',
-  'numbering_prefix',
-  'resolution_number',
-  'identification_number',
-] as const;
-
 /** Sends the company with its configuration. `explicit` members go along even when they are empty. */
 export async function updateRemoteConfiguration(company: CompanyRecord, explicit: object = {}) {
   const body = { ...buildDianConfiguration(company), ...explicit };
@@ -151,7 +133,8 @@ export async function updateRemoteConfiguration(company: CompanyRecord, explicit
   });
   await linked.save({
     dian_told: JSON.stringify(factsOf(company)),
-    dian_ready: NEEDED.every(name => company[name]),
+    // The certificate is asked for when an invoice goes out.
+    dian_ready: readinessOf({ ...linked, dian_certificate_uploaded: true }).ready,
     dian_last_validation_at: formatBusinessDateTime(),
     dian_last_error: null,
   });

@@ -1,7 +1,6 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { inTurn } from '../../lib/inTurn.ts';
-import { DianDocument } from '../../model/invoicing/dianDocument.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { isNote } from '../../utils/documentTypes.ts';
@@ -9,7 +8,13 @@ import { getCompany } from '../access/companyService.ts';
 import { DianBillingError } from './billingClient.ts';
 import { findNumber, seriesOf } from './documentNumbers.ts';
 import { mayHaveArrived, STAGES, stageOf } from './documentStages.ts';
-import { lockCompany, requireCorrected, requireOnlyInvoice, requireSameEnvironment } from './documents.ts';
+import {
+  lockCompany,
+  requireCorrected,
+  requireDocument,
+  requireOnlyInvoice,
+  requireSameEnvironment,
+} from './documents.ts';
 import { mailAccepted, planMail } from './invoiceMailService.ts';
 import { type DocumentRecord, invoicingChannel } from './invoicingChannel.ts';
 import { record, recordFailure } from './outcomes.ts';
@@ -19,29 +24,26 @@ type Finding = () => Promise<DocumentRecord>;
 
 /**
  * Hands a document to the billing service. Whoever presses again, or has lost the answer, learns what has become of the
- * first time; where nobody can tell, the same document goes out once more. `find` reads it as it may go out.
+ * first time; where nobody can tell, the same document goes out once more. `find` reads it as it may go out;
+ * without it, it goes out as it is stored.
  */
-export function sendOnce(documentId: number, find: Finding): Promise<DocumentRecord> {
-  return inTurn(`dian document ${documentId}`, async () => {
-    const document = await requireStored(documentId);
+export function sendOnce(given: DocumentRecord, find?: Finding): Promise<DocumentRecord> {
+  const { company_id, dian_document_id } = given;
+  // Another invoice of its sale may have taken its place.
+  const findStored = () => requireDocument(company_id, dian_document_id);
+  return inTurn(`dian document ${dian_document_id}`, async () => {
+    const document = await findStored();
     const known = mayHaveArrived(document) ? await stateOfFirst(document) : undefined;
     if (known && STAGES[stageOf(known)].sending !== 'repeats') return known;
     const channel = invoicingChannel();
-    const company = await channel.requireReady(await getCompany(document.company_id));
-    const claimed = await claim(known ?? document, find);
+    const company = await channel.requireReady(await getCompany(company_id));
+    const claimed = await claim(known ?? document, find ?? findStored);
     try {
       return await record(claimed, await channel.send(company, claimed));
     } catch (error) {
       throw error instanceof HttpError ? await recordFailure(claimed, error) : error;
     }
   });
-}
-
-/** Another invoice of its sale may have taken its place. */
-async function requireStored(documentId: number): Promise<DocumentRecord> {
-  const document = await DianDocument.findByKey(documentId);
-  if (document) return document;
-  throw new HttpError(404, 'Este documento no existe.');
 }
 
 /** From here on the document may have arrived, whatever happens to this server. */

@@ -23,7 +23,7 @@ export async function getShiftStats(report: Report, session_id: number) {
 }
 
 /** The dashboard of a period; with a session, also the figures of that one. Its parts are read at the same time. */
-export async function getAdminStats(report: Report, sessionId = 0) {
+export async function getAdminStats(report: Report, sessionId: number) {
   const [counts, openShiftsCount, sold, salesByPaymentMethod, topProducts, shifts, shiftStats] =
     await Promise.all([
       countRecords(report.companyId),

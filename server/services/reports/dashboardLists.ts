@@ -7,7 +7,7 @@ const USUAL_LIMIT = 10;
 const MOST_MOVEMENTS = 50;
 
 /** The latest movements of the stock. */
-export async function getRecentStockMovements(company_id: number, limit = USUAL_LIMIT) {
+export async function getRecentStockMovements(company_id: number, limit?: number) {
   const movements = await StockMovement.findAll({
     where: { 'product.company_id': company_id, 'location.company_id': company_id },
     include: {

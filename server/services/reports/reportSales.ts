@@ -24,9 +24,14 @@ export const parametersOf = ({ period, ...report }: Report) => ({ ...report, ...
 
 const OF_COMPANY = "sales.company_id = :companyId AND sales.status <> 'CANCELLED'";
 
+/** When a sale was made. */
+export const saleTime = () => businessDateTimeSql('sales.sale_date', db.dialect);
+
+/** Sold between the first and the last moment. */
+export const duringDays = () => businessPeriodSql('sales.sale_date', db.dialect);
+
 /** Sold on the days of a report, at its places. */
-export const isSoldThen = (report: Report) =>
-  `${businessPeriodSql('sales.sale_date', db.dialect)}${inScope(report, 'sales')}`;
+export const isSoldThen = (report: Report) => `${duringDays()}${inScope(report, 'sales')}`;
 
 /** Sold by the register session of a report, whatever date the sale has. */
 const isSoldThere = (report: Report) =>
@@ -35,9 +40,6 @@ const isSoldThere = (report: Report) =>
 /** The condition of the sales of a report; those on credit count from the day on which they were made. */
 export const areSold = (report: Report) =>
   `${OF_COMPANY} AND ${report.sessionId ? isSoldThere(report) : isSoldThen(report)}`;
-
-/** The business day of a sale. */
-export const saleDaySql = () => `SUBSTR(${businessDateTimeSql('sales.sale_date', db.dialect)}, 1, 10)`;
 
 /** How many units of the stock a line took. Its quantity counts packs. */
 export const LINE_UNITS = `COALESCE(items.quantity, 0)

@@ -1,11 +1,11 @@
 import { db } from '../../lib/database.ts';
 import { PosSaleItem } from '../../model/sales/posSaleItem.ts';
 import { roundMoney } from '../../utils/amounts.ts';
-import { businessInstant, businessPeriodSql } from '../../utils/businessTime.ts';
+import { businessInstant } from '../../utils/businessTime.ts';
 import { readText } from '../../utils/input.ts';
 import { type Page, pageInfo, readPage } from '../../utils/pagination.ts';
 import { parsePeriod } from './reportPeriod.ts';
-import { boundsOf } from './reportSales.ts';
+import { boundsOf, duringDays } from './reportSales.ts';
 import { inScope, type ReportScope } from './reportScope.ts';
 import {
   applySellingAdvancedFilters,
@@ -36,7 +36,7 @@ async function readWanted(companyId: number, scope: ReportScope, query: Query): 
     { sql: inScope(scope, 'sales'), values: { companyId, ...scope } },
     month ? duringMonth(month) : EVERYTHING,
     search ? await searchLines(companyId, search) : EVERYTHING,
-    applySellingAdvancedFilters(parseAdvancedFilters(query.advanced_filters)),
+    ...applySellingAdvancedFilters(parseAdvancedFilters(query.advanced_filters)),
   ];
   return {
     sql: parts.map(({ sql }) => sql).join(''),
@@ -47,7 +47,7 @@ async function readWanted(companyId: number, scope: ReportScope, query: Query): 
 const EVERYTHING: Narrowing = { sql: '', values: {} };
 
 const duringMonth = (month: string): Narrowing => ({
-  sql: ` AND ${businessPeriodSql('sales.sale_date', db.dialect)}`,
+  sql: ` AND ${duringDays()}`,
   values: boundsOf(parsePeriod({ type: 'month', month })),
 });
 
@@ -127,7 +127,6 @@ type Line = Awaited<ReturnType<typeof findLines>>[number];
 function serveLine({ sale, ...line }: Line) {
   // It may have been deleted since its line was found.
   if (!sale) return [];
-  const amount = line.quantity * line.unit_price - line.discount + line.tax;
   return {
     order_id: sale.sale_id,
     invoice_number: sale.invoice_number,
@@ -141,7 +140,7 @@ function serveLine({ sale, ...line }: Line) {
     unit_price: line.unit_price,
     discount: line.discount,
     tax: line.tax,
-    total_price: line.line_total ?? roundMoney(amount),
+    total_price: line.line_total ?? roundMoney(line.quantity * line.unit_price - line.discount + line.tax),
     item_id: line.item_id,
     /** What the quantity counts, where that is not the unit of the product. */
     presentation: line.presentation_id

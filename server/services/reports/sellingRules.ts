@@ -90,14 +90,9 @@ export async function searchLines(company_id: number, text: string): Promise<Nar
   };
 }
 
-/** What the rules ask for, all of them together. */
-export function applySellingAdvancedFilters(rules: readonly AdvancedFilterRule[]): Narrowing {
-  const kept = withoutOverruled(rules);
-  return {
-    sql: kept.map((rule, index) => ` AND ${conditionOf(rule, `rule${index}`)}`).join(''),
-    values: Object.fromEntries(kept.map((rule, index) => [`rule${index}`, wantedBy(rule)])),
-  };
-}
+/** What each of the rules asks for. */
+export const applySellingAdvancedFilters = (rules: readonly AdvancedFilterRule[]): Narrowing[] =>
+  withoutOverruled(rules).map((rule, index) => narrowingOf(rule, `rule${index}`));
 
 const isNumeric = (field: Field): field is keyof typeof NUMBERS => field in NUMBERS;
 const ADD_UP: readonly Field[] = ['product', 'sku', 'customer'];
@@ -119,28 +114,23 @@ const overrules = (later: AdvancedFilterRule, { field, operator }: AdvancedFilte
   !ADD_UP.includes(field) &&
   (!isNumeric(field) || later.operator === operator || [later.operator, operator].includes('equals'));
 
-function conditionOf({ field, operator }: AdvancedFilterRule, name: string): string {
-  if (isNumeric(field)) return `${NUMBERS[field]} ${SIGNS[operator as keyof typeof SIGNS]} :${name}`;
-  const matches = (column: string) =>
-    operator === 'equals' ? `${column} = :${name}` : db.sql.isLike(column, `:${name}`);
-  switch (field) {
-    case 'product':
-      return ofProducts(matches('name'));
-    case 'sku':
-      return ofProducts(matches('sku'));
-    case 'customer':
-      return ofClients(matches('name'));
-    case 'invoice':
-      return operator === 'equals' ? matches('sales.invoice_number') : invoiceIsLike(`:${name}`);
-    case 'status':
-      return `sales.status = :${name}`;
-    default:
-      return `sales.payment_status = :${name}`;
+function narrowingOf({ field, operator, value }: AdvancedFilterRule, name: string): Narrowing {
+  const where = (condition: string, wanted: unknown) => ({
+    sql: ` AND ${condition}`,
+    values: { [name]: wanted },
+  });
+  if (isNumeric(field)) {
+    return where(`${NUMBERS[field]} ${SIGNS[operator as keyof typeof SIGNS]} :${name}`, Number(value));
   }
-}
-
-function wantedBy({ field, operator, value }: AdvancedFilterRule): unknown {
-  if (isNumeric(field)) return Number(value);
-  if (field === 'status' || field === 'paymentStatus') return value.toUpperCase();
-  return operator === 'equals' ? value : containing(value).value;
+  if (field === 'status') return where(`sales.status = :${name}`, value.toUpperCase());
+  if (field === 'paymentStatus') return where(`sales.payment_status = :${name}`, value.toUpperCase());
+  const isExact = operator === 'equals';
+  const matches = (column: string) => (isExact ? `${column} = :${name}` : db.sql.isLike(column, `:${name}`));
+  const conditions = {
+    product: ofProducts(matches('name')),
+    sku: ofProducts(matches('sku')),
+    customer: ofClients(matches('name')),
+    invoice: isExact ? matches('sales.invoice_number') : invoiceIsLike(`:${name}`),
+  };
+  return where(conditions[field], isExact ? value : containing(value).value);
 }

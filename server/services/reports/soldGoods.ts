@@ -1,7 +1,7 @@
 import { db } from '../../lib/database.ts';
 import { Product } from '../../model/catalog/product.ts';
 import { roundMoney } from '../../utils/amounts.ts';
-import { areSold, LINE_PROFIT, parametersOf, type Report, saleDaySql } from './reportSales.ts';
+import { areSold, LINE_PROFIT, parametersOf, type Report, saleTime } from './reportSales.ts';
 
 /** What one cashier sold in one register session on one day. */
 export interface Sold {
@@ -20,7 +20,7 @@ type Place = Pick<Sold, 'day' | 'cashier_id' | 'session_id'>;
 export async function findSold(report: Report): Promise<Sold[]> {
   const read = <Row extends object>(sums: string, lines = '') =>
     db.select<Row & Place>(
-      `SELECT ${saleDaySql()} AS day, sales.cashier_id, sales.register_session_id AS session_id, ${sums}
+      `SELECT SUBSTR(${saleTime()}, 1, 10) AS day, sales.cashier_id, sales.register_session_id AS session_id, ${sums}
        FROM pos_sales AS sales ${lines}
        WHERE ${areSold(report)} GROUP BY day, sales.cashier_id, sales.register_session_id`,
       parametersOf(report),

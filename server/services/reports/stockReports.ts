@@ -1,5 +1,6 @@
 import { db } from '../../lib/database.ts';
 import { conditionOf } from '../../lib/model/conditions.ts';
+import type { RecordOf } from '../../lib/model/types.ts';
 import { Inventory } from '../../model/catalog/inventory.ts';
 import { Location } from '../../model/catalog/location.ts';
 import { Product, productsOf } from '../../model/catalog/product.ts';
@@ -92,12 +93,7 @@ export async function getZeroQuantityAlerts(company_id: number, locationIds: rea
   });
 }
 
-type Stock = Pick<
-  Awaited<ReturnType<typeof Inventory.findAll>>[number],
-  'inventory_id' | 'quantity' | 'reserved_quantity' | 'last_updated'
->;
-
-function alertOf<Goods>(product: Goods, stock?: Stock) {
+function alertOf<Goods>(product: Goods, stock?: RecordOf<typeof Inventory>) {
   if (stock?.quantity) return [];
   return [
     {

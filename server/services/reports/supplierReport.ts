@@ -1,4 +1,5 @@
 import { db } from '../../lib/database.ts';
+import type { RecordOf } from '../../lib/model/types.ts';
 import { Location } from '../../model/catalog/location.ts';
 import { SupplierProduct } from '../../model/catalog/supplierProduct.ts';
 import { roundMoney } from '../../utils/amounts.ts';
@@ -22,8 +23,7 @@ export async function getSupplierSupplyAnalysis(company_id: number, locationIds:
     columns: ['location_id', 'name', 'address'],
   });
   const keys = locations.map(({ location_id }) => location_id);
-  const [stock, sales] = await Promise.all([findStock(company_id, keys), findSales(company_id, keys)]);
-  const supplies = Map.groupBy([...stock, ...sales], placeOf);
+  const supplies = Map.groupBy(await findSupplies(company_id, keys), placeOf);
   const linesOf = ({ product }: Link) =>
     locations.flatMap(location =>
       product ? addUp(product, location, supplies.get(placeOf({ ...product, ...location }))) : [],
@@ -44,26 +44,20 @@ const findLinks = (company_id: number) =>
   });
 
 type Link = Awaited<ReturnType<typeof findLinks>>[number];
+type Place = Pick<RecordOf<typeof Location>, 'location_id' | 'name' | 'address'>;
 
 const placeOf = ({ product_id, location_id }: Pick<Supply, 'product_id' | 'location_id'>) =>
   `${product_id} ${location_id}`;
 
 /** A product at a location, unless there was never any of it. */
-function addUp<Product, Location>(product: Product, location: Location, supplies: readonly Supply[] = []) {
+function addUp(product: NonNullable<Link['product']>, location: Place, supplies: readonly Supply[] = []) {
   const quantity = supplies.reduce((sum, supply) => sum + supply.quantity, 0);
   if (quantity <= 0) return [];
   const dates = supplies.flatMap(({ date }) => (date ? businessInstant(date) : []));
   return [{ product, location, quantity, last_supply_date: dates.sort().at(-1) ?? null }];
 }
 
-interface Line {
-  product: NonNullable<Link['product']>;
-  location: { location_id: number; name: string; address: string | null };
-  quantity: number;
-  last_supply_date: string | null;
-}
-
-function sumUp(supplier: Link['supplier'] | undefined, lines: readonly Line[]) {
+function sumUp(supplier: Link['supplier'] | undefined, lines: ReturnType<typeof addUp>) {
   if (!supplier || lines.length === 0) return [];
   return [
     {
@@ -79,17 +73,13 @@ function sumUp(supplier: Link['supplier'] | undefined, lines: readonly Line[]) {
 
 const LINKED = 'SELECT product_id FROM supplier_products WHERE company_id = :companyId';
 
-const findStock = (companyId: number, locationIds: readonly number[]): Promise<Supply[]> =>
+const findSupplies = (companyId: number, locationIds: readonly number[]): Promise<Supply[]> =>
   db.select(
     `SELECT product_id, location_id, COALESCE(quantity, 0) + COALESCE(reserved_quantity, 0) AS quantity,
        last_updated AS date
-     FROM inventory WHERE product_id IN (${LINKED}) AND location_id IN (:locationIds)`,
-    { companyId, locationIds },
-  );
-
-const findSales = (companyId: number, locationIds: readonly number[]): Promise<Supply[]> =>
-  db.select(
-    `SELECT items.product_id, sales.location_id, SUM(${LINE_UNITS}) AS quantity, MAX(sales.sale_date) AS date
+     FROM inventory WHERE product_id IN (${LINKED}) AND location_id IN (:locationIds)
+     UNION ALL
+     SELECT items.product_id, sales.location_id, SUM(${LINE_UNITS}), MAX(sales.sale_date)
      FROM pos_sale_items AS items JOIN pos_sales AS sales ON sales.sale_id = items.sale_id
      WHERE items.product_id IN (${LINKED}) AND sales.company_id = :companyId
        AND sales.status = 'COMPLETED' AND sales.payment_status = 'PAID' AND sales.location_id IN (:locationIds)

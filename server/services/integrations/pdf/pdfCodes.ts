@@ -26,25 +26,20 @@ export function parseToUnicodeCMap(text: string, limits: PdfLimits): ToUnicodeMa
   }
   for (const block of blocksIn(text, 'bfrange')) {
     for (const [, first = '', last = '', meaning = ''] of withoutLists(block).matchAll(RANGE)) {
-      addRange(add, first, last, meaning.replace(/\s/g, ''));
+      for (const [code, hex] of codesOfRange(first, last, meaning.replace(/\s/g, ''))) add(code, hex);
     }
   }
   return { codes, codeSize: readCodeSize(text) };
 }
 
 /** The last four digits of the meaning count up with the codes. */
-function addRange(
-  add: (code: string, meaning: string) => void,
-  first: string,
-  last: string,
-  meaning: string,
-) {
+function* codesOfRange(first: string, last: string, meaning: string) {
   const start = Number.parseInt(first, 16);
   const prefix = meaning.slice(0, -4);
   const base = Number.parseInt(meaning.slice(-4), 16);
   for (let code = start; code <= Number.parseInt(last, 16); code += 1) {
     const digits = (base + code - start).toString(16).padStart(4, '0');
-    add(code.toString(16).padStart(first.length, '0'), prefix + digits);
+    yield [code.toString(16).padStart(first.length, '0'), prefix + digits] as const;
   }
 }
 

@@ -2,89 +2,59 @@ import type { ToUnicodeMap } from './pdfCodes.ts';
 import type { FontMaps } from './pdfFonts.ts';
 import { decodeHexString, decodePdfString } from './pdfStrings.ts';
 
-/** The strings that a page shows, with a space between those of different operators. */
-export function extractTextOperators(content: string, fonts: FontMaps): string {
-  const page = new PdfPage(content, fonts);
-  const mark = /[/(<[]/g;
-  while (mark.test(content)) {
-    const start = mark.lastIndex - 1;
-    mark.lastIndex = page.readOperator(start) ?? start + 1;
-  }
-  return page.pieces.join(' ');
-}
-
 const FONT = /\/(F[A-Za-z\d]+)\s+[\d.]+\s+Tf/y;
 const HEX_STRING = /<([\dA-Fa-f\s]+)>/y;
 const SHOW = /\s*Tj/y;
+const ARRAY_END = /\]\s*TJ/g;
 
-class PdfPage {
-  readonly pieces: string[] = [];
-  readonly #content: string;
-  readonly #fonts: FontMaps;
-  readonly #literals: LiteralEnds;
-  #font: ToUnicodeMap | undefined;
-  #array = { close: -1, end: -1 };
-
-  constructor(content: string, fonts: FontMaps) {
-    this.#content = content;
-    this.#fonts = fonts;
-    this.#literals = new LiteralEnds(content);
+/** The strings that a page shows, with a space between those of different operators. */
+export function extractTextOperators(content: string, fonts: FontMaps): string {
+  const pieces: string[] = [];
+  let font: ToUnicodeMap | undefined;
+  const endOfLiteral = literalEnds(content);
+  const endOfArray = arrayEnds(content);
+  /** By its mark, each reads an operator and gives the place behind it; none when it is no operator for text. */
+  const readers: Record<string, (start: number) => number | undefined> = {
+    '/': start => {
+      const name = matchAt(FONT, content, start)?.[1];
+      if (!name) return undefined;
+      font = fonts.get(name);
+      return FONT.lastIndex;
+    },
+    '(': start => {
+      const { close, behind } = endOfLiteral(start);
+      if (behind) pieces.push(decodePdfString(content.slice(start + 1, close), font));
+      return behind;
+    },
+    '<': start => {
+      const hex = matchAt(HEX_STRING, content, start)?.[1];
+      if (!hex || !matchAt(SHOW, content, HEX_STRING.lastIndex)) return undefined;
+      pieces.push(decodeHexString(hex, font));
+      return SHOW.lastIndex;
+    },
+    '[': start => {
+      const { close, behind } = endOfArray(start);
+      if (behind) pieces.push(stringsOf(content.slice(start + 1, close), font));
+      return behind;
+    },
+  };
+  const mark = /[/(<[]/g;
+  while (mark.test(content)) {
+    const start = mark.lastIndex - 1;
+    mark.lastIndex = readers[content.charAt(start)]?.(start) ?? start + 1;
   }
-
-  /** Reads what begins at the mark, and gives the place behind it; none when it is no operator for text. */
-  readOperator(start: number): number | undefined {
-    const mark = this.#content[start];
-    if (mark === '/') return this.#selectFont(start);
-    if (mark === '[') return this.#showArray(start);
-    return mark === '(' ? this.#showLiteral(start) : this.#showHex(start);
-  }
-
-  #selectFont(start: number) {
-    const name = matchAt(FONT, this.#content, start)?.[1];
-    if (!name) return undefined;
-    this.#font = this.#fonts.get(name);
-    return FONT.lastIndex;
-  }
-
-  #showLiteral(start: number) {
-    const { close, shownEnd } = this.#literals.of(start);
-    if (shownEnd) this.pieces.push(decodePdfString(this.#content.slice(start + 1, close), this.#font));
-    return shownEnd;
-  }
-
-  #showHex(start: number) {
-    const hex = matchAt(HEX_STRING, this.#content, start)?.[1];
-    if (!hex || !matchAt(SHOW, this.#content, HEX_STRING.lastIndex)) return undefined;
-    this.pieces.push(decodeHexString(hex, this.#font));
-    return SHOW.lastIndex;
-  }
-
-  #showArray(start: number) {
-    if (start > this.#array.close) this.#array = endOfArray(this.#content, start);
-    const { close, end } = this.#array;
-    if (close === Number.POSITIVE_INFINITY) return undefined;
-    this.pieces.push(stringsOf(this.#content.slice(start + 1, close), this.#font));
-    return end;
-  }
-}
-
-/** The next place where an array is shown. */
-function endOfArray(content: string, start: number) {
-  const pattern = /\]\s*TJ/g;
-  pattern.lastIndex = start;
-  const close = pattern.exec(content)?.index ?? Number.POSITIVE_INFINITY;
-  return { close, end: pattern.lastIndex };
+  return pieces.join(' ');
 }
 
 /** The strings of an array are parts of words, and the numbers between them the distances of its letters. */
 function stringsOf(array: string, font: ToUnicodeMap | undefined): string {
-  const literals = new LiteralEnds(array);
+  const endOfLiteral = literalEnds(array);
   let text = '';
   const mark = /[(<]/g;
   while (mark.test(array)) {
     const start = mark.lastIndex - 1;
     if (array[start] === '(') {
-      const { close } = literals.of(start);
+      const { close } = endOfLiteral(start);
       if (close === Number.POSITIVE_INFINITY) continue;
       text += decodePdfString(array.slice(start + 1, close), font);
       mark.lastIndex = close + 1;
@@ -98,24 +68,34 @@ function stringsOf(array: string, font: ToUnicodeMap | undefined): string {
   return text;
 }
 
-/** Finds the ends of strings in parentheses. All that open before the same one end there, so it is looked for once. */
-class LiteralEnds {
-  readonly #content: string;
-  #last: { close: number; shownEnd: number | undefined } = { close: -1, shownEnd: undefined };
-
-  constructor(content: string) {
-    this.#content = content;
-  }
-
-  of(start: number) {
-    if (start > this.#last.close) {
-      const close = closeOf(this.#content, start + 1);
-      const isShown = matchAt(SHOW, this.#content, close + 1);
-      this.#last = { close, shownEnd: isShown ? SHOW.lastIndex : undefined };
-    }
-    return this.#last;
-  }
+/** Where something closes, and the place behind its operator when it is shown. */
+interface End {
+  close: number;
+  behind?: number | undefined;
 }
+
+/** All that open before the same end close there, so it is looked for once. */
+function lookedForOnce(find: (start: number) => End) {
+  let last: End = { close: -1 };
+  return (start: number) => {
+    if (start > last.close) last = find(start);
+    return last;
+  };
+}
+
+/** The ends of strings in parentheses. */
+const literalEnds = (content: string) =>
+  lookedForOnce(start => {
+    const close = closeOf(content, start + 1);
+    return { close, behind: matchAt(SHOW, content, close + 1) ? SHOW.lastIndex : undefined };
+  });
+
+/** The next places where an array is shown. */
+const arrayEnds = (content: string) =>
+  lookedForOnce(start => {
+    const found = matchAt(ARRAY_END, content, start);
+    return found ? { close: found.index, behind: ARRAY_END.lastIndex } : { close: Number.POSITIVE_INFINITY };
+  });
 
 /** The first parenthesis that no backslash belongs to. */
 function closeOf(content: string, start: number): number {

@@ -1,9 +1,6 @@
 import { db } from '../../../lib/database.ts';
-import {
-  businessDateTimeSql,
-  businessPeriodSql,
-  formatBusinessDateTime,
-} from '../../../utils/businessTime.ts';
+import { formatBusinessDateTime } from '../../../utils/businessTime.ts';
+import { duringDays } from '../reportSales.ts';
 
 // The words in which every analysis asks for paid sales, products and their stock.
 
@@ -31,11 +28,6 @@ export const parametersOf = (scope: AnalysisScope) => ({
 /** How long it is from one business moment to another. */
 export const daysBetween = (from: string, to: string) =>
   (Date.parse(`${to}Z`) - Date.parse(`${from}Z`)) / DAY;
-
-/** When a sale was made. */
-export const saleTime = () => businessDateTimeSql('sales.sale_date', db.dialect);
-
-export const duringDays = () => businessPeriodSql('sales.sale_date', db.dialect);
 
 /** The condition of the sales that count. */
 export const arePaid = ({ location_id }: AnalysisScope) =>
@@ -81,6 +73,14 @@ export interface NamedProduct {
   selling_price: number | null;
   cost_price: number | null;
 }
+
+/** How a result names a product. */
+export const namesOf = ({ product_id, product_name, sku, category }: NamedProduct) => ({
+  product_id,
+  product_name,
+  sku,
+  category,
+});
 
 /** The products of an analysis, each with what a statement has found about it. More conditions can follow. */
 export const productsWith = (found: string, { product_id, category_id }: AnalysisScope) => `

@@ -1,9 +1,16 @@
 import { db } from '../../../lib/database.ts';
 import { CrossSellCache } from '../../../model/analysisCaches.ts';
-import { Product, productsOf } from '../../../model/catalog/product.ts';
 import { roundTo } from '../../../utils/amounts.ts';
 import { readKey } from '../../../utils/input.ts';
-import { type AnalysisScope, arePaid, duringDays, paidLines, parametersOf } from './analysisSales.ts';
+import { duringDays } from '../reportSales.ts';
+import {
+  type AnalysisScope,
+  arePaid,
+  type NamedProduct,
+  paidLines,
+  parametersOf,
+  productsWith,
+} from './analysisSales.ts';
 import type { Analysis } from './analysisService.ts';
 import { answersIn, numberIn, textIn } from './modelAnswer.ts';
 
@@ -58,18 +65,14 @@ const ANSWER = `{
 }`;
 
 /** Two products that were sold together, and how closely they belong to each other. */
-interface Pair {
+type Pair = ReturnType<typeof score>;
+
+interface CountedPair {
   a: number;
   b: number;
   /** In how many sales both were. */
   support: number;
-  conf_ab: number;
-  conf_ba: number;
-  lift: number;
-  names: Record<number, string>;
 }
-
-type CountedPair = Pick<Pair, 'a' | 'b' | 'support'>;
 
 const MOST_COUNTED = 500;
 const MOST_SENT = 100;
@@ -78,25 +81,23 @@ async function findPairs(scope: AnalysisScope): Promise<Pair[]> {
   const counted = await db.select<CountedPair>(pairsIn(scope), parametersOf(scope));
   if (counted.length === 0) return [];
   const keys = [...new Set(counted.flatMap(({ a, b }) => [a, b]))];
-  const [sales, names] = await Promise.all([countSales(scope, keys), findNames(scope, keys)]);
+  const products = await findProducts(scope, keys);
   return counted
     .flatMap(pair => {
-      const [a, b] = [names.get(pair.a), names.get(pair.b)];
-      return a && b ? { ...score(pair, sales), names: { [pair.a]: a, [pair.b]: b } } : [];
+      const [a, b] = [products.get(pair.a), products.get(pair.b)];
+      return a && b ? score(pair, a, b) : [];
     })
     .toSorted((one, other) => other.lift - one.lift || other.support - one.support)
     .slice(0, MOST_SENT);
 }
 
-function score(pair: CountedPair, sales: Map<number, number>) {
-  const [ofA = 1, ofB = 1] = [sales.get(pair.a), sales.get(pair.b)];
-  return {
-    ...pair,
-    conf_ab: roundTo(pair.support / ofA, 4),
-    conf_ba: roundTo(pair.support / ofB, 4),
-    lift: roundTo(pair.support / Math.sqrt(ofA * ofB), 4),
-  };
-}
+const score = (pair: CountedPair, a: SoldProduct, b: SoldProduct) => ({
+  ...pair,
+  conf_ab: roundTo(pair.support / a.sales, 4),
+  conf_ba: roundTo(pair.support / b.sales, 4),
+  lift: roundTo(pair.support / Math.sqrt(a.sales * b.sales), 4),
+  names: { [pair.a]: a.product_name, [pair.b]: b.product_name },
+});
 
 /** Each pair once in a sale, whatever the number of its lines. Once together is chance. */
 const pairsIn = (scope: AnalysisScope) => `
@@ -111,21 +112,15 @@ const pairsIn = (scope: AnalysisScope) => `
 
 const OF_CATEGORY = 'SELECT product_id FROM products WHERE category_id = :category_id';
 
-/** In how many sales each product was, alone or not. */
-async function countSales({ product_id, ...scope }: AnalysisScope, keys: number[]) {
-  const rows = await db.select<{ product_id: number; sales: number }>(
-    `SELECT items.product_id, COUNT(DISTINCT items.sale_id) AS sales FROM ${paidLines(scope)}
-       AND items.product_id IN (:keys) GROUP BY items.product_id`,
-    { ...parametersOf(scope), keys },
-  );
-  return new Map(rows.map(row => [row.product_id, row.sales]));
+interface SoldProduct extends NamedProduct {
+  /** In how many sales it was, alone or not. */
+  sales: number;
 }
 
-/** A product that was deleted has none: it cannot be offered. */
-async function findNames({ company_id }: AnalysisScope, product_id: number[]) {
-  const products = await Product.findAll({
-    where: { ...productsOf(company_id), product_id },
-    columns: ['product_id', 'name'],
-  });
-  return new Map(products.map(product => [product.product_id, product.name]));
+/** The products with these keys. One that was deleted is none of them: it cannot be offered. */
+async function findProducts({ product_id, ...scope }: AnalysisScope, keys: number[]) {
+  const sold = `SELECT items.product_id, COUNT(DISTINCT items.sale_id) AS sales FROM ${paidLines(scope)}
+    AND items.product_id IN (:keys) GROUP BY items.product_id`;
+  const rows = await db.select<SoldProduct>(productsWith(sold, scope), { ...parametersOf(scope), keys });
+  return new Map(rows.map(row => [row.product_id, row]));
 }

@@ -1,16 +1,9 @@
 import { ForecastCache } from '../../../model/analysisCaches.ts';
 import { roundTo } from '../../../utils/amounts.ts';
-import { findStock, type Stock } from './analysisSales.ts';
+import { recordOf } from '../../../utils/input.ts';
+import { findStock, namesOf, type Stock } from './analysisSales.ts';
 import type { Analysis } from './analysisService.ts';
-import {
-  type Answer,
-  amountIn,
-  matchProducts,
-  numberIn,
-  partOf,
-  requirePart,
-  wordIn,
-} from './modelAnswer.ts';
+import { type Answer, amountIn, matchProducts, numberIn, requirePart, wordIn } from './modelAnswer.ts';
 import { findLeadingProducts, type MonthlySales, olderQuantity } from './monthlySales.ts';
 
 /** What sells most will sell on: how much in the next months, and whether the stock will do. */
@@ -36,8 +29,7 @@ Extrapolate from avg_monthly and trend. Risk: STOCKOUT when the forecast exceeds
   temperature: 0.2,
   result(answer, products, { location_id = null, days }) {
     const forecasts = matchProducts(requirePart(answer, 'forecasts'), products).map(toForecast);
-    requirePart(answer, 'summary');
-    const summary = partOf(answer, 'summary');
+    const summary = recordOf(requirePart(answer, 'summary'));
     return {
       location_id,
       historical_period_days: days,
@@ -87,10 +79,7 @@ function toForecast([product, answer]: [SoldProduct, Answer]) {
   // 25 times 1.2 is a little more than 30.
   const reorderPoint = next30Days === null ? null : Math.ceil(roundTo(next30Days * 1.2, 6));
   return {
-    product_id: product.product_id,
-    product_name: product.product_name,
-    sku: product.sku,
-    category: product.category,
+    ...namesOf(product),
     current_inventory: product.on_hand,
     available_inventory: product.available,
     forecast_30_days: during(30, next30Days),

@@ -1,12 +1,9 @@
-import { readKey, readNumber, readText } from '../../../utils/input.ts';
+import { type JsonRecord, readKey, readNumber, readText, recordOf } from '../../../utils/input.ts';
 
 /** Something that the model said: outside input, in which anything can be missing or of another kind. */
-export type Answer = Record<string, unknown>;
+export type Answer = JsonRecord;
 
-const isAnswer = (value: unknown): value is Answer =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-
-export const answersIn = (list: unknown): Answer[] => (Array.isArray(list) ? list.filter(isAnswer) : []);
+export const answersIn = (list: unknown): Answer[] => (Array.isArray(list) ? list.map(recordOf) : []);
 
 /** A part without which there is no result. */
 export function requirePart(answer: Answer, name: string): unknown {
@@ -14,11 +11,6 @@ export function requirePart(answer: Answer, name: string): unknown {
   if (typeof part === 'object' && part !== null) return part;
   throw new Error(`The language model answered without ${name}`);
 }
-
-export const partOf = (answer: Answer, name: string): Answer => {
-  const part = answer[name];
-  return isAnswer(part) ? part : {};
-};
 
 export const numberIn = (answer: Answer, name: string) => readNumber(answer[name]) ?? null;
 

@@ -1,12 +1,11 @@
 import { db } from '../../../lib/database.ts';
-import { LINE_UNITS } from '../reportSales.ts';
+import { LINE_UNITS, saleTime } from '../reportSales.ts';
 import {
   type AnalysisScope,
   type NamedProduct,
   paidLines,
   parametersOf,
   productsWith,
-  saleTime,
 } from './analysisSales.ts';
 
 /** How a product sold, month by month, in units of its stock. Months without a sale do not count. */

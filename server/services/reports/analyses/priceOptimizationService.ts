@@ -1,6 +1,8 @@
 import { PriceOptimizationCache } from '../../../model/analysisCaches.ts';
+import { recordOf } from '../../../utils/input.ts';
+import { namesOf } from './analysisSales.ts';
 import type { Analysis } from './analysisService.ts';
-import { amountIn, matchProducts, numberIn, partOf, textIn } from './modelAnswer.ts';
+import { amountIn, matchProducts, numberIn, textIn } from './modelAnswer.ts';
 import { findLeadingProducts, type MonthlySales } from './monthlySales.ts';
 
 /** What brings most money could cost more, or less and sell better. */
@@ -21,13 +23,10 @@ Return JSON only:
 ${ANSWER}`,
   temperature: 0.2,
   result(answer, products) {
-    const summary = partOf(answer, 'summary');
+    const summary = recordOf(answer.summary);
     return {
       recommendations: matchProducts(answer.recommendations, products).map(([product, advice]) => ({
-        product_id: product.product_id,
-        product_name: product.product_name,
-        sku: product.sku,
-        category: product.category,
+        ...namesOf(product),
         current_price: priceOf(product),
         recommended_price: amountIn(advice, 'recommended_price'),
         expected_revenue_change_pct: numberIn(advice, 'expected_revenue_change_pct'),

@@ -1,16 +1,18 @@
 import { db } from '../../../lib/database.ts';
 import { ProductPerformanceCache } from '../../../model/analysisCaches.ts';
 import { roundTo } from '../../../utils/amounts.ts';
+import { recordOf } from '../../../utils/input.ts';
 import { LINE_UNITS } from '../reportSales.ts';
 import {
   type AnalysisScope,
   type NamedProduct,
+  namesOf,
   paidLines,
   parametersOf,
   productsWith,
 } from './analysisSales.ts';
 import type { Analysis } from './analysisService.ts';
-import { type Answer, matchProducts, numberIn, partOf, requirePart, textIn, wordIn } from './modelAnswer.ts';
+import { type Answer, matchProducts, numberIn, requirePart, textIn, wordIn } from './modelAnswer.ts';
 
 /** Which products carry the shop, and which only fill the shelf. */
 export const productPerformance = {
@@ -45,7 +47,7 @@ Classify: STAR (high profit+velocity), WINNER (high profit), AVERAGE (moderate),
           recommendation: textIn(rating, 'recommendation') ?? '',
         };
       }),
-      insights: answer.insights ? toInsights(partOf(answer, 'insights')) : undefined,
+      insights: answer.insights ? toInsights(recordOf(answer.insights)) : undefined,
     };
   },
 } satisfies Analysis<Performance, unknown>;
@@ -91,19 +93,17 @@ async function findPerformance(scope: AnalysisScope) {
     parametersOf(scope),
   );
   const total = rows.reduce((sum, { revenue }) => sum + revenue, 0);
-  return rows.map(({ selling_price, cost_price, quantity, revenue, ...product }) => {
-    const price = selling_price ?? 0;
-    const earned = price - (cost_price ?? 0);
+  return rows.map(product => {
+    const { order_count, quantity, revenue } = product;
+    const price = product.selling_price ?? 0;
+    const earned = price - (product.cost_price ?? 0);
     return {
-      product_id: product.product_id,
-      product_name: product.product_name,
-      sku: product.sku,
-      category: product.category,
+      ...namesOf(product),
       revenue,
       profit: earned * quantity,
       margin: price ? roundTo((earned / price) * 100, 2) : 0,
       quantity,
-      order_count: product.order_count,
+      order_count,
       revenue_pct: roundTo((revenue / total) * 100, 2),
       velocity: roundTo(quantity / scope.days, 2),
     };

@@ -1,15 +1,15 @@
 import { db } from '../../../lib/database.ts';
 import { SlowMovingCache } from '../../../model/analysisCaches.ts';
 import { roundMoney, roundTo } from '../../../utils/amounts.ts';
-import { LINE_UNITS } from '../reportSales.ts';
+import { LINE_UNITS, saleTime } from '../reportSales.ts';
 import {
   type AnalysisScope,
   daysBetween,
   type NamedProduct,
+  namesOf,
   paidLines,
   parametersOf,
   productsWith,
-  saleTime,
   stockOf,
 } from './analysisSales.ts';
 import type { Analysis } from './analysisService.ts';
@@ -94,10 +94,7 @@ const stockAndSales = (scope: AnalysisScope) => `
 function toAge(row: StockedProduct, days: number, now: string) {
   const velocity = days > 0 ? (row.quantity ?? 0) / days : 0;
   return {
-    product_id: row.product_id,
-    product_name: row.product_name,
-    sku: row.sku,
-    category: row.category,
+    ...namesOf(row),
     available: row.available,
     daily_velocity: roundTo(velocity, 2),
     days_of_inventory: velocity > 0 ? roundTo(row.available / velocity, 0) : FOREVER,

@@ -1,15 +1,16 @@
 import { db } from '../../../lib/database.ts';
 import { StockoutImpactCache } from '../../../model/analysisCaches.ts';
 import { roundTo } from '../../../utils/amounts.ts';
-import { LINE_UNITS } from '../reportSales.ts';
+import { recordOf } from '../../../utils/input.ts';
+import { LINE_UNITS, saleTime } from '../reportSales.ts';
 import {
   type AnalysisScope,
   arePaid,
   daysBetween,
   type NamedProduct,
+  namesOf,
   parametersOf,
   productsWith,
-  saleTime,
   stockOf,
 } from './analysisSales.ts';
 import type { Analysis } from './analysisService.ts';
@@ -18,7 +19,6 @@ import {
   amountIn,
   matchProducts,
   numberIn,
-  partOf,
   requirePart,
   textsIn,
   wordIn,
@@ -43,8 +43,7 @@ Set recovery_actions based on impact: for HIGH impact suggest reorder, safety st
   temperature: 0.2,
   result(answer, products, { location_id = null, days }) {
     const impacts = matchProducts(requirePart(answer, 'impacts'), products).map(toImpact);
-    requirePart(answer, 'summary');
-    const summary = partOf(answer, 'summary');
+    const summary = recordOf(requirePart(answer, 'summary'));
     return {
       location_id,
       analysis_period_days: days,
@@ -84,21 +83,18 @@ const LATEST_LINES = 50;
 /** Nobody knows since when it is sold out: the loss is that of one day. */
 const DAYS_SOLD_OUT = 1;
 
-interface SoldOut extends NamedProduct {
-  /** At how many places there is none left. */
-  empty_places: number;
-  /** What its latest sales brought in a day. */
-  lost_revenue: number;
-}
+type SoldOut = Awaited<ReturnType<typeof findSoldOut>>[number];
 
 type LatestSales = NamedProduct & {
+  /** At how many places there is none left. */
   empty_places: number;
   quantity: number;
   first_sale: string;
   last_sale: string;
 };
 
-async function findSoldOut(scope: AnalysisScope): Promise<SoldOut[]> {
+/** With what the latest sales of each product brought in a day. */
+async function findSoldOut(scope: AnalysisScope) {
   const rows = await db.select<LatestSales>(productsWith(latestSales(scope), scope), parametersOf(scope));
   return rows
     .map(({ quantity, first_sale, last_sale, ...product }) => {
@@ -139,10 +135,7 @@ const toCandidate = (product: SoldOut) => ({
 function toImpact([product, answer]: [SoldOut, Answer]) {
   const lost = amountIn(answer, 'lost_revenue');
   return {
-    product_id: product.product_id,
-    product_name: product.product_name,
-    sku: product.sku,
-    category: product.category,
+    ...namesOf(product),
     lost_revenue: lost,
     stockout_frequency: amountIn(answer, 'stockout_frequency'),
     stockout_days: DAYS_SOLD_OUT,
