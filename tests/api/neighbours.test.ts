@@ -188,10 +188,12 @@ test('answers that nobody reads take room from their own company alone, and are 
   // Nothing of this answer leaves the server.
   const connections = watchConnections(connection => connection.cork());
   const unread = read(neighbour).catch(() => 'ended');
-  await expect.poll(() => connections.size).toBe(1);
+  // It goes on until it has half of the room, and others of its company leave it no less.
+  const held = () => [...connections].map(({ writableLength }) => writableLength);
+  await expect.poll(() => held()[0]).toBeGreaterThan(2 * 1024 * 1024);
   vi.restoreAllMocks();
 
-  await expect.poll(async () => (await read(neighbour)).status).toBe(503);
+  expect((await read(neighbour)).status).toBe(503);
   const whole = await read(shop);
   expect([whole.status, whole.body.data.settings.length]).toEqual([200, 80]);
 
