@@ -37,7 +37,7 @@ export function requireCompany({ user }: Request, message = 'Company context is 
 
 /** The signed-in user as somebody who sells. */
 export const sellerOf = (request: Request, message?: string): Seller => ({
-  companyId: requireCompany(request, message),
-  userId: request.user.user_id,
+  company_id: requireCompany(request, message),
+  user_id: request.user.user_id,
   roles: request.user.roles,
 });

@@ -117,6 +117,26 @@ test('a closed register that knows a sale by its time alone keeps its money too'
   expect((await registerOf(shop, shop.session_id))[0]).toEqual([2000, 0]);
 });
 
+test('an early sale that a closed register has counted takes more goods, and its money stays there', async () => {
+  const shop = await anOpenShop();
+  const { cash, products, terminal_id } = shop;
+  const { sale_id } = await sold(shop, { terminal_id });
+  // It was paid whole, and has no payments of its own.
+  await db.run('DELETE FROM pos_sale_payments WHERE sale_id = ?', [sale_id]);
+  await closeRegister(shop);
+  const today = await openRegister(shop);
+  const { body } = await shop.owner.put(`/api/pos-sales/${sale_id}`, {
+    saleItems: [{ product_id: products[0], quantity: 3, unit_price: 1000 }],
+    payments: [paid(cash, 3000)],
+  });
+  expect(body).toMatchObject({
+    message: 'POS sale updated successfully',
+    data: { payments: [{ ...paid(cash, 2000), is_counted: true }, paid(cash, 1000)] },
+  });
+  expect((await registerOf(shop, shop.session_id))[0]).toEqual([2000, 0]);
+  expect((await registerOf(shop, today))[0]).toEqual([1000, 1000]);
+});
+
 test('a paid sale that is lent keeps its money, owes the rest and takes only that', async () => {
   const shop = await anOpenShop();
   const { cash, card } = shop;

@@ -9,11 +9,9 @@ import {
   updateMovementCategory,
 } from '../../services/cash/movementCategoryService.ts';
 import {
-  assertCanCreateMovement,
   ensureCycleAccess,
   ensureScopedCashQuery,
   getVisibleFundCodes,
-  getVisibleFundCodesForScope,
   sanitizeOperationalCycleForUser,
 } from '../../services/cash/operationalCashAccessService.ts';
 import {
@@ -25,36 +23,30 @@ import {
   ensureTerminalAccess,
   userCanUseOperationalCashAction,
 } from '../../services/cash/terminalAccessService.ts';
+import type { Seller } from '../../services/sales/posSaleService.ts';
 import { readKey } from '../../utils/input.ts';
-import { answer, answerOnce, requireCompany } from '../answer.ts';
+import { answer, answerOnce, requireCompany, sellerOf } from '../answer.ts';
 
-async function requireCycleAction(request: Request, terminalId: unknown, action: string, refusal: string) {
-  const companyId = requireCompany(request);
-  await ensureTerminalAccess(request, terminalId, companyId);
-  if (await userCanUseOperationalCashAction(request, companyId, terminalId, action)) return companyId;
-  throw new HttpError(403, refusal);
+async function requireCycleAction(user: Seller, terminal: unknown, action: string, refusal: string) {
+  await ensureTerminalAccess(user, terminal);
+  if (!(await userCanUseOperationalCashAction(user, terminal, action))) throw new HttpError(403, refusal);
 }
 
 /** What a query of movements or balances may show: the company's funds that the user sees there. */
 async function readScope(request: Request) {
-  const companyId = requireCompany(request);
-  const terminalId = await ensureScopedCashQuery(request, request.query, companyId);
-  return { companyId, codes: await visibleFundCodes(request, terminalId, companyId) };
+  const user = sellerOf(request);
+  const terminal = await ensureScopedCashQuery(user, request.query);
+  return { companyId: user.company_id, codes: await getVisibleFundCodes(user, terminal) };
 }
-
-const visibleFundCodes = (request: Request, terminalId: number | null, companyId: number) =>
-  terminalId
-    ? getVisibleFundCodesForScope(request, terminalId, companyId)
-    : getVisibleFundCodes(request.user);
 
 export const OperationalCashController = {
   listFunds: answer(
     async request => {
-      const companyId = requireCompany(request);
+      const user = sellerOf(request);
       const { terminal_id } = request.query;
-      await ensureTerminalAccess(request, terminal_id, companyId);
-      const codes = await visibleFundCodes(request, readKey(terminal_id) ?? null, companyId);
-      return { message: 'Fondos consultados correctamente', data: await listFunds(companyId, codes) };
+      await ensureTerminalAccess(user, terminal_id);
+      const codes = await getVisibleFundCodes(user, readKey(terminal_id));
+      return { message: 'Fondos consultados correctamente', data: await listFunds(user.company_id, codes) };
     },
     { log: 'listFunds error:', message: 'No fue posible consultar fondos' },
   ),
@@ -103,13 +95,14 @@ export const OperationalCashController = {
 
   getOpenOperationalCycle: answer(
     async request => {
+      const user = sellerOf(request);
       const { terminal_id } = request.query;
       const refusal = 'No tienes permiso para ver ciclos de este punto';
-      const companyId = await requireCycleAction(request, terminal_id, 'cycle.read', refusal);
-      const cycle = await getOpenOperationalCycle(companyId, terminal_id);
+      await requireCycleAction(user, terminal_id, 'cycle.read', refusal);
+      const cycle = await getOpenOperationalCycle(user.company_id, terminal_id);
       return {
         message: 'Ciclo administrativo consultado correctamente',
-        data: await sanitizeOperationalCycleForUser(request, cycle),
+        data: await sanitizeOperationalCycleForUser(user, cycle),
       };
     },
     { log: 'getOpenOperationalCycle error:', message: 'No fue posible consultar el ciclo administrativo' },
@@ -117,13 +110,14 @@ export const OperationalCashController = {
 
   openOperationalCycle: answer(
     async request => {
+      const user = sellerOf(request);
       const refusal = 'No tienes permiso para crear ciclos en este punto';
-      const companyId = await requireCycleAction(request, request.body.terminal_id, 'cycle.create', refusal);
-      const cycle = await openOperationalCycle(companyId, request.body, request.user.user_id);
+      await requireCycleAction(user, request.body.terminal_id, 'cycle.create', refusal);
+      const cycle = await openOperationalCycle(request.body, user);
       return {
         status: 201,
         message: 'Ciclo administrativo iniciado correctamente',
-        data: await sanitizeOperationalCycleForUser(request, cycle),
+        data: await sanitizeOperationalCycleForUser(user, cycle),
       };
     },
     { log: 'openOperationalCycle error:', message: 'No fue posible iniciar el ciclo administrativo' },
@@ -131,17 +125,14 @@ export const OperationalCashController = {
 
   closeOperationalCycle: answer(
     async request => {
-      const { terminal_id, cycle_id } = await ensureCycleAccess(
-        request,
-        request.params.id,
-        requireCompany(request),
-      );
+      const user = sellerOf(request);
+      const open = await ensureCycleAccess(user, request.params.id);
       const refusal = 'No tienes permiso para editar ciclos de este punto';
-      const companyId = await requireCycleAction(request, terminal_id, 'cycle.update', refusal);
-      const cycle = await closeOperationalCycle(companyId, cycle_id, request.body, request.user.user_id);
+      await requireCycleAction(user, open.terminal_id, 'cycle.update', refusal);
+      const closed = await closeOperationalCycle(open, request.body, user);
       return {
         message: 'Ciclo administrativo terminado correctamente',
-        data: await sanitizeOperationalCycleForUser(request, cycle),
+        data: await sanitizeOperationalCycleForUser(user, closed),
       };
     },
     { log: 'closeOperationalCycle error:', message: 'No fue posible terminar el ciclo administrativo' },
@@ -160,14 +151,12 @@ export const OperationalCashController = {
 
   createFundMovement: answerOnce(
     async request => {
-      const companyId = requireCompany(request);
-      await ensureScopedCashQuery(request, request.body, companyId);
+      const user = sellerOf(request);
+      await ensureScopedCashQuery(user, request.body);
       return {
         status: 201,
         message: 'Movimiento de fondo registrado correctamente',
-        data: await createFundMovement(companyId, request.body, request.user.user_id, movement =>
-          assertCanCreateMovement(request, movement, companyId),
-        ),
+        data: await createFundMovement(request.body, user),
       };
     },
     { log: 'createFundMovement error:', message: 'No fue posible registrar el movimiento de fondo' },

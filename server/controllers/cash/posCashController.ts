@@ -45,11 +45,11 @@ export const PosCashController = {
   listRegisters: answer(
     async request => {
       const { terminal_id } = request.query;
-      const companyId = requireCompany(request);
-      await ensureTerminalAccess(request, terminal_id, companyId);
+      const user = sellerOf(request);
+      await ensureTerminalAccess(user, terminal_id);
       return {
         message: 'Cajas consultadas correctamente',
-        data: await getRegistersByTerminal(terminal_id, companyId),
+        data: await getRegistersByTerminal(terminal_id, user.company_id),
       };
     },
     { log: 'listRegisters error:', message: 'No fue posible consultar las cajas' },
@@ -58,27 +58,26 @@ export const PosCashController = {
   getOpenSessions: answer(
     async request => {
       const { terminal_id } = request.query;
-      const companyId = requireCompany(request);
+      const user = sellerOf(request);
       const message = 'Sesiones abiertas consultadas correctamente';
       if (terminal_id) {
-        await ensureTerminalAccess(request, terminal_id, companyId);
-        return { message, data: (await getOpenSessionForTerminal(terminal_id, companyId)) ?? null };
+        await ensureTerminalAccess(user, terminal_id);
+        return { message, data: (await getOpenSessionForTerminal(terminal_id, user.company_id)) ?? null };
       }
-      await ensureScopedCashQuery(request, request.query, companyId);
-      return { message, data: await listSessions(companyId, { status: 'OPEN' }, request.user) };
+      await ensureScopedCashQuery(user, request.query);
+      return { message, data: await listSessions({ status: 'OPEN' }, user) };
     },
     { log: 'getOpenSessions error:', message: 'No fue posible consultar sesiones abiertas' },
   ),
 
   openSession: answer(
     async request => {
-      const { body, user } = request;
-      const companyId = requireCompany(request);
-      await ensurePosTerminalAction(request, body.terminal_id, 'session.open', companyId);
+      const user = sellerOf(request);
+      await ensurePosTerminalAction(user, request.body.terminal_id, 'session.open');
       return {
         status: 201,
         message: 'Caja abierta correctamente',
-        data: await openSession(body, user.user_id, companyId),
+        data: await openSession(request.body, user),
       };
     },
     { log: 'openSession error:', message: 'No fue posible abrir la caja' },
@@ -86,13 +85,12 @@ export const PosCashController = {
 
   closeSession: answer(
     async request => {
-      const { body, user } = request;
-      const companyId = requireCompany(request);
-      const { session_id, terminal_id } = await requireSession(request.params.id, companyId);
-      await ensurePosTerminalAction(request, terminal_id, 'session.close', companyId);
+      const user = sellerOf(request);
+      const { session_id, terminal_id } = await requireSession(request.params.id, user.company_id);
+      await ensurePosTerminalAction(user, terminal_id, 'session.close');
       return {
         message: 'Caja cerrada correctamente',
-        data: await closeSession(session_id, body, user.user_id, companyId),
+        data: await closeSession(session_id, request.body, user),
       };
     },
     { log: 'closeSession error:', message: 'No fue posible cerrar la caja' },
@@ -101,7 +99,7 @@ export const PosCashController = {
   listSessions: answer(
     async request => ({
       message: 'Sesiones consultadas correctamente',
-      data: await listSessions(requireCompany(request), request.query, request.user),
+      data: await listSessions(request.query, sellerOf(request)),
     }),
     { log: 'listSessions error:', message: 'No fue posible consultar sesiones' },
   ),
@@ -109,7 +107,7 @@ export const PosCashController = {
   getSessionSummary: answer(
     async request => ({
       message: 'Resumen de caja consultado correctamente',
-      data: await getSessionSummary(request.params.id, requireCompany(request), request.user),
+      data: await getSessionSummary(request.params.id, sellerOf(request)),
     }),
     { log: 'getSessionSummary error:', message: 'No fue posible consultar el resumen de caja' },
   ),
@@ -126,7 +124,7 @@ export const PosCashController = {
     async request => ({
       status: 201,
       message: 'Cuenta creada correctamente',
-      data: await createAccount(request.body, request.user.user_id, requireCompany(request)),
+      data: await createAccount(request.body, sellerOf(request)),
     }),
     { log: 'createAccount error:', message: 'No fue posible crear la cuenta' },
   ),
@@ -142,7 +140,7 @@ export const PosCashController = {
   createSale: answerOnce(
     async request => {
       const seller = sellerOf(request);
-      await ensureTerminalAccess(request, request.body.terminal_id, seller.companyId);
+      await ensureTerminalAccess(seller, request.body.terminal_id);
       const data = await createCashSale(request.body, seller);
       const message =
         data.sale.payment_status === 'PENDING'
@@ -165,7 +163,7 @@ export const PosCashController = {
     async request => {
       const { body, params } = request;
       const seller = sellerOf(request);
-      await refuseCoveredSale(params.id, seller.companyId);
+      await refuseCoveredSale(params.id, seller.company_id);
       return requestOnce(request, async () => {
         const data = await settlePendingSale(params.id, body, seller);
         const message = data.settled ? 'Cuenta liquidada correctamente' : 'Abono registrado correctamente';
@@ -186,7 +184,7 @@ export const PosCashController = {
   getPaymentMethodBreakdown: answer(
     async request => ({
       message: 'Ventas por método de pago consultadas correctamente',
-      data: await getPaymentMethodBreakdown(requireCompany(request), request.query, request.user),
+      data: await getPaymentMethodBreakdown(request.query, sellerOf(request)),
     }),
     {
       log: 'getPaymentMethodBreakdown error:',

@@ -1,5 +1,5 @@
 import type { Request } from 'express';
-import { HttpError } from '../../lib/errors.ts';
+import { type Failing, HttpError } from '../../lib/errors.ts';
 import { hasPermission } from '../../services/access/permissionService.ts';
 import { changeStaffAccess, listStaffAccess } from '../../services/cash/staffAccessService.ts';
 import {
@@ -10,13 +10,15 @@ import {
   replaceTerminalGrants,
 } from '../../services/cash/terminalAccessService.ts';
 import { readKey } from '../../utils/input.ts';
-import { answer, requireCompany } from '../answer.ts';
+import { answer, sellerOf } from '../answer.ts';
 
-interface Texts {
-  log: string;
+interface Texts extends Failing {
+  /** Answers when the work has succeeded. */
   done: string;
-  failed: string;
 }
+
+const answerWith = (texts: Texts, work: (request: Request) => Promise<unknown>) =>
+  answer(async request => ({ message: texts.done, data: await work(request) }), texts);
 
 const REFUSALS = {
   read: 'No tienes permiso para consultar usuarios',
@@ -30,31 +32,27 @@ async function requireTerminal(request: Request, given: unknown, right?: keyof t
   if (right && !(await hasPermission(request.user, 'users', right))) {
     throw new HttpError(403, REFUSALS[right]);
   }
-  const companyId = requireCompany(request);
-  await ensureTerminalAccess(request, terminal, companyId);
-  return { terminal, companyId };
+  const user = sellerOf(request);
+  await ensureTerminalAccess(user, terminal);
+  return { terminal, user };
 }
 
-const current = (kind: GrantKind, { log, done, failed }: Texts) =>
-  answer(
-    async request => {
-      const { terminal, companyId } = await requireTerminal(request, request.query.terminal_id);
-      const actions = await getAccessActions(request, kind, terminal, companyId);
-      return { message: done, data: { terminal_id: terminal, actions } };
-    },
-    { log, message: failed },
-  );
+const current = (kind: GrantKind, texts: Texts) =>
+  answerWith(texts, async request => {
+    const { terminal, user } = await requireTerminal(request, request.query.terminal_id);
+    return { terminal_id: terminal, actions: await getAccessActions(user, kind, terminal) };
+  });
 
 const LISTING: Record<GrantKind, Texts> = {
   posTerminal: {
     log: 'listPosTerminalAccessGrants error:',
     done: 'Permisos específicos de terminal consultados correctamente',
-    failed: 'No fue posible consultar permisos específicos de terminal',
+    message: 'No fue posible consultar permisos específicos de terminal',
   },
   operationalCashTerminal: {
     log: 'listOperationalCashAccessGrants error:',
     done: 'Permisos específicos consultados correctamente',
-    failed: 'No fue posible consultar permisos específicos',
+    message: 'No fue posible consultar permisos específicos',
   },
 };
 
@@ -62,45 +60,34 @@ const UPDATING: Record<GrantKind, Texts> = {
   posTerminal: {
     log: 'updatePosTerminalAccessGrants error:',
     done: 'Permisos específicos de terminal actualizados correctamente',
-    failed: 'No fue posible actualizar permisos específicos de terminal',
+    message: 'No fue posible actualizar permisos específicos de terminal',
   },
   operationalCashTerminal: {
     log: 'updateOperationalCashAccessGrants error:',
     done: 'Permisos específicos actualizados correctamente',
-    failed: 'No fue posible actualizar permisos específicos',
+    message: 'No fue posible actualizar permisos específicos',
   },
 };
 
 /** What everybody may do at a terminal: as it is stored, or as it works out. */
-const list = (kind: GrantKind, read: typeof listTerminalGrants | typeof listStaffAccess) => {
-  const { log, done, failed } = LISTING[kind];
-  return answer(
-    async request => {
-      const { terminal, companyId } = await requireTerminal(request, request.query.terminal_id, 'read');
-      return { message: done, data: await read(kind, terminal, companyId) };
-    },
-    { log, message: failed },
-  );
-};
+const list = (kind: GrantKind, read: typeof listTerminalGrants | typeof listStaffAccess) =>
+  answerWith(LISTING[kind], async request => {
+    const { terminal, user } = await requireTerminal(request, request.query.terminal_id, 'read');
+    return read(kind, terminal, user);
+  });
 
-const update = (kind: GrantKind, write: typeof replaceTerminalGrants | typeof changeStaffAccess) => {
-  const { log, done, failed } = UPDATING[kind];
-  return answer(
-    async request => {
-      const { terminal, companyId } = await requireTerminal(request, request.body.terminal_id, 'update');
-      const { grants, changes } = request.body;
-      const data = await write(kind, { terminal, grants, changes }, request.user, companyId);
-      return { message: done, data };
-    },
-    { log, message: failed },
-  );
-};
+const update = (kind: GrantKind, write: typeof replaceTerminalGrants | typeof changeStaffAccess) =>
+  answerWith(UPDATING[kind], async request => {
+    const { terminal, user } = await requireTerminal(request, request.body.terminal_id, 'update');
+    const { grants, changes } = request.body;
+    return write(kind, { terminal, grants, changes }, user);
+  });
 
 export const TerminalAccessController = {
   getCurrentPosTerminalAccess: current('posTerminal', {
     log: 'getCurrentPosTerminalAccess error:',
     done: 'Permisos de terminal consultados correctamente',
-    failed: 'No fue posible consultar permisos de terminal',
+    message: 'No fue posible consultar permisos de terminal',
   }),
   listPosTerminalAccessGrants: list('posTerminal', listTerminalGrants),
   updatePosTerminalAccessGrants: update('posTerminal', replaceTerminalGrants),
@@ -109,7 +96,7 @@ export const TerminalAccessController = {
   getCurrentOperationalCashAccess: current('operationalCashTerminal', {
     log: 'getCurrentOperationalCashAccess error:',
     done: 'Permisos efectivos consultados correctamente',
-    failed: 'No fue posible consultar permisos efectivos',
+    message: 'No fue posible consultar permisos efectivos',
   }),
   listOperationalCashAccessGrants: list('operationalCashTerminal', listTerminalGrants),
   updateOperationalCashAccessGrants: update('operationalCashTerminal', replaceTerminalGrants),

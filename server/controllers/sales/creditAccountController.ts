@@ -9,7 +9,7 @@ import {
 import { PAGINATION } from '../../utils/constants.ts';
 import { readKey, readNumber, readText } from '../../utils/input.ts';
 import { readPage } from '../../utils/pagination.ts';
-import { answer, requireCompany } from '../answer.ts';
+import { answer, requireCompany, sellerOf } from '../answer.ts';
 
 function pageOf({ query }: Request) {
   const { page, limit } = readPage(query);
@@ -54,7 +54,7 @@ export const CreditAccountController = {
   listRegisters: answer(
     async request => ({
       message: 'Cajas abiertas consultadas',
-      data: await listOpenRegisters(request.user, requireCompany(request)),
+      data: await listOpenRegisters(sellerOf(request)),
     }),
     failing,
   ),

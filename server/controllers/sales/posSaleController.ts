@@ -8,7 +8,7 @@ import { describeChange } from '../../services/sales/saleDifferences.ts';
 import { getSaleById, listSales } from '../../services/sales/saleReading.ts';
 import { requireMayCancel } from '../../services/sales/saleRights.ts';
 import { ENUMS } from '../../utils/constants.ts';
-import { leadingInteger, readPage } from '../../utils/pagination.ts';
+import { leadingInteger } from '../../utils/pagination.ts';
 import { answer, answerOnce, requireCompany, sellerOf } from '../answer.ts';
 
 function requireSaleId({ params }: Request): number {
@@ -71,7 +71,7 @@ export const PosSaleController = {
   getAllPosSales: answer(
     async request => ({
       message: 'POS sales retrieved successfully',
-      ...(await listSales(requireCompany(request), readPage(request.query), request.query)),
+      ...(await listSales(requireCompany(request), request.query)),
     }),
     { log: 'Get all POS sales error:', message: 'Internal server error while retrieving POS sales' },
   ),
@@ -90,7 +90,7 @@ export const PosSaleController = {
       const seller = sellerOf(request);
       const sale = await createSale(readNewSale(request), seller);
       const { sale_id, invoice_number, total_amount } = sale;
-      const details = { userId: seller.userId, description: { invoice_number, total_amount } };
+      const details = { userId: seller.user_id, description: { invoice_number, total_amount } };
       await ActivityTrack.created('pos_sale', sale_id, details);
       return { status: 201, message: 'POS sale created successfully', data: sale };
     },
@@ -116,7 +116,7 @@ export const PosSaleController = {
       const editor = sellerOf(request);
       const { before, after } = await updateSale(saleId, changes, editor);
       const description = { invoice_number: after.invoice_number, ...describeChange(before, after) };
-      await ActivityTrack.updated('pos_sale', saleId, { userId: editor.userId, description });
+      await ActivityTrack.updated('pos_sale', saleId, { userId: editor.user_id, description });
       return { message: 'POS sale updated successfully', data: await withInvoiceDue(after) };
     },
     {
@@ -130,9 +130,9 @@ export const PosSaleController = {
     async request => {
       const saleId = requireSaleId(request);
       const seller = sellerOf(request);
-      const { invoice_number } = await getSaleById(saleId, seller.companyId);
+      const { invoice_number } = await getSaleById(saleId, seller.company_id);
       await deleteSale(saleId, seller);
-      const details = { userId: seller.userId, description: { invoice_number } };
+      const details = { userId: seller.user_id, description: { invoice_number } };
       await ActivityTrack.deleted('pos_sale', saleId, details);
       return { message: 'POS sale deleted successfully' };
     },
@@ -146,7 +146,7 @@ export const PosSaleController = {
       const seller = sellerOf(request);
       const sale = await cancelSale(saleId, seller);
       const description = { action: 'cancelled', invoice_number: sale.invoice_number };
-      await ActivityTrack.updated('pos_sale', saleId, { userId: seller.userId, description });
+      await ActivityTrack.updated('pos_sale', saleId, { userId: seller.user_id, description });
       return { message: 'POS sale cancelled successfully', data: await withInvoiceDue(sale) };
     },
     { log: 'Cancel POS sale error:', message: 'Internal server error while cancelling POS sale' },

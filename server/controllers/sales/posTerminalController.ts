@@ -9,14 +9,13 @@ import {
   updateTerminal,
 } from '../../services/sales/posTerminalService.ts';
 import { canUserAccessTerminal } from '../../services/sales/terminalVisibility.ts';
-import { doublePageInfo } from '../../utils/pagination.ts';
-import { answer, requireCompany } from '../answer.ts';
+import { answer, requireCompany, sellerOf } from '../answer.ts';
 
 export const PosTerminalController = {
   getPosTerminalsForDropdown: answer(
     async request => ({
       message: 'POS terminals retrieved successfully',
-      data: await getTerminalsForDropdown(request.query, request.user, requireCompany(request)),
+      data: await getTerminalsForDropdown(request.query, sellerOf(request)),
     }),
     {
       log: 'Get POS terminals for dropdown error:',
@@ -25,27 +24,22 @@ export const PosTerminalController = {
   ),
 
   getAllPosTerminals: answer(
-    async request => {
-      const { data, pagination } = await listTerminals(request.query, request.user, requireCompany(request));
-      const page = { page: pagination.currentPage, limit: pagination.itemsPerPage };
-      return {
-        message: 'POS terminals retrieved successfully',
-        data,
-        pagination: doublePageInfo(page, pagination.totalItems),
-      };
-    },
+    async request => ({
+      message: 'POS terminals retrieved successfully',
+      ...(await listTerminals(request.query, sellerOf(request))),
+    }),
     { log: 'Get all POS terminals error:', message: 'Internal server error while retrieving POS terminals' },
   ),
 
   getPosTerminalById: answer(
     async request => {
-      const companyId = requireCompany(request);
-      const { params, user } = request;
-      if (!(await canUserAccessTerminal(user, params.id, companyId))) {
+      const { id } = request.params;
+      const user = sellerOf(request);
+      if (!(await canUserAccessTerminal(user, id))) {
         throw new HttpError(403, 'No tienes permiso para ver este punto de venta');
       }
-      const terminal = await getTerminal(params.id, companyId);
-      await ActivityTrack.viewed('pos_terminal', params.id, { userId: user.user_id });
+      const terminal = await getTerminal(id, user.company_id);
+      await ActivityTrack.viewed('pos_terminal', id, { userId: user.user_id });
       return { message: 'POS terminal retrieved successfully', data: terminal };
     },
     { log: 'Get POS terminal by ID error:', message: 'Internal server error while retrieving POS terminal' },

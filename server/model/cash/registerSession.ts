@@ -1,6 +1,6 @@
 import { dateTime, integer, longText, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
-import { belongsTo } from '../../lib/model/relations.ts';
+import { belongsTo, hasMany } from '../../lib/model/relations.ts';
 import { now, stamps } from './cashColumns.ts';
 
 /** The work at a terminal from its opening to its closing. */
@@ -28,5 +28,9 @@ export const RegisterSession = defineModel('RegisterSession', {
     // To find the one that was open at a time.
     ['terminal_id', 'opened_at'],
   ],
-  relations: { terminal: belongsTo('PosTerminal', 'terminal_id'), closer: belongsTo('User', 'closed_by') },
+  relations: {
+    terminal: belongsTo('PosTerminal', 'terminal_id'),
+    closer: belongsTo('User', 'closed_by'),
+    methods: hasMany('RegisterSessionMethod', 'session_id'),
+  },
 });

@@ -24,5 +24,8 @@ export const RegisterSessionMethod = defineModel('RegisterSessionMethod', {
   },
   stamps: 'none',
   unique: [{ name: 'ux_pos_register_session_methods', columns: ['session_id', 'register_id'] }],
-  relations: { paymentMethod: belongsTo('PaymentMethod', 'payment_method_id') },
+  relations: {
+    register: belongsTo('CashRegister', 'register_id'),
+    paymentMethod: belongsTo('PaymentMethod', 'payment_method_id'),
+  },
 });

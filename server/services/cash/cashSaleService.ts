@@ -11,30 +11,27 @@ import {
   type Seller,
   storeSale,
 } from '../sales/posSaleService.ts';
-import { type SalePayment, sumOf, validatePaymentMethods } from '../sales/salePayments.ts';
+import { type PaymentForm, type SalePayment, sumOf, validatePaymentMethods } from '../sales/salePayments.ts';
 import { closePaidAccount, findSaleAccount } from './saleAccountService.ts';
 import { findSaleRegister, REGISTER_CLOSED } from './saleRegister.ts';
 
-export type CashSaleForm = SaleForm & Record<string, unknown>;
+type CashSaleForm = SaleForm & Record<string, unknown>;
 
 /** A sale over the counter: its money goes into the open register of the terminal. */
 export function createCashSale(form: CashSaleForm, seller: Seller) {
-  const { companyId, userId } = seller;
   const store = async () => {
-    const draft = await draftSale(
-      { ...form, ...readStatuses(form), cashier_id: form.cashier_id || userId },
-      seller,
-    );
+    const cashier_id = form.cashier_id || seller.user_id;
+    const draft = await draftSale({ ...form, ...readStatuses(form), cashier_id }, seller);
     const isPaid = draft.payment_status !== 'PENDING';
     const session = await findSaleRegister(draft, form.register_session_id, seller);
     // No terminal takes money while its register is closed.
     if (isPaid && draft.terminal_id && !session) throw new HttpError(400, REGISTER_CLOSED);
-    const account = await findSaleAccount(form, userId, companyId);
+    const account = await findSaleAccount(form, seller);
     const links = {
       account_id: account?.account_id ?? null,
       register_session_id: session?.session_id ?? null,
     };
-    const payments = isPaid ? await collectCashPayments(form, draft.total_amount, companyId) : [];
+    const payments = isPaid ? await collectCashPayments(form, draft.total_amount, seller.company_id) : [];
     const sale = await storeSale({ ...draft, ...links }, payments, seller);
     if (account && form.close_account === true) await closePaidAccount(account, seller);
     return { sale: { ...sale, ...links }, ...links, payments };
@@ -51,13 +48,8 @@ function readStatuses(form: CashSaleForm) {
 /** More than the database keeps of a payment. */
 const TOO_MUCH = 10 ** 12;
 
-interface PaymentsForm {
-  payments?: unknown;
-  payment_method_id?: unknown;
-}
-
 /** The payments of a request that say something; without any, the main method pays the whole total. */
-export function readPayments({ payments, payment_method_id }: PaymentsForm, total: number): SalePayment[] {
+export function readPayments({ payments, payment_method_id }: PaymentForm, total: number): SalePayment[] {
   const forms: Record<string, unknown>[] = Array.isArray(payments) ? payments.filter(Boolean) : [];
   const given = forms.flatMap(form => {
     const method = readKey(form.payment_method_id);

@@ -1,31 +1,26 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
+import { SalePayment } from '../../model/cash/salePayment.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
 import { isOpen, roundMoney } from '../../utils/amounts.ts';
 import { readKey, readNumber } from '../../utils/input.ts';
 import { findOwn } from '../ownRecords.ts';
 import { listOpenCredits } from '../sales/creditAccounts.ts';
 import type { Seller } from '../sales/posSaleService.ts';
-import { findPayments, insertPayments, sumOf } from '../sales/salePayments.ts';
+import { insertPayments, type PaymentForm, sumOf } from '../sales/salePayments.ts';
 import { getSaleById } from '../sales/saleReading.ts';
 import { isOnCredit } from '../sales/saleRights.ts';
 import { readPayments } from './cashSaleService.ts';
 import { getOpenSessionForTerminal } from './registerSessionService.ts';
 import { recordOperationalSaleDistribution } from './saleDistributionService.ts';
 import { receiveInSession } from './sessionPaymentService.ts';
-import { ensureSellerAccess } from './terminalAccessService.ts';
-
-interface SettlementForm {
-  terminal_id?: unknown;
-  payment_method_id?: unknown;
-  payments?: unknown;
-}
+import { ensureTerminalAccess } from './terminalAccessService.ts';
 
 type Sale = RecordOf<typeof PosSale>;
 
 async function balanceOf({ sale_id, total_amount }: Sale) {
-  const paid_before = roundMoney(sumOf(await findPayments(sale_id)));
+  const paid_before = roundMoney(sumOf(await SalePayment.findAll({ where: { sale_id } })));
   return { paid_before, outstanding: roundMoney(total_amount - paid_before) };
 }
 
@@ -44,16 +39,20 @@ export async function refuseCoveredSale(saleId: unknown, companyId: number): Pro
 }
 
 /** Takes money for a sale on credit, into the open register of a terminal that the seller may use. */
-export function settlePendingSale(saleId: unknown, form: SettlementForm, seller: Seller) {
-  const { companyId, userId } = seller;
+export function settlePendingSale(
+  saleId: unknown,
+  form: PaymentForm & { terminal_id?: unknown },
+  seller: Seller,
+) {
+  const { company_id } = seller;
   return db.transaction(async () => {
-    const sale = await lockCreditSale(saleId, companyId);
+    const sale = await lockCreditSale(saleId, company_id);
     const { sale_id } = sale;
     const { paid_before, outstanding } = await balanceOf(sale);
     const terminalId = form.terminal_id || sale.terminal_id;
     if (!terminalId) throw new HttpError(400, 'La cuenta no tiene una terminal asociada');
-    await ensureSellerAccess(seller, terminalId);
-    const session = await getOpenSessionForTerminal(terminalId, companyId, { lock: true });
+    await ensureTerminalAccess(seller, terminalId);
+    const session = await getOpenSessionForTerminal(terminalId, company_id, { lock: true });
     if (!session) throw new HttpError(400, 'Debe abrir caja para la terminal antes de liquidar la cuenta');
 
     const payments = readPayments(form, outstanding);
@@ -72,16 +71,9 @@ export function settlePendingSale(saleId: unknown, form: SettlementForm, seller:
       payment_status: settled ? 'PAID' : 'PENDING',
       status: settled ? 'COMPLETED' : 'PENDING',
     });
-    await db.afterCommit(() =>
-      recordOperationalSaleDistribution({
-        companyId,
-        terminalId: session.terminal_id,
-        saleId: sale_id,
-        userId,
-      }),
-    );
+    await db.afterCommit(() => recordOperationalSaleDistribution(sale_id, session.terminal_id, seller));
     return {
-      sale: await getSaleById(sale_id, companyId),
+      sale: await getSaleById(sale_id, company_id),
       register_session_id: session_id,
       payments,
       paid_before,
@@ -110,7 +102,7 @@ export function settleClient(
 ) {
   return db.transaction(async () => {
     const paid_now = roundMoney(readNumber(amount) ?? 0);
-    const owed = await listOpenCredits(seller.companyId, readKey(clientId) ?? 0);
+    const owed = await listOpenCredits(seller.company_id, readKey(clientId) ?? 0);
     const credits = owed.filter(({ sale_id }) => !only || sale_id === readKey(only));
     const outstanding = roundMoney(credits.reduce((sum, { balance }) => sum + balance, 0));
     requirePayable(paid_now, outstanding);

@@ -12,6 +12,7 @@ import { roundMoney } from '../../utils/amounts.ts';
 import { readKey, readNumber, readText } from '../../utils/input.ts';
 import { refuse } from '../crudService.ts';
 import { findOwn, requireOwn } from '../ownRecords.ts';
+import type { Seller } from '../sales/posSaleService.ts';
 import { ensureOperationalCashDefaults } from './cashDefaults.ts';
 import { findMovement } from './fundMovementReading.ts';
 import { resolveOperationalFund } from './fundService.ts';
@@ -20,6 +21,7 @@ import {
   readMovementType,
   resolveOperationalCategory,
 } from './movementCategoryService.ts';
+import { assertCanCreateMovement } from './operationalCashAccessService.ts';
 
 type Category = RecordOf<typeof CashMovementCategory>;
 type Fund = RecordOf<typeof CashFund>;
@@ -44,38 +46,24 @@ interface MovementForm {
   third_party_document?: unknown;
 }
 
-/** What decides who may book a movement. */
-export interface NewMovement {
-  movementType: MovementType;
-  fund: Fund;
-  /** One of those where the movement counts. */
-  terminalId: number | null;
-}
-
 /** Books a movement by hand. */
-export async function createFundMovement(
-  companyId: number,
-  form: MovementForm,
-  userId: number,
-  assertCanCreate: (movement: NewMovement) => Promise<void>,
-) {
+export async function createFundMovement(form: MovementForm, user: Seller) {
+  const { company_id } = user;
   const amount = roundMoney(readNumber(form.amount) ?? 0);
   if (amount <= 0) throw new HttpError(400, 'El valor del movimiento debe ser mayor a cero');
-  await ensureOperationalCashDefaults(companyId);
+  await ensureOperationalCashDefaults(company_id);
   return db.transaction(async () => {
-    const category = await resolveOperationalCategory(companyId, form);
+    const category = await resolveOperationalCategory(company_id, form);
     const movement_type = requireType(form, category);
-    const fund = await resolveOperationalFund(companyId, form, category);
+    const fund = await resolveOperationalFund(company_id, form, category);
     requireFundOfCategory(fund, category);
-    const payment_method_id = await requirePaymentMethod(companyId, form.payment_method_id);
-    const { place, terminals } = await requirePlace(companyId, form);
-    const supplier_id = await findSupplier(companyId, form.supplier_id);
-    for (const terminalId of terminals) {
-      await assertCanCreate({ movementType: movement_type, fund, terminalId });
-    }
+    const payment_method_id = await requirePaymentMethod(company_id, form.payment_method_id);
+    const { place, terminals } = await requirePlace(company_id, form);
+    const supplier_id = await findSupplier(company_id, form.supplier_id);
+    for (const terminal of terminals) await assertCanCreateMovement(user, terminal, movement_type, fund);
     const { movement_id } = await CashFundMovement.create({
       ...place,
-      company_id: companyId,
+      company_id,
       fund_id: fund.fund_id,
       category_id: category.category_id,
       payment_method_id,
@@ -85,9 +73,9 @@ export async function createFundMovement(
       supplier_id,
       third_party_name: readText(form.third_party_name) || readText(form.third_party) || null,
       third_party_document: readText(form.third_party_document) || null,
-      created_by: userId,
+      created_by: user.user_id,
     }).catch(refuse);
-    return findMovement(companyId, movement_id);
+    return findMovement(company_id, movement_id);
   });
 }
 

@@ -1,11 +1,12 @@
-import type { Request } from 'express';
 import { HttpError } from '../../lib/errors.ts';
-import type { RequestUser } from '../../middleware/authenticate.ts';
+import type { RecordOf } from '../../lib/model/types.ts';
+import type { CashFund } from '../../model/cash/cashFund.ts';
 import { readKey } from '../../utils/input.ts';
 import { hasPermission, readPermissions } from '../access/permissionService.ts';
 import { hasScopedConfiguration } from '../access/resourceAccessGrantService.ts';
+import type { Seller } from '../sales/posSaleService.ts';
 import { canUserReadTerminal } from '../sales/terminalVisibility.ts';
-import type { NewMovement } from './fundMovementService.ts';
+import type { MovementType } from './movementCategoryService.ts';
 import { findOperationalCycleById, type OperationalCycle } from './operationalCycleReading.ts';
 import {
   actionsOfRoles,
@@ -16,17 +17,16 @@ import {
 } from './terminalAccessService.ts';
 
 /** The cycle, without its opening base for those who may not see that. */
-export async function sanitizeOperationalCycleForUser(request: Request, cycle: OperationalCycle | undefined) {
+export async function sanitizeOperationalCycleForUser(user: Seller, cycle: OperationalCycle | undefined) {
   if (!cycle) return null;
-  const { company_id, terminal_id } = cycle;
-  const canSeeBase = await userCanUseOperationalCashAction(request, company_id, terminal_id, 'base.read');
+  const canSeeBase = await userCanUseOperationalCashAction(user, cycle.terminal_id, 'base.read');
   return canSeeBase ? cycle : { ...cycle, opening_base_amount: null };
 }
 
-export async function ensureCycleAccess(request: Request, cycleId: unknown, companyId: number) {
-  const cycle = await findOperationalCycleById(companyId, cycleId);
+export async function ensureCycleAccess(user: Seller, cycleId: unknown) {
+  const cycle = await findOperationalCycleById(user.company_id, cycleId);
   if (!cycle) throw new HttpError(404, 'El ciclo administrativo no pertenece a la compañía');
-  await ensureTerminalAccess(request, cycle.terminal_id, companyId, canUserReadTerminal);
+  await ensureTerminalAccess(user, cycle.terminal_id, canUserReadTerminal);
   return cycle;
 }
 
@@ -36,35 +36,23 @@ interface CashScope {
 }
 
 /** The terminal that a question about cash names, itself or by a cycle. Only who reaches them all may name none. */
-export async function ensureScopedCashQuery(
-  request: Request,
-  { operational_cycle_id, terminal_id }: CashScope,
-  companyId: number,
-): Promise<number | null> {
-  if (operational_cycle_id) {
-    return (await ensureCycleAccess(request, operational_cycle_id, companyId)).terminal_id;
-  }
-  await ensureTerminalAccess(request, terminal_id, companyId, canUserReadTerminal);
-  const terminal = readKey(terminal_id) ?? null;
-  if (terminal || (await hasPermission(request.user, 'posTerminals', 'readAll'))) return terminal;
+export async function ensureScopedCashQuery(user: Seller, { operational_cycle_id, terminal_id }: CashScope) {
+  if (operational_cycle_id) return (await ensureCycleAccess(user, operational_cycle_id)).terminal_id;
+  await ensureTerminalAccess(user, terminal_id, canUserReadTerminal);
+  const terminal = readKey(terminal_id);
+  if (terminal || (await hasPermission(user, 'posTerminals', 'readAll'))) return terminal;
   throw new HttpError(403, 'Selecciona un punto de venta permitido para consultar caja operativa');
 }
 
 const FUNDS = ['inventory', 'profit'];
 
-/** The funds that the user's roles show. */
-export async function getVisibleFundCodes(user: RequestUser): Promise<string[]> {
-  const actions = actionsOfRoles(await readPermissions(user));
-  return FUNDS.filter(fund => actions.includes(`${fund}.read`));
-}
-
-/** The funds that the user sees at a terminal; who may book into one also sees it. */
-export async function getVisibleFundCodesForScope(
-  request: Request,
-  terminal: number,
-  companyId: number,
-): Promise<string[]> {
-  const actions = await getAccessActions(request, 'operationalCashTerminal', terminal, companyId);
+/** The funds that the user's roles show; at a terminal, who may book into one also sees it. */
+export async function getVisibleFundCodes(user: Seller, terminal: number | undefined): Promise<string[]> {
+  if (!terminal) {
+    const actions = actionsOfRoles(await readPermissions(user));
+    return FUNDS.filter(fund => actions.includes(`${fund}.read`));
+  }
+  const actions = await getAccessActions(user, 'operationalCashTerminal', terminal);
   return FUNDS.filter(fund => actions.includes(`${fund}.read`) || actions.includes(`${fund}.create`));
 }
 
@@ -79,18 +67,19 @@ export function openMovements(actions: readonly string[], isConfigured: boolean)
   return isConfigured && named.length === 0 && booksFunds ? MOVEMENT_ACTIONS : named;
 }
 
-/** Whether the user may book this entry or exit into this fund, at the terminal that it ends up on. */
+/** Refuses a user who may not book such an entry or exit into the fund, at one of the terminals where it counts. */
 export async function assertCanCreateMovement(
-  request: Request,
-  { movementType, fund, terminalId }: NewMovement,
-  companyId: number,
+  user: Seller,
+  terminal: number | null,
+  type: MovementType,
+  fund: RecordOf<typeof CashFund>,
 ) {
-  await ensureTerminalAccess(request, terminalId, companyId);
-  const scope = scopeOf('operationalCashTerminal', companyId, terminalId);
-  const isConfigured = await hasScopedConfiguration(request.user, scope);
-  const actions = await getAccessActions(request, 'operationalCashTerminal', terminalId, companyId);
+  await ensureTerminalAccess(user, terminal);
+  const scope = scopeOf('operationalCashTerminal', user.company_id, terminal);
+  const isConfigured = await hasScopedConfiguration(user, scope);
+  const actions = await getAccessActions(user, 'operationalCashTerminal', terminal);
   const [needed, name] =
-    movementType === 'IN' ? ['movement.entry.create', 'entradas'] : ['movement.exit.create', 'salidas'];
+    type === 'IN' ? ['movement.entry.create', 'entradas'] : ['movement.exit.create', 'salidas'];
   if (!openMovements(actions, isConfigured).includes(needed)) {
     throw new HttpError(403, `No tienes permiso para registrar ${name} de caja operativa`);
   }

@@ -1,13 +1,19 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { OperationalCycle } from '../../model/cash/operationalCycle.ts';
+import { OperationalCycle as CycleModel } from '../../model/cash/operationalCycle.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { readKey, readNumber, readText } from '../../utils/input.ts';
 import { refuse } from '../crudService.ts';
 import { findOwn } from '../ownRecords.ts';
+import type { Seller } from '../sales/posSaleService.ts';
 import { ensureOperationalCashDefaults } from './cashDefaults.ts';
-import { findOpenCycle, findOperationalCycleById, lockCycle } from './operationalCycleReading.ts';
+import {
+  findOpenCycle,
+  findOperationalCycleById,
+  lockCycle,
+  type OperationalCycle,
+} from './operationalCycleReading.ts';
 import { backfillOperationalSaleDistributionsForCycle, distributeRest } from './saleDistributionService.ts';
 
 /** The open cycle of a terminal, if it has one, with every sale booked that should be. */
@@ -27,53 +33,49 @@ interface OpeningForm {
 }
 
 /** Opens a cycle. Its base is a reference and moves no money. */
-export async function openOperationalCycle(companyId: number, form: OpeningForm, userId: number) {
+export async function openOperationalCycle(form: OpeningForm, { company_id, user_id }: Seller) {
   const base = readNumber((form.opening_base_amount ?? form.base_amount) || 0) ?? -1;
   if (base < 0) throw new HttpError(400, 'La base inicial no puede ser negativa');
-  await ensureOperationalCashDefaults(companyId);
+  await ensureOperationalCashDefaults(company_id);
   return db.transaction(async () => {
     if (!readKey(form.terminal_id)) throw new HttpError(400, 'Selecciona una terminal POS válida');
     // Of two openings at once, the second waits here and finds the cycle of the first.
-    const terminal = await findOwn(PosTerminal, form.terminal_id, companyId, { lock: true });
+    const terminal = await findOwn(PosTerminal, form.terminal_id, company_id, { lock: true });
     if (!terminal) throw new HttpError(400, 'La terminal no pertenece a la compañía');
     const { terminal_id } = terminal;
-    if (await findOpenCycle(companyId, terminal_id)) {
+    if (await findOpenCycle(company_id, terminal_id)) {
       throw new HttpError(400, 'Ya existe un ciclo administrativo abierto para este punto');
     }
-    const { cycle_id } = await OperationalCycle.create({
-      company_id: companyId,
+    const { cycle_id } = await CycleModel.create({
+      company_id,
       terminal_id,
       opening_base_amount: base,
       opening_note: readText(form.opening_note) || readText(form.description) || null,
-      opened_by: userId,
+      opened_by: user_id,
     }).catch(refuse);
-    return findOperationalCycleById(companyId, cycle_id);
+    return findOperationalCycleById(company_id, cycle_id);
   });
 }
 
 /** Closes a cycle for good, with every sale booked that should be. Nobody waits while most of them are looked at. */
 export async function closeOperationalCycle(
-  companyId: number,
-  cycleId: unknown,
+  cycle: OperationalCycle,
   form: { closing_note?: unknown; description?: unknown },
-  userId: number,
+  { user_id }: Seller,
 ) {
-  const open = await findOperationalCycleById(companyId, cycleId);
-  if (open) await backfillOperationalSaleDistributionsForCycle(open);
+  await backfillOperationalSaleDistributionsForCycle(cycle);
   return db.transaction(async () => {
-    const cycle = await findOperationalCycleById(companyId, cycleId);
-    const record = cycle && (await lockCycle(cycle));
-    if (!record) throw new HttpError(400, 'El ciclo administrativo no existe');
-    if (record.status !== 'OPEN') throw new HttpError(400, 'El ciclo administrativo ya está cerrado');
+    const record = await lockCycle(cycle);
+    if (record?.status !== 'OPEN') throw new HttpError(400, 'El ciclo administrativo ya está cerrado');
     await distributeRest(cycle);
     const now = formatBusinessDateTime();
     await record.save({
       status: 'CLOSED',
       closing_note: readText(form.closing_note) || readText(form.description) || null,
-      closed_by: userId,
+      closed_by: user_id,
       closed_at: now,
       updated_at: now,
     });
-    return findOperationalCycleById(companyId, cycleId);
+    return findOperationalCycleById(cycle.company_id, cycle.cycle_id);
   });
 }

@@ -2,7 +2,8 @@ import { db } from '../../lib/database.ts';
 import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
 import { roundMoney } from '../../utils/amounts.ts';
 import { readKey, readText } from '../../utils/input.ts';
-import { limitTerminals, type TerminalUser } from '../sales/terminalVisibility.ts';
+import type { Seller } from '../sales/posSaleService.ts';
+import { limitTerminals } from '../sales/terminalVisibility.ts';
 
 interface BreakdownFilters {
   terminal_id?: unknown;
@@ -17,17 +18,14 @@ interface Sums {
 }
 
 /** How much each payment method took in, at a terminal, in a session or on a day, as far as the user may see it. */
-export async function getPaymentMethodBreakdown(
-  companyId: number,
-  filters: BreakdownFilters,
-  user: TerminalUser,
-) {
+export async function getPaymentMethodBreakdown(filters: BreakdownFilters, user: Seller) {
+  const { company_id } = user;
   const terminal = readKey(filters.terminal_id);
-  const terminals = await limitTerminals(terminal ? [terminal] : [], user, companyId);
+  const terminals = await limitTerminals(terminal ? [terminal] : [], user, company_id);
   const session = readKey(filters.session_id);
   const date = readText(filters.date) || undefined;
-  const values = { companyId, terminals, session, from: `${date} 00:00:00`, to: `${date} 23:59:59` };
-  const ofSales = `sales.company_id = :companyId ${terminals.length > 0 ? 'AND sales.terminal_id IN (:terminals)' : ''}`;
+  const values = { company_id, terminals, session, from: `${date} 00:00:00`, to: `${date} 23:59:59` };
+  const ofSales = `sales.company_id = :company_id ${terminals.length > 0 ? 'AND sales.terminal_id IN (:terminals)' : ''}`;
   const parts = session || date ? [sumsOf(receivedIn(session, date), ofSales)] : allSums(ofSales);
   const sums = await Promise.all(parts.map(sql => db.select<Sums>(sql, values)));
   return nameMethods(Map.groupBy(sums.flat(), ({ method }) => method));

@@ -8,9 +8,9 @@ import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { readKey, readNumber, readText } from '../../utils/input.ts';
 import { refuse } from '../crudService.ts';
 import { findOwn } from '../ownRecords.ts';
+import type { Seller } from '../sales/posSaleService.ts';
 import { lockTerminal } from '../sales/posTerminalService.ts';
 import { addTerminalRegisters } from '../sales/terminalRegisters.ts';
-import type { TerminalUser } from '../sales/terminalVisibility.ts';
 import { getSessionMethods, getSessionSummary, visibleSessions } from './sessionSummary.ts';
 
 /** The open session of a terminal. With `lock`, nobody closes it before the transaction ends. */
@@ -45,50 +45,49 @@ type Form = Record<string, unknown>;
 const listOf = (value: unknown): Form[] => (Array.isArray(value) ? value.filter(Boolean) : []);
 
 /** Opens the register of a terminal. One that is open already is answered as it is, and the answer says so. */
-export async function openSession(form: Form, userId: number, companyId: number) {
+export async function openSession(form: Form, user: Seller) {
   if (!readKey(form.terminal_id)) throw new HttpError(400, 'terminal_id es obligatorio para abrir caja');
+  const { company_id, user_id } = user;
   const { sessionId, already_open } = await db.transaction(async () => {
-    const { terminal_id, location_id } = await lockTerminal(form.terminal_id, companyId);
-    const registers = await ensureRegistersForTerminal(terminal_id, form.registers, companyId);
+    const { terminal_id, location_id } = await lockTerminal(form.terminal_id, company_id);
+    const registers = await ensureRegistersForTerminal(terminal_id, form.registers, company_id);
     if (registers.length === 0) throw new HttpError(400, 'No hay cajas registradas para esta terminal');
-    const open = await getOpenSessionForTerminal(terminal_id, companyId);
+    const open = await getOpenSessionForTerminal(terminal_id, company_id);
     if (open) return { sessionId: open.session_id, already_open: true };
 
     const { session_id } = await RegisterSession.create({
-      company_id: companyId,
+      company_id,
       terminal_id,
       location_id,
-      user_id: userId,
+      user_id,
       opening_description: readText(form.opening_description) || readText(form.description) || null,
     });
     await RegisterSessionMethod.createMany(
-      registers.map(register => ({ session_id, ...openingOf(register, listOf(form.methods)) })),
+      registers.map(register => ({ session_id, ...openingOf(register, itemOf(register, form.methods)) })),
     ).catch(refuse);
     return { sessionId: session_id, already_open: false };
   });
-  return { ...(await getSessionSummary(sessionId, companyId)), already_open };
+  return { ...(await getSessionSummary(sessionId, user)), already_open };
 }
 
-interface Register {
-  register_id: number;
-  payment_method_id: number;
-  register_name: string;
-}
+const KEYS = ['session_method_id', 'payment_method_id', 'register_id'] as const;
+
+/** What a request says of one register, which it names by any of its keys. */
+const itemOf = (register: { [Key in (typeof KEYS)[number]]?: number }, methods: unknown): Form =>
+  listOf(methods).find(form => KEYS.some(key => register[key] && register[key] === readKey(form[key]))) ?? {};
+
+type Register = Awaited<ReturnType<typeof getRegistersByTerminal>>[number];
 
 /** What the register holds at the opening: nothing, unless the request says so. */
-function openingOf({ register_id, payment_method_id, register_name }: Register, methods: readonly Form[]) {
-  const item = methods.find(
-    method =>
-      readKey(method.payment_method_id) === payment_method_id || readKey(method.register_id) === register_id,
-  );
-  const opening_amount = readNumber(item?.opening_amount) ?? 0;
+function openingOf({ register_id, payment_method_id, register_name }: Register, item: Form) {
+  const opening_amount = readNumber(item.opening_amount) ?? 0;
   return {
     register_id,
     payment_method_id,
     register_name,
     opening_amount,
     expected_amount: opening_amount,
-    opening_note: readText(item?.opening_note) || readText(item?.note) || null,
+    opening_note: readText(item.opening_note) || readText(item.note) || null,
   };
 }
 
@@ -118,61 +117,48 @@ export async function requireSession(sessionId: unknown, companyId: number, { lo
  * Closes a register with what was counted in it. One that is closed already stays as it is, and the answer says so. One
  * that has sold since somebody read the sums that the count was compared with stays open.
  */
-export async function closeSession(sessionId: unknown, form: Form, userId: number, companyId: number) {
+export async function closeSession(sessionId: unknown, form: Form, user: Seller) {
   const already_closed = await db.transaction(async () => {
-    const session = await requireSession(sessionId, companyId, { lock: true });
+    const session = await requireSession(sessionId, user.company_id, { lock: true });
     if (session.status === 'CLOSED') return true;
-    const methods = await getSessionMethods(session);
-    if (methods.some(method => hasSoldSince(method, listOf(form.methods)))) {
+    const held = await getSessionMethods(session);
+    const methods = held.map(method => ({ ...method, item: itemOf(method, form.methods) }));
+    if (methods.some(hasSoldSince)) {
       throw new HttpError(409, 'La caja registró otras ventas mientras la contabas. Revisa los valores.');
     }
     const updated_at = formatBusinessDateTime();
-    for (const method of methods) {
-      const counted = countedOf(method, listOf(form.methods));
-      const difference_amount = roundMoney(counted.real_amount - method.sold_amount);
+    for (const { session_method_id, sold_amount, item } of methods) {
+      const real_amount = readNumber(item.real_amount) ?? 0;
+      const difference_amount = roundMoney(real_amount - sold_amount);
+      const closing_note = readText(item.closing_note) || readText(item.note) || null;
       await RegisterSessionMethod.update(
-        { ...counted, difference_amount, updated_at },
-        { session_method_id: method.session_method_id },
+        { real_amount, difference_amount, closing_note, updated_at },
+        { session_method_id },
       ).catch(refuse);
     }
     await session.save({
       status: 'CLOSED',
       closing_description: readText(form.closing_description) || readText(form.description) || null,
-      closed_by: userId,
+      closed_by: user.user_id,
       closed_at: updated_at,
       updated_at,
     });
     return false;
   });
-  return { ...(await getSessionSummary(sessionId, companyId)), already_closed };
+  return { ...(await getSessionSummary(sessionId, user)), already_closed };
 }
-
-const KEYS = ['session_method_id', 'payment_method_id', 'register_id'] as const;
-
-type MethodKeys = Record<(typeof KEYS)[number], number>;
-
-const itemOf = (method: MethodKeys, counted: readonly Form[]) =>
-  counted.find(form => KEYS.some(key => readKey(form[key]) === method[key]));
 
 /** Older clients do not say which sums they have shown. */
-function hasSoldSince(method: MethodKeys & { net_sales_amount: number }, counted: readonly Form[]) {
-  const shown = readNumber(itemOf(method, counted)?.net_sales_amount);
-  return shown !== undefined && roundMoney(shown) !== method.net_sales_amount;
-}
-
-function countedOf(method: MethodKeys, counted: readonly Form[]) {
-  const item = itemOf(method, counted);
-  return {
-    real_amount: readNumber(item?.real_amount) ?? 0,
-    closing_note: readText(item?.closing_note) || readText(item?.note) || null,
-  };
+function hasSoldSince({ item, net_sales_amount }: { item: Form; net_sales_amount: number }) {
+  const shown = readNumber(item.net_sales_amount);
+  return shown !== undefined && roundMoney(shown) !== net_sales_amount;
 }
 
 /** The sessions of the company that the user may see, the newest first. */
-export async function listSessions(companyId: number, { terminal_id, status }: Form, user: TerminalUser) {
+export async function listSessions({ terminal_id, status }: Form, user: Seller) {
   const sessions = await RegisterSession.findAll({
     where: {
-      ...(await visibleSessions(user, companyId, terminal_id)),
+      ...(await visibleSessions(user, terminal_id)),
       status: readText(status)?.toUpperCase() || undefined,
     },
     include: { terminal: { columns: ['terminal_name'] } },

@@ -18,6 +18,14 @@ type Account = RecordOf<typeof SaleAccount>;
 
 const readStatus = ({ status }: Form) => readText(status)?.toUpperCase() || undefined;
 
+/** The columns of which the form says something. An empty text says nothing. */
+const readColumns = (form: Form) => ({
+  name: readText(form.name) || readText(form.account_name) || undefined,
+  reference: readText(form.reference) || readText(form.account_reference) || undefined,
+  notes: readText(form.notes) || undefined,
+  status: readStatus(form),
+});
+
 /** The accounts of the company, the newest first. */
 export function listAccounts(companyId: number, query: Form) {
   return SaleAccount.findAll({
@@ -30,34 +38,35 @@ export function listAccounts(companyId: number, query: Form) {
   });
 }
 
-export async function createAccount(form: Form, userId: number, companyId: number) {
+export async function createAccount(form: Form, { user_id, company_id }: Seller) {
   const { location_id, terminal_id } = form;
-  if (location_id) await requireOwn(Location, location_id, companyId, 'Location not found');
-  if (terminal_id) await requireOwn(PosTerminal, terminal_id, companyId, 'POS terminal not found');
+  if (location_id) await requireOwn(Location, location_id, company_id, 'Location not found');
+  if (terminal_id) await requireOwn(PosTerminal, terminal_id, company_id, 'POS terminal not found');
+  const { name = 'Cuenta', ...columns } = readColumns(form);
   return SaleAccount.create({
-    company_id: companyId,
+    ...columns,
+    name,
+    company_id,
     location_id: readKey(location_id) ?? 0,
     terminal_id: readKey(terminal_id) ?? null,
-    name: readText(form.name) || readText(form.account_name) || 'Cuenta',
-    reference: readText(form.reference) || readText(form.account_reference) || null,
-    status: (readText(form.status) || 'OPEN').toUpperCase(),
-    notes: readText(form.notes) || null,
-    created_by: userId,
+    created_by: user_id,
   }).catch(refuse);
 }
 
 /** Changes an account of the company, if there is one with the key. */
 export async function updateAccount(id: unknown, form: Form, seller: Seller) {
-  const account = await findOwn(SaleAccount, id, seller.companyId);
+  const account = await findOwn(SaleAccount, id, seller.company_id);
   // Whatever is not open is on no list of tables.
   if (account && (readStatus(form) ?? 'OPEN') !== 'OPEN') await requireMayClose(account, seller);
-  return account && changeAccount(account, form, seller.userId);
+  return account && changeAccount(account, form, seller);
 }
 
 /** Closing a table takes away all that stands on it at once. */
 async function requireMayClose(account: Account, seller: Seller) {
   await requireRightAt(account, 'cart.quantity.decrease', seller);
-  if (!(await isPartlyPaid(account))) return;
+  const sales = await findSales(account);
+  const payments = await SalePayment.count({ sale_id: sales.map(sale => sale.sale_id) });
+  if (payments === 0 || !sales.some(isOnCredit)) return;
   throw new HttpError(400, 'Ya hay personas que pagaron su parte. Cobra el resto antes de cerrar la cuenta.');
 }
 
@@ -65,7 +74,7 @@ async function requireMayClose(account: Account, seller: Seller) {
 export async function closePaidAccount(account: Account, seller: Seller) {
   if ((await findSales(account)).some(isOnCredit))
     await requireRightAt(account, 'cart.quantity.decrease', seller);
-  await changeAccount(account, { status: 'CLOSED' }, seller.userId);
+  await changeAccount(account, { status: 'CLOSED' }, seller);
 }
 
 const findSales = ({ account_id }: Account) =>
@@ -74,32 +83,18 @@ const findSales = ({ account_id }: Account) =>
     columns: ['sale_id', 'payment_status', 'status'],
   });
 
-async function isPartlyPaid(account: Account): Promise<boolean> {
-  const sales = await findSales(account);
-  const payments = await SalePayment.count({ sale_id: sales.map(sale => sale.sale_id) });
-  return payments > 0 && sales.some(isOnCredit);
-}
-
-/** Changes what the form says anew. An empty text leaves the stored one. */
-async function changeAccount(account: Account, form: Form, userId: number) {
-  const status = readStatus(form);
+async function changeAccount(account: Account, form: Form, { user_id }: Seller) {
+  const changes = readColumns(form);
   const now = formatBusinessDateTime();
-  const changes = {
-    name: readText(form.name) || readText(form.account_name) || undefined,
-    reference: readText(form.reference) || readText(form.account_reference) || undefined,
-    notes: readText(form.notes) || undefined,
-    status,
-    updated_at: now,
-    ...(status === 'CLOSED' && { closed_by: userId, closed_at: account.closed_at ?? now }),
-  };
-  await account.save(changes).catch(refuse);
+  const closing = changes.status === 'CLOSED' && { closed_by: user_id, closed_at: account.closed_at ?? now };
+  await account.save({ ...changes, ...closing, updated_at: now }).catch(refuse);
   return account;
 }
 
 /** The account that a sale goes on: one of the company that fits its place, or a new one that the sale names. */
-export async function findSaleAccount(form: Form, userId: number, companyId: number) {
+export async function findSaleAccount(form: Form, seller: Seller) {
   if (form.account_id) {
-    const account = await findOwn(SaleAccount, form.account_id, companyId);
+    const account = await findOwn(SaleAccount, form.account_id, seller.company_id);
     if (!account) throw new HttpError(400, 'La cuenta no pertenece a la compañía');
     if (form.terminal_id && account.terminal_id !== readKey(form.terminal_id)) {
       throw new HttpError(400, 'La cuenta pertenece a otro punto de venta');
@@ -113,5 +108,5 @@ export async function findSaleAccount(form: Form, userId: number, companyId: num
   const { location_id, terminal_id, account_name, account_reference, account_notes, notes } = form;
   const name = account_name || 'Mesa / cuenta';
   const tab = { location_id, terminal_id, name, reference: account_reference, notes: account_notes || notes };
-  return createAccount(tab, userId, companyId);
+  return createAccount(tab, seller);
 }

@@ -1,5 +1,6 @@
 import { db } from '../../lib/database.ts';
 import { CashFundMovement } from '../../model/cash/cashFundMovement.ts';
+import type { Seller } from '../sales/posSaleService.ts';
 import { checkAllAgain, findNewestPayment, findUnchecked, noteChecked } from './checkedCycles.ts';
 import { findHeldSplits, findReceipts } from './cycleReceipts.ts';
 import { resolveOperationalFund } from './fundService.ts';
@@ -12,32 +13,27 @@ import {
 } from './operationalCycleReading.ts';
 import { isSameSplit, movementsOf, NOTHING, splitSale } from './saleSplit.ts';
 
-/** Money that a terminal has just received for a sale. Its payments are read from the database. */
-interface ReceivedMoney {
-  companyId: number;
-  /** Where the money came in. */
-  terminalId: number;
-  saleId: number;
-  userId: number | null;
-}
-
-/** Splits new money for a sale between the funds of the terminal's open cycle. Call it after the commit. */
-export async function recordOperationalSaleDistribution(received: ReceivedMoney): Promise<void> {
-  const cycle = await findOpenCycle(received.companyId, received.terminalId);
-  if (cycle) await distributeWhileOpen(cycle, [received.saleId], received.userId).catch(checkAllAgain);
+/**
+ * Splits the money that a terminal has just received for a sale between the funds of its open cycle. Call it after the
+ * commit: the payments are read from the database.
+ */
+export async function recordOperationalSaleDistribution(
+  saleId: number,
+  terminalId: number,
+  { company_id, user_id }: Seller,
+): Promise<void> {
+  const cycle = await findOpenCycle(company_id, terminalId);
+  if (cycle) await distributeWhileOpen(cycle, [saleId], user_id).catch(checkAllAgain);
 }
 
 /** Lets the funds follow a sale that was changed, cancelled or deleted. Call it after the commit. */
-export async function reconcileOperationalSaleDistributionForSale(
-  saleId: number,
-  userId: number | null = null,
-): Promise<void> {
+export async function reconcileOperationalSaleDistributionForSale(saleId: number, { user_id }: Seller) {
   const cycles = await findCyclesOfSale(saleId);
   if (cycles.length === 0) return;
   const distributeAnew = async () => {
     for (const cycle of cycles) await lockCycle(cycle);
     await CashFundMovement.destroy({ source_sale_id: saleId });
-    for (const cycle of cycles) await distributeSales(cycle, { saleIds: [saleId], userId });
+    for (const cycle of cycles) await distributeSales(cycle, [saleId], user_id);
   };
   await db.transaction(distributeAnew).catch(checkAllAgain);
 }
@@ -51,36 +47,30 @@ export async function backfillOperationalSaleDistributionsForCycle(cycle: Operat
   const newest = await findNewestPayment();
   const wrong = await findWrongSplits(cycle, await findUnchecked(cycle));
   const saleIds = wrong.slice(0, MOST_SALES).map(sale => sale.saleId);
-  if (saleIds.length > 0) await distributeWhileOpen(cycle, saleIds, null);
+  if (saleIds.length > 0) await distributeWhileOpen(cycle, saleIds);
   if (saleIds.length === wrong.length) noteChecked(cycle, newest);
 }
 
 /** Books what is left to book in a locked cycle, so that it can be closed. */
 export const distributeRest = async (cycle: OperationalCycle) =>
-  distributeSales(cycle, { saleIds: await findUnchecked(cycle) });
+  distributeSales(cycle, await findUnchecked(cycle));
 
 /** Whoever comes second waits here for the first and finds the sales booked. */
-function distributeWhileOpen(cycle: OperationalCycle, saleIds: number[], userId: number | null) {
+function distributeWhileOpen(cycle: OperationalCycle, saleIds: number[], userId?: number) {
   const distribute = async () => {
     const current = await lockCycle(cycle);
-    if (current?.status === 'OPEN') await distributeSales(cycle, { saleIds, userId });
+    if (current?.status === 'OPEN') await distributeSales(cycle, saleIds, userId);
   };
   return db.transaction(distribute, { isRepairable: true });
 }
 
-interface Distribution {
-  /** All sales of the cycle unless they are given. */
-  saleIds?: readonly number[] | undefined;
-  userId?: number | null;
-}
-
-/** Books anew the sales whose movements in a locked cycle are not what their money asks for. */
-async function distributeSales(cycle: OperationalCycle, { saleIds, userId = null }: Distribution = {}) {
+/** Books anew the sales of a locked cycle, or some of them, whose movements are not what their money asks for. */
+async function distributeSales(cycle: OperationalCycle, saleIds?: readonly number[], created_by?: number) {
   const wrong = await findWrongSplits(cycle, saleIds);
   if (wrong.length === 0) return;
   const { company_id, terminal_id, cycle_id: operational_cycle_id } = cycle;
   const books = await findBooks(company_id);
-  const place = { company_id, terminal_id, operational_cycle_id, created_by: userId };
+  const place = { company_id, terminal_id, operational_cycle_id, created_by };
   for (let from = 0; from < wrong.length; from += MOST_SALES) {
     const some = wrong.slice(from, from + MOST_SALES);
     const keys = some.map(({ saleId }) => saleId);

@@ -6,7 +6,7 @@ import { findOwn } from '../ownRecords.ts';
 import type { Seller } from '../sales/posSaleService.ts';
 import { type Place, terminalsFor } from '../sales/saleRights.ts';
 import { getOpenSessionForTerminal } from './registerSessionService.ts';
-import { ensureSellerAccess } from './terminalAccessService.ts';
+import { ensureTerminalAccess } from './terminalAccessService.ts';
 
 /**
  * The open register that takes what is paid for a new sale: that of its terminal. A sale without a terminal may name
@@ -19,16 +19,16 @@ export async function findSaleRegister(
 ) {
   const { terminal_id } = sale;
   const session = terminal_id
-    ? await getOpenSessionForTerminal(terminal_id, seller.companyId, { lock: true })
+    ? await getOpenSessionForTerminal(terminal_id, seller.company_id, { lock: true })
     : await findNamedSession(named, seller);
   if (!session && sale.payment_status !== 'PENDING') await requireNoRegister(sale, seller);
   return session;
 }
 
 async function findNamedSession(key: unknown, seller: Seller) {
-  const session = await findOwn(RegisterSession, key, seller.companyId, { lock: true });
+  const session = await findOwn(RegisterSession, key, seller.company_id, { lock: true });
   if (session?.status !== 'OPEN') return undefined;
-  await ensureSellerAccess(seller, session.terminal_id);
+  await ensureTerminalAccess(seller, session.terminal_id);
   return session;
 }
 
@@ -36,7 +36,7 @@ async function findNamedSession(key: unknown, seller: Seller) {
 export async function requireNoRegister(place: Place, seller: Seller): Promise<void> {
   if (hasFullAccess(seller)) return;
   const where = {
-    terminal_id: await terminalsFor(place, seller.companyId),
+    terminal_id: await terminalsFor(place, seller),
     'paymentMethod.is_active': true,
     'paymentMethod.deleted_at': null,
   };

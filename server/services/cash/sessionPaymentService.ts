@@ -1,31 +1,25 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
+import { RegisterSessionMethod } from '../../model/cash/registerSessionMethod.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import type { SalePayment } from '../sales/salePayments.ts';
 
-interface SessionMethod {
-  session_method_id: number;
-  register_id: number;
-  payment_method_id: number;
-}
-
 /** Ties each payment to the register of the session that takes its method, and adds it to what that one holds. */
 export async function receiveInSession(
-  sessionId: number,
+  session_id: number,
   payments: readonly SalePayment[],
 ): Promise<SalePayment[]> {
-  const methods = await db.select<SessionMethod>(
-    `SELECT session_method_id, register_id, payment_method_id FROM pos_register_session_methods
-     WHERE session_id = ? ORDER BY session_method_id`,
-    [sessionId],
-  );
+  const methods = await RegisterSessionMethod.findAll({
+    where: { session_id },
+    order: { session_method_id: 'asc' },
+  });
   const received = payments.map(payment => {
     const method = methods.find(({ payment_method_id }) => payment_method_id === payment.payment_method_id);
     if (!method) {
       throw new HttpError(400, 'La caja abierta no tiene configurado el método de pago seleccionado');
     }
     const { session_method_id, register_id } = method;
-    return { ...payment, session_id: sessionId, session_method_id, register_id };
+    return { ...payment, session_id, session_method_id, register_id };
   });
   await changeExpected(received, 1);
   return received;

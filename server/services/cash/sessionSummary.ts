@@ -1,29 +1,18 @@
 import { db } from '../../lib/database.ts';
+import type { RecordOf } from '../../lib/model/types.ts';
 import { RegisterSession } from '../../model/cash/registerSession.ts';
+import { RegisterSessionMethod } from '../../model/cash/registerSessionMethod.ts';
 import { roundMoney } from '../../utils/amounts.ts';
 import { readKey } from '../../utils/input.ts';
-import { limitTerminals, type TerminalUser } from '../sales/terminalVisibility.ts';
+import type { Seller } from '../sales/posSaleService.ts';
+import { limitTerminals } from '../sales/terminalVisibility.ts';
 import { getFundBalances, listFundMovements } from './fundMovementReading.ts';
 
-interface MethodRow {
-  session_method_id: number;
-  session_id: number;
-  register_id: number;
-  payment_method_id: number;
-  opening_amount: number;
-  expected_amount: number;
-  real_amount: number | null;
-  opening_note: string | null;
-  closing_note: string | null;
-  created_at: string;
-  updated_at: string;
-  register_name: string;
-  payment_method_name: string;
-  payment_method_type: string | null;
-}
+type Session = RecordOf<typeof RegisterSession>;
 
 /** The condition of the sessions of a company that somebody may read; with a terminal, of those that it had. */
-export async function visibleSessions(user: TerminalUser, company_id: number, terminal?: unknown) {
+export async function visibleSessions(user: Seller, terminal?: unknown) {
+  const { company_id } = user;
   const key = readKey(terminal);
   const terminals = await limitTerminals(key ? [key] : [], user, company_id);
   return { company_id, terminal_id: terminals.length > 0 ? terminals : undefined };
@@ -33,10 +22,9 @@ export async function visibleSessions(user: TerminalUser, company_id: number, te
  * What a session holds, method by method; nothing of it for a session that the company does not have, or that the user
  * who asks may not read.
  */
-export async function getSessionSummary(sessionId: unknown, companyId: number, user?: TerminalUser) {
-  const readable = user ? await visibleSessions(user, companyId) : { company_id: companyId };
+export async function getSessionSummary(sessionId: unknown, user: Seller) {
   const session = await RegisterSession.findOne({
-    where: { session_id: readKey(sessionId) ?? 0, ...readable },
+    where: { session_id: readKey(sessionId) ?? 0, ...(await visibleSessions(user)) },
     include: {
       terminal: { columns: ['terminal_name'] },
       closer: { columns: ['username', 'full_name'] },
@@ -54,49 +42,36 @@ export async function getSessionSummary(sessionId: unknown, companyId: number, u
     },
     methods,
     totals: totalsOf(methods),
-    funds: await getFundBalances(companyId, ofSession),
-    fundMovements: await listFundMovements(companyId, { ...ofSession, limit: 20 }),
+    funds: await getFundBalances(user.company_id, ofSession),
+    fundMovements: await listFundMovements(user.company_id, { ...ofSession, limit: 20 }),
   };
 }
 
-/** The registers of a session, with what it sold by the payment method of each. */
-export async function getSessionMethods(session: Period) {
+/**
+ * The registers of a session in their order, with what it sold by the payment method of each. Money stays visible when
+ * its method or register is gone.
+ */
+export async function getSessionMethods(session: Session) {
   const sold = await findSold(session);
-  return (await findMethods(session.session_id)).map(method => {
+  const held = await RegisterSessionMethod.findAll({
+    where: { session_id: session.session_id },
+    include: { register: { columns: ['register_name'] }, paymentMethod: { columns: ['name', 'type'] } },
+    order: { session_method_id: 'asc' },
+  });
+  return held.map(({ register, paymentMethod, ...method }) => {
     const { amount, sales } = sold.get(method.payment_method_id) ?? { amount: 0, sales: 0 };
     const real = method.real_amount;
     return {
       ...method,
+      register_name: method.register_name ?? register?.register_name ?? '',
+      payment_method_name: paymentMethod?.name ?? '',
+      payment_method_type: paymentMethod?.type ?? null,
       sold_amount: amount,
       net_sales_amount: amount,
       total_sales: sales,
       difference_amount: real === null ? null : roundMoney(real - amount),
     };
   });
-}
-
-/** In the order of the registers. Money stays visible when its method or register is gone. */
-function findMethods(sessionId: number): Promise<MethodRow[]> {
-  return db.select(
-    `SELECT held.session_method_id, held.session_id, held.register_id, held.payment_method_id, held.opening_amount,
-       held.expected_amount, held.real_amount, held.opening_note, held.closing_note, held.created_at, held.updated_at,
-       COALESCE(held.register_name, registers.register_name, '') AS register_name,
-       COALESCE(methods.name, '') AS payment_method_name, methods.type AS payment_method_type
-     FROM pos_register_session_methods AS held
-     LEFT JOIN pos_registers AS registers ON registers.register_id = held.register_id
-     LEFT JOIN payment_methods AS methods ON methods.payment_method_id = held.payment_method_id
-     WHERE held.session_id = ?
-     ORDER BY held.session_method_id`,
-    [sessionId],
-  );
-}
-
-interface Period {
-  session_id: number;
-  company_id: number;
-  terminal_id: number;
-  opened_at: string;
-  closed_at: string | null;
 }
 
 /** The end of the session before this one. A sale of that very second is counted there, and only there. */
@@ -108,7 +83,7 @@ const EARLIER_END = `COALESCE((SELECT closed_at FROM pos_register_sessions
  * What the session sold by each payment method. A payment counts in the session that received it; one without a
  * session, in that which was open on its terminal at the time of the sale.
  */
-async function findSold({ session_id, company_id, terminal_id, opened_at, closed_at }: Period) {
+async function findSold({ session_id, company_id, terminal_id, opened_at, closed_at }: Session) {
   const rows = await db.select<{ method: number; amount: number; sales: number }>(
     `SELECT method, SUM(amount) AS amount, COUNT(DISTINCT sale_id) AS sales FROM (
        SELECT payments.payment_method_id AS method, payments.amount, payments.sale_id
@@ -129,13 +104,10 @@ async function findSold({ session_id, company_id, terminal_id, opened_at, closed
   return new Map(rows.map(({ method, amount, sales }) => [method, { amount: roundMoney(amount), sales }]));
 }
 
-type Amounts = Record<'opening_amount' | 'expected_amount' | 'sold_amount' | 'total_sales', number> & {
-  real_amount: number | null;
-};
+type Amount = 'opening_amount' | 'expected_amount' | 'sold_amount' | 'real_amount' | 'total_sales';
 
-function totalsOf(methods: readonly Amounts[]) {
-  const sum = (name: keyof Amounts) =>
-    roundMoney(methods.reduce((total, method) => total + (method[name] ?? 0), 0));
+function totalsOf(methods: readonly Record<Amount, number | null>[]) {
+  const sum = (name: Amount) => roundMoney(methods.reduce((total, method) => total + (method[name] ?? 0), 0));
   const [real_amount, sold_amount] = [sum('real_amount'), sum('sold_amount')];
   return {
     opening_amount: sum('opening_amount'),

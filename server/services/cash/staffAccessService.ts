@@ -1,18 +1,18 @@
 import { db } from '../../lib/database.ts';
-import type { RequestUser } from '../../middleware/authenticate.ts';
 import { ResourceAccessGrant } from '../../model/access/resourceAccessGrant.ts';
 import { User } from '../../model/access/user.ts';
 import { readKey, recordOf } from '../../utils/input.ts';
 import { isFullAccessRole, readPermissions } from '../access/permissionService.ts';
 import { replaceGrants } from '../access/resourceAccessGrantService.ts';
 import { notDeleted } from '../deletedRecords.ts';
+import type { Seller } from '../sales/posSaleService.ts';
 import { usersAt } from '../sales/terminalVisibility.ts';
 import { accessOf, allowedAfter } from './staffAccessRules.ts';
 import { type GrantKind, scopeOf } from './terminalAccessService.ts';
 
 /** What everybody in the company can do at a terminal. */
-export async function listStaffAccess(kind: GrantKind, terminal: number, companyId: number) {
-  const staff = await readStaff(kind, terminal, companyId);
+export async function listStaffAccess(kind: GrantKind, terminal: number, { company_id }: Seller) {
+  const staff = await readStaff(kind, terminal, company_id);
   return staff.map(({ user, ...member }) => ({ ...user, ...accessOf(kind, member) }));
 }
 
@@ -20,21 +20,20 @@ export async function listStaffAccess(kind: GrantKind, terminal: number, company
 export async function changeStaffAccess(
   kind: GrantKind,
   { terminal, changes }: { terminal: number; changes: unknown },
-  editor: RequestUser,
-  companyId: number,
+  { user_id: editor, company_id }: Seller,
 ) {
   const choices = Map.groupBy(readChoices(changes), ({ user_id }) => user_id);
   const changed = [...choices.keys()];
   await db.transaction(async () => {
     // Colleagues may be changing the same people, and each must see what the other has done.
-    const where = { company_id: companyId, user_id: changed };
+    const where = { company_id, user_id: changed };
     await User.findAll({ where, columns: ['user_id'], order: { user_id: 'asc' }, lock: true });
-    const staff = await readStaff(kind, terminal, companyId, changed);
+    const staff = await readStaff(kind, terminal, company_id, changed);
     const grants = staff.map(({ user: { user_id }, ...member }) => ({
       user_id,
       actions: allowedAfter(choices.get(user_id) ?? [], kind, member),
     }));
-    await replaceGrants(scopeOf(kind, companyId, terminal), grants, editor.user_id, changed);
+    await replaceGrants(scopeOf(kind, company_id, terminal), grants, editor, changed);
   });
 }
 

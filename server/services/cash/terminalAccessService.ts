@@ -1,6 +1,4 @@
-import type { Request } from 'express';
 import { HttpError } from '../../lib/errors.ts';
-import type { RequestUser } from '../../middleware/authenticate.ts';
 import { User } from '../../model/access/user.ts';
 import { readKey } from '../../utils/input.ts';
 import { hasFullAccess, readPermissions } from '../access/permissionService.ts';
@@ -8,14 +6,13 @@ import {
   allows,
   findUserGrants,
   type Grant,
-  type GrantedUser,
   getGrantMap,
   hasScopedAction,
   replaceGrants,
 } from '../access/resourceAccessGrantService.ts';
 import { notDeleted } from '../deletedRecords.ts';
 import type { Seller } from '../sales/posSaleService.ts';
-import { canUserAccessTerminal, type TerminalUser } from '../sales/terminalVisibility.ts';
+import { canUserAccessTerminal } from '../sales/terminalVisibility.ts';
 
 /** What a user may do at a single terminal, besides what the user's roles allow everywhere. */
 const POS_TERMINAL_ACTIONS = [
@@ -55,45 +52,23 @@ export const scopeOf = (resource_type: GrantKind, company_id: number, terminal: 
 });
 
 /** Refuses a terminal that the user does not reach. Without one there is nothing to refuse. */
-export async function ensureTerminalAccess(
-  { user }: { user: TerminalUser },
-  terminal: unknown,
-  companyId: number,
-  mayUse = canUserAccessTerminal,
-) {
+export async function ensureTerminalAccess(user: Seller, terminal: unknown, mayUse = canUserAccessTerminal) {
   if (!terminal || Number(terminal) === 0) return;
-  if (await mayUse(user, terminal, companyId)) return;
+  if (await mayUse(user, terminal)) return;
   throw new HttpError(403, 'No tienes permiso para operar este punto de venta');
 }
 
-export const ensureSellerAccess = ({ userId, companyId, roles }: Seller, terminal: unknown) =>
-  ensureTerminalAccess({ user: { user_id: userId, roles } }, terminal, companyId);
-
-export async function ensurePosTerminalAction(
-  request: Request,
-  terminal: unknown,
-  action: PosTerminalAction,
-  companyId: number,
-) {
-  await ensureTerminalAccess(request, terminal, companyId);
-  await requireTerminalAction(request.user, terminal, action);
-}
-
-/** Refuses a user whose grants at the terminal leave the action out. */
-export async function requireTerminalAction(user: GrantedUser, terminal: unknown, action: PosTerminalAction) {
+/** Refuses a user who does not reach the terminal, or whose grants there leave the action out. */
+export async function ensurePosTerminalAction(user: Seller, terminal: unknown, action: PosTerminalAction) {
+  await ensureTerminalAccess(user, terminal);
   const scope = { resource_type: 'posTerminal', resource_id: terminal };
   if (await hasScopedAction(user, scope, action)) return;
   throw new HttpError(403, 'No tienes permiso para realizar esta acción en esta terminal');
 }
 
 /** The actions of a kind that the user may do at the terminal, in their usual order. */
-export async function getAccessActions(
-  { user }: Request,
-  kind: GrantKind,
-  terminal: unknown,
-  companyId: number,
-) {
-  const grants = await findUserGrants(user, scopeOf(kind, companyId, terminal));
+export async function getAccessActions(user: Seller, kind: GrantKind, terminal: unknown) {
+  const grants = await findUserGrants(user, scopeOf(kind, user.company_id, terminal));
   if (!grants) return [];
   const isAdministrator = hasFullAccess(user);
   return allowedActions(kind, { isAdministrator, has: await readPermissions(user), grants });
@@ -118,19 +93,13 @@ export const actionsOfRoles = (has: Holder['has']) =>
     has(...permission) ? action : [],
   );
 
-export async function userCanUseOperationalCashAction(
-  request: Request,
-  companyId: number,
-  terminal: unknown,
-  action: string,
-): Promise<boolean> {
-  return (await getAccessActions(request, 'operationalCashTerminal', terminal, companyId)).includes(action);
-}
+export const userCanUseOperationalCashAction = async (user: Seller, terminal: unknown, action: string) =>
+  (await getAccessActions(user, 'operationalCashTerminal', terminal)).includes(action);
 
 /** What each user of the company may do at the terminal. */
-export async function listTerminalGrants(kind: GrantKind, terminal: number, companyId: number) {
-  const grants = await getGrantMap(scopeOf(kind, companyId, terminal));
-  const own = await findColleagues(grants, companyId);
+export async function listTerminalGrants(kind: GrantKind, terminal: number, { company_id }: Seller) {
+  const grants = await getGrantMap(scopeOf(kind, company_id, terminal));
+  const own = await findColleagues(grants, company_id);
   return grants.filter(({ user_id }) => own.has(user_id));
 }
 
@@ -138,19 +107,15 @@ export async function listTerminalGrants(kind: GrantKind, terminal: number, comp
 export async function replaceTerminalGrants(
   kind: GrantKind,
   { terminal, grants }: { terminal: number; grants: unknown },
-  user: RequestUser,
-  companyId: number,
+  { user_id: editor, company_id }: Seller,
 ) {
   const entries: { user_id?: unknown }[] = Array.isArray(grants) ? grants.filter(Boolean) : [];
-  const own = await findColleagues(entries, companyId);
+  const own = await findColleagues(entries, company_id);
   const kept = entries.filter(({ user_id }) => own.has(readKey(user_id) ?? 0));
-  return replaceGrants(scopeOf(kind, companyId, terminal), kept, user.user_id);
+  return replaceGrants(scopeOf(kind, company_id, terminal), kept, editor);
 }
 
-async function findColleagues(
-  entries: readonly { user_id?: unknown }[],
-  company_id: number,
-): Promise<Set<number>> {
+async function findColleagues(entries: readonly { user_id?: unknown }[], company_id: number) {
   const keys = entries.flatMap(({ user_id }) => readKey(user_id) ?? []);
   const where = { company_id, user_id: keys, ...notDeleted(User) };
   const users = await User.findAll({ where, columns: ['user_id'] });

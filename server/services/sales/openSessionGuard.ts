@@ -1,46 +1,32 @@
-import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
-
-interface OpenSession {
-  session_id: number;
-  terminal_id: number;
-  terminal_name: string | null;
-}
-
-const OPEN_SESSIONS = `SELECT sessions.session_id, sessions.terminal_id, terminals.terminal_name
-  FROM pos_register_sessions AS sessions
-  LEFT JOIN pos_terminals AS terminals ON terminals.terminal_id = sessions.terminal_id
-  WHERE sessions.status = 'OPEN'`;
-const LATEST_FIRST = 'ORDER BY sessions.opened_at DESC, sessions.session_id DESC LIMIT 1';
+import { CashRegister } from '../../model/cash/cashRegister.ts';
+import { RegisterSession } from '../../model/cash/registerSession.ts';
 
 /** While a register is open, its terminal stays as it is. */
-export async function assertNoOpenSessionForTerminal(terminalId: number, action: string): Promise<void> {
-  const sql = `${OPEN_SESSIONS} AND sessions.terminal_id = ? ${LATEST_FIRST}`;
-  refuseFor(await db.select<OpenSession>(sql, [terminalId]), action);
-}
+export const assertNoOpenSessionForTerminal = (terminal_id: number, action: string) =>
+  refuseWhileOpen({ terminal_id }, action);
 
 /** A method counts as used where the terminal lists it today, or where the session was opened with it. */
 export async function assertPaymentMethodNotUsedByOpenSession(
-  methodId: number,
-  companyId: number,
+  payment_method_id: number,
+  company_id: number,
   action: string,
 ): Promise<void> {
-  const sessions = await db.select<OpenSession>(
-    `${OPEN_SESSIONS} AND sessions.company_id = :companyId AND (
-       EXISTS (SELECT 1 FROM pos_registers AS registers
-         WHERE registers.terminal_id = sessions.terminal_id AND registers.payment_method_id = :methodId)
-       OR EXISTS (SELECT 1 FROM pos_register_session_methods AS methods
-         WHERE methods.session_id = sessions.session_id AND methods.payment_method_id = :methodId))
-     ${LATEST_FIRST}`,
-    { companyId, methodId },
-  );
-  refuseFor(sessions, action);
+  const listed = await CashRegister.findAll({ where: { payment_method_id }, columns: ['terminal_id'] });
+  const terminals = { terminal_id: listed.map(({ terminal_id }) => terminal_id) };
+  const uses = [terminals, { 'methods.payment_method_id': payment_method_id }];
+  await refuseWhileOpen({ company_id, or: uses }, action);
 }
 
-function refuseFor([session]: OpenSession[], action: string) {
+async function refuseWhileOpen(where: object, action: string) {
+  const session = await RegisterSession.findOne({
+    where: { ...where, status: 'OPEN' },
+    include: { terminal: { columns: ['terminal_name'] } },
+    order: { opened_at: 'desc', session_id: 'desc' },
+  });
   if (!session) return;
-  const { session_id, terminal_id, terminal_name } = session;
-  const name = terminal_name ? ` (${terminal_name})` : '';
+  const { session_id, terminal_id, terminal } = session;
+  const name = terminal ? ` (${terminal.terminal_name})` : '';
   throw new HttpError(
     409,
     `No se puede ${action} porque la terminal ${terminal_id}${name} tiene una caja abierta. ` +

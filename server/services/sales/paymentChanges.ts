@@ -5,14 +5,15 @@ import { roundMoney } from '../../utils/amounts.ts';
 import { getOpenSessionForTerminal } from '../cash/registerSessionService.ts';
 import { REGISTER_CLOSED, requireNoRegister } from '../cash/saleRegister.ts';
 import { receiveInSession, withdrawFromSession } from '../cash/sessionPaymentService.ts';
-import { ensureSellerAccess } from '../cash/terminalAccessService.ts';
+import { ensureTerminalAccess } from '../cash/terminalAccessService.ts';
 import { divideMoney, type Part } from './moneyDivision.ts';
 import { findReceived, type ReceivedPayment } from './receivedPayments.ts';
+import type { StoredSale } from './saleChanges.ts';
 import { deletePayments, insertPayments, sumOf, validatePaymentMethods } from './salePayments.ts';
-import { findWanted, type PaidSale, type PaymentChange } from './wantedPayments.ts';
+import { findWanted, type PaymentChange } from './wantedPayments.ts';
 
 /** What came in for a sale. None of the registers that hold it can be closed until the change has ended. */
-export async function lockReceived({ sale_id }: PaidSale): Promise<ReceivedPayment[]> {
+export async function lockReceived({ sale_id }: StoredSale): Promise<ReceivedPayment[]> {
   const holders = (await findReceived([sale_id])).flatMap(money => money.counting_session_id ?? []);
   await RegisterSession.findAll({
     where: { session_id: holders },
@@ -38,13 +39,9 @@ export async function changePayments(change: PaymentChange): Promise<{ payment_m
   );
   await withdrawFromSession(received.filter(money => !kept.includes(money)));
   await keepOnly(sale_id, kept);
-  const placed = await findPlaces(parts, () => findRegister(change, held));
-  for (const group of Map.groupBy(
-    placed,
-    ({ place }) => `${place.session_id} ${place.received_at}`,
-  ).values()) {
-    await store(sale_id, group);
-  }
+  const placed = await findPlaces(parts, change, held);
+  const byPlace = Map.groupBy(placed, ({ place }) => `${place.session_id} ${place.received_at}`);
+  for (const together of byPlace.values()) await store(sale_id, together);
   return { payment_method_id: [...kept, ...wanted][0]?.payment_method_id ?? null };
 }
 
@@ -58,7 +55,12 @@ async function keepOnly(saleId: number, kept: readonly ReceivedPayment[]) {
   const untied = kept.filter(money => !isTied(money));
   await insertPayments(
     saleId,
-    untied.map(money => ({ ...money, session_id: money.counting_session_id })),
+    untied.map(money => ({
+      ...money,
+      session_id: money.counting_session_id,
+      // That of an early sale gets its first row now.
+      updated_at: money.updated_at ?? money.created_at,
+    })),
   );
 }
 
@@ -68,16 +70,15 @@ interface Place {
   received_at?: string;
 }
 
-/** The register for what comes on top. Money that came in before that time belongs to a cycle that is over. */
-interface OpenRegister extends Place {
-  since: string;
-}
-
 type PlacedPart = Part & { place: Place };
 
 /** Received money stays where it lies. What comes on top joins its payment there, or else lies in the open register. */
-async function findPlaces(parts: readonly Part[], open: () => Promise<OpenRegister>): Promise<PlacedPart[]> {
-  const register = parts.every(part => part.from) ? undefined : await open();
+async function findPlaces(
+  parts: readonly Part[],
+  change: PaymentChange,
+  held: readonly ReceivedPayment[],
+): Promise<PlacedPart[]> {
+  const register = parts.every(part => part.from) ? undefined : await findRegister(change, held);
   const isAtHand = ({ session_id, received_at }: ReceivedPayment) =>
     register && session_id === register.session_id && received_at > register.since;
   return parts.map(part => {
@@ -101,23 +102,23 @@ async function store(saleId: number, parts: readonly PlacedPart[]) {
   );
 }
 
-/** What comes on top is paid now, at the terminal of the sale. One without a terminal has no register of its own. */
-async function findRegister(
-  { next, editor }: PaymentChange,
-  held: readonly ReceivedPayment[],
-): Promise<OpenRegister> {
+/**
+ * What comes on top is paid now, at the terminal of the sale. One without a terminal has no register of its own. Money
+ * that came in before `since` belongs to a cycle that is over.
+ */
+async function findRegister({ next, editor }: PaymentChange, held: readonly ReceivedPayment[]) {
   const { terminal_id } = next;
-  const { companyId } = editor;
+  const { company_id } = editor;
   if (!terminal_id) {
     const session_id = held.findLast(money => !money.is_counted)?.session_id ?? null;
     if (!session_id) await requireNoRegister(next, editor);
     return { session_id, since: '' };
   }
-  await ensureSellerAccess(editor, terminal_id);
-  const session = await getOpenSessionForTerminal(terminal_id, companyId, { lock: true });
+  await ensureTerminalAccess(editor, terminal_id);
+  const session = await getOpenSessionForTerminal(terminal_id, company_id, { lock: true });
   if (!session) throw new HttpError(400, REGISTER_CLOSED);
   const lastCycle = await OperationalCycle.findOne({
-    where: { company_id: companyId, terminal_id, status: 'CLOSED' },
+    where: { company_id, terminal_id, status: 'CLOSED' },
     order: { closed_at: 'desc' },
   });
   return { session_id: session.session_id, since: lastCycle?.closed_at ?? '' };

@@ -3,13 +3,12 @@ import { HttpError } from '../../lib/errors.ts';
 import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { refuse } from '../crudService.ts';
-import { createPaymentMethodCrudService } from '../crudServiceFactory.ts';
+import { createPaymentMethodCrudService, WITH_COMPANY } from '../crudServiceFactory.ts';
 import { deleteUnlessNamed, notDeleted } from '../deletedRecords.ts';
 import { findOwn } from '../ownRecords.ts';
 import { assertPaymentMethodNotUsedByOpenSession } from './openSessionGuard.ts';
 
 const crud = createPaymentMethodCrudService();
-const WITH_COMPANY = { company: { columns: ['company_id', 'name'] } } as const;
 
 /** A page of the company's payment methods. */
 export function listPaymentMethods(query: Record<string, unknown>, companyId: number) {

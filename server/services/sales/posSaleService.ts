@@ -21,7 +21,7 @@ import { requireOwn } from '../ownRecords.ts';
 import { buildSaleItemsData, readAmount, type SaleLine } from './saleLines.ts';
 import { collectPayments, insertPayments, type SalePayment } from './salePayments.ts';
 import { getSaleById } from './saleReading.ts';
-import { isOnCredit, requireMayCancel, requireMaySellAt } from './saleRights.ts';
+import { isOnCredit, type Place, requireMayCancel, requireMaySellAt } from './saleRights.ts';
 import { applyInventoryForSale, saleShouldApplyInventory, validateStock } from './saleStock.ts';
 
 export type SaleStatus = 'COMPLETED' | 'CANCELLED' | 'PENDING';
@@ -44,10 +44,10 @@ export interface SaleForm {
   saleItems?: unknown;
 }
 
-/** Who sells, and for which company. The roles say how far. */
+/** Who works at the tills, and for which company. The roles say how far. */
 export interface Seller {
-  companyId: number;
-  userId: number;
+  company_id: number;
+  user_id: number;
   roles: string[];
 }
 
@@ -62,8 +62,8 @@ export function createSale(form: SaleForm, seller: Seller) {
     const session = hasFullAccess(seller) ? undefined : await findSaleRegister(draft, undefined, seller);
     const payments =
       payment_status === 'PENDING' ? [] : await collectPayments(form, total_amount, company_id);
-    const links = { register_session_id: session?.session_id ?? null };
-    const { sale_id } = await storeSale({ ...draft, ...links }, payments, seller);
+    const register_session_id = session?.session_id ?? null;
+    const { sale_id } = await storeSale({ ...draft, register_session_id }, payments, seller);
     return getSaleById(sale_id, company_id);
   };
   return db.transaction(store).catch(refuse);
@@ -72,16 +72,16 @@ export function createSale(form: SaleForm, seller: Seller) {
 /** A sale that may be made and costs what it says. Nobody has paid yet, and nothing is stored. */
 export async function draftSale(form: SaleForm, seller: Seller) {
   const { status = 'COMPLETED', payment_status = 'PAID' } = form;
-  const { companyId } = seller;
-  const place = await requireSalePlace(form, companyId);
+  const { company_id } = seller;
+  const place = await requireSalePlace(form, company_id);
   if (status === 'CANCELLED') requireMayCancel(seller);
   await requireMaySellAt(place, seller, isOnCredit({ status, payment_status }));
-  const lines = await buildSaleItemsData(companyId, form.saleItems);
+  const lines = await buildSaleItemsData(company_id, form.saleItems);
   if (saleShouldApplyInventory({ status })) await validateStock(lines, place.location_id);
   return {
     ...place,
     ...calculateSaleTotals(lines, form),
-    company_id: companyId,
+    company_id,
     // The clock of a till may be wrong, and its request may have been on the way for a night.
     sale_date: normalizeBusinessDateTime(hasFullAccess(seller) ? readText(form.sale_date) : undefined),
     payment_status,
@@ -101,9 +101,9 @@ type SaleDraft = Awaited<ReturnType<typeof draftSale>> &
 export async function storeSale(
   { lines, ...columns }: SaleDraft,
   payments: readonly SalePayment[],
-  { userId }: Seller,
+  seller: Seller,
 ) {
-  const { register_session_id: session, terminal_id: terminalId, company_id: companyId } = columns;
+  const { register_session_id: session, terminal_id } = columns;
   const received = session ? await receiveInSession(session, payments) : payments;
   const sale = await PosSale.create({
     ...columns,
@@ -114,11 +114,11 @@ export async function storeSale(
   await insertLines(sale_id, lines);
   await insertPayments(sale_id, received);
   if (saleShouldApplyInventory(sale)) {
-    await applyInventoryForSale(lines, { sale_id, location_id, userId, movementDate: sale_date });
+    const change = { reference_id: sale_id, location_id, created_by: seller.user_id, created_at: sale_date };
+    await applyInventoryForSale(lines, change);
   }
-  if (session && terminalId && payments.length > 0) {
-    const money = { companyId, terminalId, saleId: sale_id, userId };
-    await db.afterCommit(() => recordOperationalSaleDistribution(money));
+  if (session && terminal_id && payments.length > 0) {
+    await db.afterCommit(() => recordOperationalSaleDistribution(sale_id, terminal_id, seller));
   }
   return sale;
 }
@@ -130,10 +130,8 @@ export function insertLines(sale_id: number, lines: readonly SaleLine[]): Promis
   return PosSaleItem.createMany(lines.map(line => ({ ...line, sale_id })));
 }
 
-interface SalePlace {
-  location_id: number;
+interface SalePlace extends Place {
   cashier_id: number;
-  terminal_id: number | null;
   client_id: number | null;
 }
 
@@ -147,7 +145,6 @@ export async function requireSalePlace(
   stored?: SalePlace,
 ): Promise<SalePlace> {
   if (!form.location_id) throw new HttpError(400, 'Location ID is required');
-  if (!form.cashier_id) throw new HttpError(400, 'Cashier ID is required');
   if (!readKey(form.location_id)) throw new HttpError(400, 'Invalid location provided for sale');
   const own = async (name: keyof SalePlace, model: AnyModel, refusal: string) => {
     const key = readKey(form[name]);
@@ -162,9 +159,7 @@ export async function requireSalePlace(
   };
 }
 
-type Amounts = Pick<SaleLine, 'quantity' | 'unit_price' | 'discount' | 'tax'>;
-
 export const calculateSaleTotals = (
-  lines: readonly Amounts[],
+  lines: readonly SaleLine[],
   { discount, tax }: { discount?: unknown; tax?: unknown },
 ) => totalsOf(lines, { discount: readAmount(discount), tax: readAmount(tax) });

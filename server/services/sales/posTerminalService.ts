@@ -1,22 +1,23 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { containing } from '../../lib/model/conditions.ts';
-import type { RequestUser } from '../../middleware/authenticate.ts';
 import { OperationalCycle } from '../../model/cash/operationalCycle.ts';
 import { Location } from '../../model/catalog/location.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { readKey, readText } from '../../utils/input.ts';
+import { doublePageInfo } from '../../utils/pagination.ts';
 import { refuse } from '../crudService.ts';
 import { createPosTerminalCrudService } from '../crudServiceFactory.ts';
 import { deleteUnlessNamed, notDeleted } from '../deletedRecords.ts';
 import { findOwn } from '../ownRecords.ts';
 import { assertNoOpenSessionForTerminal } from './openSessionGuard.ts';
+import type { Seller } from './posSaleService.ts';
 import {
   addTerminalRegisters,
   getRegistersByTerminalGrouped,
   syncTerminalRegisters,
 } from './terminalRegisters.ts';
-import { type TerminalUser, visibleTerminals } from './terminalVisibility.ts';
+import { visibleTerminals } from './terminalVisibility.ts';
 
 const crud = createPosTerminalCrudService();
 
@@ -30,15 +31,20 @@ interface TerminalQuery {
   status?: unknown;
 }
 
+/** Of the terminals that the user sees, those that a query asks for. */
+const wantedTerminals = async ({ location_id, status }: TerminalQuery, user: Seller) => ({
+  and: [await visibleTerminals(user, location_id)],
+  status: (readText(status) || undefined) as 'ACTIVE' | undefined,
+});
+
 /** A page of the terminals that the user sees, each with its registers. */
-export async function listTerminals(query: TerminalQuery, user: RequestUser, companyId: number) {
+export async function listTerminals(query: TerminalQuery, user: Seller) {
   const { page, limit, sortBy, sortOrder } = query;
   const { data, pagination } = await crud.list(
     { page, limit, sortBy, sortOrder },
     {
       where: {
-        and: [await visibleTerminals(user, companyId, query.location_id)],
-        status: (readText(query.status) || undefined) as 'ACTIVE' | undefined,
+        ...(await wantedTerminals(query, user)),
         terminal_name: query.search ? containing(query.search) : undefined,
       },
       include: { location: { columns: ['location_id', 'name', 'address'] } },
@@ -48,16 +54,15 @@ export async function listTerminals(query: TerminalQuery, user: RequestUser, com
   const withRegisters = data.map(terminal =>
     Object.assign(terminal, { registers: registers.get(terminal.terminal_id) ?? [] }),
   );
-  return { data: withRegisters, pagination };
+  const { currentPage, itemsPerPage, totalItems } = pagination;
+  const wanted = { page: currentPage, limit: itemsPerPage };
+  return { data: withRegisters, pagination: doublePageInfo(wanted, totalItems) };
 }
 
 /** The terminals that the user can choose from. */
-export async function getTerminalsForDropdown(query: TerminalQuery, user: TerminalUser, companyId: number) {
+export async function getTerminalsForDropdown(query: TerminalQuery, user: Seller) {
   return PosTerminal.findAll({
-    where: {
-      and: [await visibleTerminals(user, companyId, query.location_id)],
-      status: (readText(query.status) || undefined) as 'ACTIVE' | undefined,
-    },
+    where: await wantedTerminals(query, user),
     columns: ['terminal_id', 'location_id', 'terminal_name', 'status'],
     order: { terminal_name: 'asc', terminal_id: 'asc' },
   });

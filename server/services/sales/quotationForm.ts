@@ -1,11 +1,10 @@
 import { HttpError } from '../../lib/errors.ts';
 import { Client } from '../../model/catalog/client.ts';
 import { QUOTATION_STATUSES } from '../../model/sales/quotation.ts';
-import { roundMoney } from '../../utils/amounts.ts';
+import { roundMoney, totalsOf } from '../../utils/amounts.ts';
 import { normalizeBusinessDateTime } from '../../utils/businessTime.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import { requireOwn } from '../ownRecords.ts';
-import { calculateSaleTotals } from './posSaleService.ts';
 import { type QuotationLine, readEmptyAsZero } from './quotationItems.ts';
 
 /** What a request says of a quotation. An update changes only what it names. */
@@ -46,7 +45,7 @@ export function readStatus(value: unknown) {
 
 export function calculateTotals(lines: readonly QuotationLine[], { discount, tax }: QuotationForm) {
   const beside = { discount: readEmptyAsZero(discount) ?? 0, tax: readEmptyAsZero(tax) ?? 0 };
-  return requireWorth(calculateSaleTotals(lines, beside));
+  return requireWorth(totalsOf(lines, beside));
 }
 
 /** Nobody offers to pay the client. */

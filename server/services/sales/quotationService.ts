@@ -19,19 +19,19 @@ import { requireTerminalAt } from './saleRights.ts';
 /** Values that no column can hold are refused like any other wrong ones. */
 const store = <Result>(work: () => Promise<Result>) => db.transaction(work).catch(refuse);
 
-export function createQuotation(form: QuotationForm, { companyId, userId }: Seller) {
+export function createQuotation(form: QuotationForm, { company_id, user_id }: Seller) {
   return store(async () => {
-    const columns = await readColumns(form, companyId);
-    const lines = await buildItems(companyId, form.items);
+    const columns = await readColumns(form, company_id);
+    const lines = await buildItems(company_id, form.items);
     const { quotation_id } = await Quotation.create({
       ...columns,
       ...calculateTotals(lines, form),
-      company_id: companyId,
-      quotation_number: await generateQuotationNumber(companyId),
-      created_by: userId,
+      company_id,
+      quotation_number: await generateQuotationNumber(company_id),
+      created_by: user_id,
     });
     await insertLines(quotation_id, lines);
-    return getQuotation(quotation_id, companyId);
+    return getQuotation(quotation_id, company_id);
   });
 }
 
@@ -71,19 +71,18 @@ type ConversionForm = Pick<
 /** Sells what was offered, once. What is paid for it goes into the open register. */
 export function convertToSale(id: unknown, form: ConversionForm, seller: Seller) {
   return store(async () => {
-    const quotation = await lockOpen(id, seller.companyId, 'La cotización ya fue convertida');
-    await requirePlace(form, seller.companyId);
+    const quotation = await lockOpen(id, seller.company_id, 'La cotización ya fue convertida');
+    await requirePlace(form, seller);
     const { sale } = await createCashSale(await saleFromQuotation(quotation, form, seller), seller);
     await quotation.save({ status: 'converted', converted_sale_id: sale.sale_id });
-    return { quotation: await getQuotation(quotation.quotation_id, seller.companyId), sale };
+    return { quotation: await getQuotation(quotation.quotation_id, seller.company_id), sale };
   });
 }
 
 /** Where an offer can be lent as it stands: the first terminal that the seller reaches whose rights and shelf allow it. */
 export async function findPlaceToLend(id: unknown, seller: Seller) {
-  const quotation = requireFound(await findOwn(Quotation, id, seller.companyId));
-  const user = { user_id: seller.userId, roles: seller.roles };
-  const terminals = await getTerminalsForDropdown({ status: 'ACTIVE' }, user, seller.companyId);
+  const quotation = requireFound(await findOwn(Quotation, id, seller.company_id));
+  const terminals = await getTerminalsForDropdown({ status: 'ACTIVE' }, seller);
   const lent = await saleFromQuotation(quotation, {}, seller);
   for (const { location_id, terminal_id } of terminals) {
     const place = { location_id, terminal_id };
@@ -103,17 +102,17 @@ async function isPossible(form: SaleForm, seller: Seller): Promise<boolean> {
   }
 }
 
-async function requirePlace({ location_id, terminal_id }: ConversionForm, companyId: number) {
+async function requirePlace({ location_id, terminal_id }: ConversionForm, seller: Seller) {
   if (!location_id) throw new HttpError(400, 'Selecciona una ubicación para convertir la cotización');
   const place = { location_id: readKey(location_id) ?? 0, terminal_id: readKey(terminal_id) ?? null };
-  await requireTerminalAt(place, companyId);
+  await requireTerminalAt(place, seller);
 }
 
 /** A sale on credit, unless the form says that it is paid. */
 async function saleFromQuotation(
   quotation: RecordOf<typeof Quotation>,
   form: ConversionForm,
-  { userId }: Seller,
+  { user_id }: Seller,
 ) {
   const { location_id, terminal_id, payment_status, payments, payment_method_id, status, notes } = form;
   const { quotation_id, quotation_number, client_id } = quotation;
@@ -122,7 +121,7 @@ async function saleFromQuotation(
     location_id,
     terminal_id,
     client_id,
-    cashier_id: userId,
+    cashier_id: user_id,
     ...amountsBesideLines(quotation, lines),
     payment_status: payment_status || 'PENDING',
     payments,

@@ -29,9 +29,9 @@ import {
 /** Goods may come back, so nobody deletes their products meanwhile. */
 const PRODUCT = { columns: ['item_type', 'deleted_at'], lock: 'shared' } as const;
 
-const lockSale = (saleId: number, companyId: number) =>
+const lockSale = (sale_id: number, { company_id }: Seller) =>
   PosSale.findOne({
-    where: { sale_id: saleId, company_id: companyId },
+    where: { sale_id, company_id },
     include: { saleItems: { order: { item_id: 'asc' }, include: { product: PRODUCT } } },
     lock: true,
   });
@@ -41,13 +41,13 @@ export type StoredSale = NonNullable<Awaited<ReturnType<typeof lockSale>>>;
 /** Changes a sale while nobody else does. Afterwards the cash funds follow. */
 function changeSale<Result>(
   saleId: number,
-  { companyId, userId }: Seller,
+  seller: Seller,
   change: (sale: StoredSale) => Promise<Result>,
 ): Promise<Result> {
   const work = async () => {
-    const sale = await lockSale(saleId, companyId);
+    const sale = await lockSale(saleId, seller);
     if (!sale) throw new HttpError(404, 'POS sale not found');
-    await db.afterCommit(() => reconcileOperationalSaleDistributionForSale(saleId, userId));
+    await db.afterCommit(() => reconcileOperationalSaleDistributionForSale(saleId, seller));
     const result = await change(sale);
     await restoreProducts(sale.saleItems);
     return result;
@@ -59,16 +59,16 @@ function changeSale<Result>(
 export function cancelSale(saleId: number, seller: Seller) {
   return changeSale(saleId, seller, async sale => {
     if (sale.status === 'CANCELLED') throw new HttpError(400, 'POS sale is already cancelled');
-    await returnStock(sale, seller.userId);
+    await returnStock(sale, seller.user_id);
     await sale.save({ status: 'CANCELLED' });
-    return getSaleById(saleId, seller.companyId);
+    return getSaleById(saleId, seller.company_id);
   });
 }
 
 export function deleteSale(saleId: number, seller: Seller): Promise<void> {
   return changeSale(saleId, seller, async sale => {
     // Its invoice needs a credit note, which is made from the sale.
-    await requireOnlyInvoice(await getCompany(seller.companyId), saleId);
+    await requireOnlyInvoice(await getCompany(seller.company_id), saleId);
     const received = await lockReceived(sale);
     // A cancelled sale has given back everything.
     if (sale.status !== 'CANCELLED') {
@@ -89,22 +89,22 @@ export function deleteSale(saleId: number, seller: Seller): Promise<void> {
 
 /** Changes what the request names. Stock and payments follow. Gives the sale as it was and as it is. */
 export function updateSale(saleId: number, changes: SaleChanges, editor: Seller) {
-  const { companyId, userId } = editor;
+  const { company_id, user_id } = editor;
   return changeSale(saleId, editor, async sale => {
     const received = await lockReceived(sale);
     requireKnown(received, changes.paid_before);
     requireChangeable(sale, received, changes);
-    const before = await getSaleById(saleId, companyId);
+    const before = await getSaleById(saleId, company_id);
     const soldLines = sale.status === 'CANCELLED' ? [] : sale.saleItems;
     const newLines = Array.isArray(changes.saleItems)
-      ? await buildSaleItemsData(companyId, changes.saleItems, soldLines)
+      ? await buildSaleItemsData(company_id, changes.saleItems, soldLines)
       : undefined;
     const next = await changedColumns(sale, changes, newLines);
-    await moveStock(sale, next, newLines, userId);
+    await moveStock(sale, next, newLines, user_id);
     const paid = await changePayments({ sale, next, received, changes, editor });
     await sale.save({ ...next, ...paid });
     if (newLines) await replaceLines(saleId, newLines);
-    const after = await getSaleById(saleId, companyId);
+    const after = await getSaleById(saleId, company_id);
     await requireRightToChange(before, after, editor);
     return { before, after };
   });
@@ -120,10 +120,10 @@ function requireKnown(received: readonly ReceivedPayment[], paidBefore: unknown)
   );
 }
 
-async function returnStock(sale: StoredSale, userId: number | null) {
-  const { sale_id, location_id } = sale;
+async function returnStock(sale: StoredSale, created_by: number | null) {
+  const { sale_id: reference_id, location_id } = sale;
   if (!saleShouldApplyInventory(sale)) return;
-  await restoreInventoryForSale(sale.saleItems, { sale_id, location_id, userId });
+  await restoreInventoryForSale(sale.saleItems, { reference_id, location_id, created_by });
 }
 
 /** Gives back what the sale held and takes what it holds from now on. */
@@ -131,14 +131,14 @@ async function moveStock(
   sale: StoredSale,
   next: { status: string; location_id: number },
   newLines: SaleLine[] | undefined,
-  userId: number,
+  created_by: number,
 ) {
-  await returnStock(sale, userId);
+  await returnStock(sale, created_by);
   if (!saleShouldApplyInventory(next)) return;
   const { location_id } = next;
   const lines = newLines ?? sale.saleItems;
   if (newLines || saleShouldApplyInventory(sale)) await validateStock(lines, location_id);
-  await applyInventoryForSale(lines, { sale_id: sale.sale_id, location_id, userId });
+  await applyInventoryForSale(lines, { reference_id: sale.sale_id, location_id, created_by });
 }
 
 async function replaceLines(saleId: number, lines: SaleLine[]) {

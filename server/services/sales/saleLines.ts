@@ -39,7 +39,10 @@ export async function buildSaleItemsData(
   saleItems: unknown,
   soldLines: readonly SoldLine[] = [],
 ): Promise<SaleLine[]> {
-  const lines = normalizeSaleItems(saleItems);
+  if (!Array.isArray(saleItems) || saleItems.length === 0) {
+    throw new HttpError(400, 'At least one sale item is required');
+  }
+  const lines = saleItems.map(item => readLine(item ?? {}));
   const found = await Product.findAll({
     where: {
       product_id: lines.map(line => line.product_id),
@@ -79,13 +82,6 @@ async function findPresentations(companyId: number, lines: { presentation_id: nu
   const where = { company_id: companyId, presentation_id: keys };
   const found = keys.length > 0 ? await ProductPresentation.findAll({ where }) : [];
   return new Map(found.map(presentation => [presentation.presentation_id, presentation]));
-}
-
-function normalizeSaleItems(saleItems: unknown) {
-  if (!Array.isArray(saleItems) || saleItems.length === 0) {
-    throw new HttpError(400, 'At least one sale item is required');
-  }
-  return saleItems.map(item => readLine(item ?? {}));
 }
 
 /** A line as a request names it, before the catalog has been asked. */

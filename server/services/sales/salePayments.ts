@@ -1,5 +1,5 @@
-import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
+import { not } from '../../lib/model/conditions.ts';
 import { SalePayment as StoredPayment } from '../../model/cash/salePayment.ts';
 import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
 import { amountsMatch, roundMoney } from '../../utils/amounts.ts';
@@ -22,7 +22,7 @@ export interface SalePayment {
 }
 
 /** What a request says of payments. Without a list, one payment of the method covers it all. */
-interface PaymentForm {
+export interface PaymentForm {
   payments?: unknown;
   payment_method_id?: unknown;
 }
@@ -34,10 +34,6 @@ export async function collectPayments(form: PaymentForm, total: number, companyI
   await validatePaymentMethods(companyId, payments);
   return payments;
 }
-
-/** Whether a request lists the payments one by one. */
-export const hasPaymentList = (payments: unknown): boolean =>
-  Array.isArray(payments) && payments.some(Boolean);
 
 export function normalizePayments(
   { payments, payment_method_id }: PaymentForm,
@@ -74,38 +70,15 @@ export async function validatePaymentMethods(
   if (missing) throw new HttpError(404, `Payment method not found: ${missing}`);
 }
 
-const COLUMNS = [
-  'payment_method_id',
-  'amount',
-  'notes',
-  'session_id',
-  'session_method_id',
-  'register_id',
-] as const;
-
 /** Stores the payments of a sale in their order. */
 export async function insertPayments(sale_id: number, payments: readonly SalePayment[]): Promise<void> {
-  const rows = payments.map(({ received_at, ...payment }) => ({
-    ...payment,
-    sale_id,
-    received_at: normalizeBusinessDateTime(received_at),
-  }));
+  const rows = payments.map(payment => {
+    const received_at = normalizeBusinessDateTime(payment.received_at);
+    return { ...payment, sale_id, received_at };
+  });
   await StoredPayment.createMany(rows).catch(refuse);
 }
 
-/** The payments of a sale as they are stored, the first one first. */
-export function findPayments(saleId: number): Promise<SalePayment[]> {
-  return db.select(
-    `SELECT received_at, ${COLUMNS.join(', ')} FROM pos_sale_payments WHERE sale_id = ? ORDER BY sale_payment_id`,
-    [saleId],
-  );
-}
-
 /** Removes the payments of a sale, but for those that it keeps. */
-export async function deletePayments(saleId: number, kept: readonly number[] = []): Promise<void> {
-  // No payment has the key 0, and a list must not be empty.
-  await db.run('DELETE FROM pos_sale_payments WHERE sale_id = :saleId AND sale_payment_id NOT IN (:kept)', {
-    saleId,
-    kept: [0, ...kept],
-  });
-}
+export const deletePayments = (sale_id: number, kept: readonly number[] = []) =>
+  StoredPayment.destroy({ sale_id, sale_payment_id: not(kept) });

@@ -8,7 +8,7 @@ import {
 } from '../../utils/businessTime.ts';
 import { PAGINATION } from '../../utils/constants.ts';
 import { readKey, readText } from '../../utils/input.ts';
-import { doublePageInfo, type Page } from '../../utils/pagination.ts';
+import { doublePageInfo, readPage } from '../../utils/pagination.ts';
 import { UNIT_SUMMARY } from '../catalog/measurementUnitService.ts';
 import { findReceived } from './receivedPayments.ts';
 
@@ -74,7 +74,8 @@ export async function findSaleKey(name: unknown, company_id: number): Promise<nu
 const EQUAL = ['location_id', 'terminal_id', 'client_id', 'cashier_id', 'payment_status', 'status'] as const;
 
 /** A page of a company's sales as served, the newest first. The filters are those of a query. */
-export async function listSales(companyId: number, wanted: Page, filters: Record<string, unknown>) {
+export async function listSales(companyId: number, filters: Record<string, unknown>) {
+  const wanted = readPage(filters);
   const page = { ...wanted, limit: Math.min(wanted.limit, PAGINATION.MAX_LIMIT) };
   const given = (name: string) => readText(filters[name]) || undefined;
   const from = given('from_date');

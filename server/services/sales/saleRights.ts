@@ -2,9 +2,9 @@ import { HttpError } from '../../lib/errors.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { hasFullAccess } from '../access/permissionService.ts';
 import {
-  ensureSellerAccess,
+  ensurePosTerminalAction,
+  ensureTerminalAccess,
   type PosTerminalAction,
-  requireTerminalAction,
 } from '../cash/terminalAccessService.ts';
 import { notDeleted } from '../deletedRecords.ts';
 import { findOwn } from '../ownRecords.ts';
@@ -37,26 +37,25 @@ export async function requireRightAt(
   seller: Seller,
 ): Promise<void> {
   if (hasFullAccess(seller)) return;
-  const { companyId, userId, roles } = seller;
-  const user = { user_id: userId, company_id: companyId, roles };
-  for (const terminal of await terminalsFor(place, companyId)) {
-    await ensureSellerAccess(seller, terminal);
-    if (action) await requireTerminalAction(user, terminal, action);
+  for (const terminal of await terminalsFor(place, seller)) {
+    await (action
+      ? ensurePosTerminalAction(seller, terminal, action)
+      : ensureTerminalAccess(seller, terminal));
   }
 }
 
 /** Whoever is no administrator sells and lends where she works, and no goods of another place. */
 export async function requireMaySellAt(place: Place, seller: Seller, isLent = false): Promise<void> {
   if (hasFullAccess(seller)) return;
-  await requireTerminalAt(place, seller.companyId);
+  await requireTerminalAt(place, seller);
   await requireRightAt(place, isLent ? LEND : undefined, seller);
 }
 
 export const LEND = 'sale.credit.create';
 
 /** Refuses a terminal that stands elsewhere: it says nothing of the goods of this place. */
-export async function requireTerminalAt({ terminal_id, location_id }: Place, companyId: number) {
-  const terminal = await findOwn(PosTerminal, terminal_id, companyId);
+export async function requireTerminalAt({ terminal_id, location_id }: Place, { company_id }: Seller) {
+  const terminal = await findOwn(PosTerminal, terminal_id, company_id);
   // One that is missing is refused with the sale.
   if (terminal && terminal.location_id !== location_id)
     throw new HttpError(400, 'Esta terminal es de otra ubicación');
@@ -66,13 +65,10 @@ export async function requireTerminalAt({ terminal_id, location_id }: Place, com
  * The terminal of a place. Where it names none, or one that has gone, every terminal of the location stands for it, or of
  * the company where the location has none: leaving the terminal out must not open a door.
  */
-export async function terminalsFor(
-  { terminal_id, location_id }: Place,
-  companyId: number,
-): Promise<number[]> {
+export async function terminalsFor({ terminal_id, location_id }: Place, { company_id }: Seller) {
   for (const where of [{ terminal_id: terminal_id ?? 0 }, { location_id }, {}]) {
     const terminals = await PosTerminal.findAll({
-      where: { ...where, 'location.company_id': companyId, ...notDeleted(PosTerminal) },
+      where: { ...where, 'location.company_id': company_id, ...notDeleted(PosTerminal) },
       columns: ['terminal_id'],
     });
     if (terminals.length > 0) return terminals.map(terminal => terminal.terminal_id);

@@ -5,7 +5,7 @@ import { Product } from '../../model/catalog/product.ts';
 import { StockMovement } from '../../model/catalog/stockMovement.ts';
 import { roundQuantity } from '../../utils/amounts.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
-import { addStock, findStock, takeStock } from '../catalog/stockService.ts';
+import { addStock, findStock, type StockPlace, takeStock } from '../catalog/stockService.ts';
 
 /** What the stock must know of a line. */
 interface StockLine {
@@ -18,18 +18,18 @@ interface StockLine {
   name?: string;
 }
 
+/** What moves the stock of a sale, as the journal writes it down. */
 interface StockChange {
-  sale_id: number;
+  /** The sale. */
+  reference_id: number;
   location_id: number;
-  userId: number | null;
-  /** When the stock moved; now unless it is given. */
-  movementDate?: string;
+  created_by: number | null;
+  /** Now unless it is given. */
+  created_at?: string;
 }
 
 /** A sale holds its stock while it is not cancelled, also one on credit. */
-export function saleShouldApplyInventory({ status }: { status: string }): boolean {
-  return status !== 'CANCELLED';
-}
+export const saleShouldApplyInventory = ({ status }: { status: string }) => status !== 'CANCELLED';
 
 function getInventoryUnits({ quantity, presentation_equivalence_units }: StockLine): number {
   const units = presentation_equivalence_units ?? 0;
@@ -56,17 +56,17 @@ export async function validateStock(lines: readonly StockLine[], location_id: nu
 }
 
 /** Takes the stock of a sale's lines from its location. */
-export async function applyInventoryForSale(lines: readonly StockLine[], change: StockChange): Promise<void> {
+export async function applyInventoryForSale(lines: readonly StockLine[], change: StockChange) {
   const { location_id } = change;
   const stocked = inLockOrder(lines);
   for (const line of stocked) {
     const place = { product_id: line.product_id, location_id };
     if (!(await takeStock(place, getInventoryUnits(line)))) throw await shortage(place);
   }
-  await recordMovements(stocked, change, { movement_type: 'OUT', reference_type: 'POS_SALE' });
+  await recordMovements(stocked, { ...change, movement_type: 'OUT', reference_type: 'POS_SALE' });
 }
 
-async function shortage(place: { product_id: number; location_id: number }) {
+async function shortage(place: StockPlace) {
   const { product_id, location_id } = place;
   if ((await findStock(place)) !== undefined) {
     return new HttpError(400, `Insufficient stock for product ${product_id}`);
@@ -75,16 +75,13 @@ async function shortage(place: { product_id: number; location_id: number }) {
 }
 
 /** Gives the stock of a sale's lines back to its location. */
-export async function restoreInventoryForSale(
-  lines: readonly StockLine[],
-  change: StockChange,
-): Promise<void> {
+export async function restoreInventoryForSale(lines: readonly StockLine[], change: StockChange) {
   const { location_id } = change;
   const stocked = inLockOrder(lines);
   for (const line of stocked) {
     await addStock({ product_id: line.product_id, location_id }, getInventoryUnits(line));
   }
-  await recordMovements(stocked, change, { movement_type: 'IN', reference_type: 'POS_RETURN' });
+  await recordMovements(stocked, { ...change, movement_type: 'IN', reference_type: 'POS_RETURN' });
 }
 
 /** A product that was deleted is there again when goods of it have come back: nobody would miss them otherwise. */
@@ -100,21 +97,17 @@ export async function restoreProducts(lines: readonly StockLine[]): Promise<void
 const inLockOrder = (lines: readonly StockLine[]) =>
   withStock(lines).toSorted((a, b) => a.product_id - b.product_id);
 
-type Direction =
-  | { movement_type: 'OUT'; reference_type: 'POS_SALE' }
-  | { movement_type: 'IN'; reference_type: 'POS_RETURN' };
+interface Movement extends StockChange {
+  movement_type: 'OUT' | 'IN';
+  reference_type: 'POS_SALE' | 'POS_RETURN';
+}
 
-async function recordMovements(lines: readonly StockLine[], change: StockChange, direction: Direction) {
-  const { sale_id, location_id, userId, movementDate = formatBusinessDateTime() } = change;
-  await StockMovement.createMany(
+const recordMovements = (lines: readonly StockLine[], movement: Movement) =>
+  StockMovement.createMany(
     lines.map(line => ({
+      created_at: formatBusinessDateTime(),
+      ...movement,
       product_id: line.product_id,
-      location_id,
       quantity: getInventoryUnits(line),
-      reference_id: sale_id,
-      created_by: userId,
-      created_at: movementDate,
-      ...direction,
     })),
   );
-}

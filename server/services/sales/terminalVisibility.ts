@@ -1,5 +1,4 @@
 import { not } from '../../lib/model/conditions.ts';
-import type { RequestUser } from '../../middleware/authenticate.ts';
 import { ResourceAccessGrant } from '../../model/access/resourceAccessGrant.ts';
 import { UserRole } from '../../model/access/userRole.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
@@ -7,6 +6,7 @@ import { readKey } from '../../utils/input.ts';
 import { hasPermission, readPermissions } from '../access/permissionService.ts';
 import { CONFIG_MARKER_ACTION } from '../access/resourceAccessGrantService.ts';
 import { notDeleted } from '../deletedRecords.ts';
+import type { Seller } from './posSaleService.ts';
 
 /** Whoever may do anything at a terminal reaches it. */
 const LETTING_IN = {
@@ -15,69 +15,58 @@ const LETTING_IN = {
   is_allowed: true,
 };
 
-/** What decides which terminals somebody reaches. */
-export type TerminalUser = Pick<RequestUser, 'user_id' | 'roles'>;
+/** Somebody whose company is named apart. */
+export type TerminalUser = Omit<Seller, 'company_id'>;
 
 /** The terminals that a user sees, and can choose from. */
-export async function visibleTerminals(user: TerminalUser, companyId: number, location?: unknown) {
-  return { ...(await reachedTerminals(user, companyId, location)), ...notDeleted(PosTerminal) };
+export async function visibleTerminals(user: Seller, location?: unknown) {
+  return { ...(await reachedTerminals(user, location)), ...notDeleted(PosTerminal) };
 }
 
 /**
  * All of the company, or those at the locations where the user works and those where anything was granted to the user.
  * Some may have been deleted since.
  */
-async function reachedTerminals(user: TerminalUser, companyId: number, location?: unknown) {
+async function reachedTerminals(user: Seller, location?: unknown) {
+  const { user_id, company_id } = user;
   const location_id = readKey(location);
-  const ofCompany = { 'location.company_id': companyId };
-  if (await hasPermission({ ...user, company_id: companyId }, 'posTerminals', 'readAll'))
-    return { ...ofCompany, location_id };
-  const locations = await getAssignedLocationIdsForUser(user.user_id, companyId);
-  const here = location_id ? locations.filter(id => id === location_id) : locations;
-  const granted = await getGrantedTerminalIdsForUser(user.user_id, companyId);
-  return { ...ofCompany, or: [{ location_id: here }, { terminal_id: granted }] };
+  const ofCompany = { 'location.company_id': company_id };
+  if (await hasPermission(user, 'posTerminals', 'readAll')) return { ...ofCompany, location_id };
+  const roles = await UserRole.findAll({ where: { ...ofCompany, user_id, location_id } });
+  const grants = await ResourceAccessGrant.findAll({
+    where: { ...LETTING_IN, company_id, user_id },
+    columns: ['resource_id'],
+  });
+  const works = { location_id: roles.flatMap(role => role.location_id ?? []) };
+  return { ...ofCompany, or: [works, { terminal_id: grants.map(grant => grant.resource_id) }] };
 }
 
-export async function canUserAccessTerminal(user: TerminalUser, terminalId: unknown, companyId: number) {
-  return isAmong(await visibleTerminals(user, companyId), terminalId);
-}
+export const canUserAccessTerminal = async (user: Seller, terminal: unknown) =>
+  isAmong(await visibleTerminals(user), terminal);
 
 /** Whether the user may read what was done at a terminal, which may have been deleted since. */
-export async function canUserReadTerminal(user: TerminalUser, terminalId: unknown, companyId: number) {
-  return isAmong(await reachedTerminals(user, companyId), terminalId);
-}
+export const canUserReadTerminal = async (user: Seller, terminal: unknown) =>
+  isAmong(await reachedTerminals(user), terminal);
 
-const isAmong = async (terminals: Awaited<ReturnType<typeof reachedTerminals>>, terminalId: unknown) =>
-  (await PosTerminal.count({ and: [terminals, { terminal_id: readKey(terminalId) ?? 0 }] })) > 0;
+const isAmong = async (terminals: Awaited<ReturnType<typeof reachedTerminals>>, terminal: unknown) =>
+  (await PosTerminal.count({ and: [terminals, { terminal_id: readKey(terminal) ?? 0 }] })) > 0;
 
 /**
  * Of the terminals that somebody asks about, those whose figures she may see. An empty list limits nothing: whoever has
  * nothing to do with terminals keeps the books, and sees them all.
  */
-export async function limitTerminals(wanted: readonly number[], user: TerminalUser, companyId: number) {
-  const isAllowed = await readPermissions({ ...user, company_id: companyId });
+export async function limitTerminals(wanted: readonly number[], user: TerminalUser, company_id: number) {
+  const reader = { ...user, company_id };
+  const isAllowed = await readPermissions(reader);
   if (isAllowed('posTerminals', 'readAll') || !isAllowed('posTerminals', 'read')) return [...wanted];
   const terminals = await PosTerminal.findAll({
-    where: await reachedTerminals(user, companyId),
+    where: await reachedTerminals(reader),
     columns: ['terminal_id'],
   });
   const visible = terminals.map(({ terminal_id }) => terminal_id);
   const limited = wanted.length > 0 ? visible.filter(id => wanted.includes(id)) : visible;
   // No terminal has the key 0.
   return limited.length > 0 ? limited : [0];
-}
-
-async function getAssignedLocationIdsForUser(user_id: number, companyId: number): Promise<number[]> {
-  const roles = await UserRole.findAll({ where: { user_id, 'location.company_id': companyId } });
-  return roles.flatMap(role => role.location_id ?? []);
-}
-
-async function getGrantedTerminalIdsForUser(user_id: number, company_id: number): Promise<number[]> {
-  const grants = await ResourceAccessGrant.findAll({
-    where: { ...LETTING_IN, company_id, user_id },
-    columns: ['resource_id'],
-  });
-  return grants.map(grant => grant.resource_id);
 }
 
 /** The other way round: who works at the location of a terminal, or was granted anything there. */

@@ -2,32 +2,17 @@ import { HttpError } from '../../lib/errors.ts';
 import { roundMoney } from '../../utils/amounts.ts';
 import type { SaleForm, Seller } from './posSaleService.ts';
 import type { ReceivedPayment } from './receivedPayments.ts';
-import {
-  hasPaymentList,
-  normalizePayments,
-  requireMatchingTotal,
-  type SalePayment,
-  sumOf,
-} from './salePayments.ts';
+import type { StoredSale } from './saleChanges.ts';
+import type { changedColumns, SaleChanges } from './saleColumns.ts';
+import { normalizePayments, requireMatchingTotal, type SalePayment, sumOf } from './salePayments.ts';
 
-/** What the payments must know of a sale, before and after a change. */
-export interface PaidSale {
-  sale_id: number;
-  company_id: number;
-  location_id: number;
-  terminal_id: number | null;
-  sale_date: string;
-  payment_method_id: number | null;
-  payment_status: string;
-  status: string;
-  total_amount: number;
-}
-
+/** What the payments must know of a change of their sale. */
 export interface PaymentChange {
-  sale: PaidSale;
-  next: Omit<PaidSale, 'sale_id' | 'company_id' | 'payment_method_id'>;
+  sale: StoredSale;
+  /** The columns as the change leaves them. */
+  next: Awaited<ReturnType<typeof changedColumns>>;
   received: readonly ReceivedPayment[];
-  changes: SaleForm & { total_amount?: unknown };
+  changes: SaleChanges;
   /** Who takes the money. */
   editor: Seller;
 }
@@ -63,9 +48,10 @@ export function findWanted({
 
 /** What is paid of a sale on credit, which lends the rest. What lies in a register stays there if nothing is said. */
 function findPartPaid(total: number, received: readonly ReceivedPayment[], { payments }: SaleForm) {
-  const paid = hasPaymentList(payments)
-    ? normalizePayments({ payments }, total)
-    : received.filter(money => money.is_final || money.counting_session_id);
+  const paid =
+    Array.isArray(payments) && payments.some(Boolean)
+      ? normalizePayments({ payments }, total)
+      : received.filter(money => money.is_final || money.counting_session_id);
   if (paid.length > 0 && roundMoney(total - sumOf(paid)) <= 0) {
     throw new HttpError(400, 'Esta cuenta ya no tiene saldo pendiente');
   }
