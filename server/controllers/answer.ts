@@ -2,6 +2,7 @@ import type { Request, RequestHandler } from 'express';
 import { type Failing, HandlerError, HttpError } from '../lib/errors.ts';
 import { requestOnce } from '../services/requestOnceService.ts';
 import type { Seller } from '../services/sales/posSaleService.ts';
+import { capitalized } from '../utils/names.ts';
 import { sendJson } from './sendJson.ts';
 
 /** What a handler answers, beside `success`. */
@@ -12,21 +13,34 @@ export interface Answer {
   pagination?: unknown;
 }
 
+/** A failure in the usual words: "Get role error:" in the log, and "Internal server error while retrieving role". */
+export const failing = (what: string, doing: string, statuses?: Failing['statuses']): Failing => ({
+  log: `${capitalized(what)} error:`,
+  message: `Internal server error while ${doing}`,
+  statuses,
+});
+
+type Work = (request: Request) => Promise<Answer>;
+
 /** Makes a handler of the work that finds its answer. */
-export function answer(work: (request: Request) => Promise<Answer>, failing: Failing): RequestHandler {
+export function handler(failure: Failing, work: Work): RequestHandler {
   return async (request, response) => {
     try {
       const { status = 200, ...body } = await work(request);
       await sendJson(response.status(status), { success: true, ...body });
     } catch (error) {
-      throw new HandlerError(error, failing);
+      throw new HandlerError(error, failure);
     }
   };
 }
 
 /** The same for work that must not be done twice. It is done in a transaction, so it waits for nothing outside. */
-export const answerOnce = (work: (request: Request) => Promise<Answer>, failing: Failing): RequestHandler =>
-  answer(request => requestOnce(request, () => work(request)), failing);
+export const handlerOnce = (failure: Failing, work: Work): RequestHandler =>
+  handler(failure, request => requestOnce(request, () => work(request)));
+
+/** The same two with the words for a failure behind the work. */
+export const answer = (work: Work, failure: Failing) => handler(failure, work);
+export const answerOnce = (work: Work, failure: Failing) => handlerOnce(failure, work);
 
 /** The company that the signed-in user works for. */
 export function requireCompany({ user }: Request, message = 'Company context is required'): number {

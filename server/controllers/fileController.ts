@@ -2,56 +2,47 @@ import type { Request } from 'express';
 import { HttpError } from '../lib/errors.ts';
 import { ActivityTrack } from '../services/activityService.ts';
 import { createFile, deleteFile, requireFile } from '../services/fileService.ts';
-import { answer, requireCompany } from './answer.ts';
+import { failing, handler, requireCompany } from './answer.ts';
 
 /** The whole address of an image, as the client reaches this server. */
 const fullUrl = (request: Request, name: string) =>
   `${request.protocol}://${request.get('host')}/uploads/${name}`;
 
 export const FileController = {
-  createFile: answer(
-    async request => {
-      const { file: upload, body, user } = request;
-      if (!upload) throw new HttpError(400, 'No file uploaded. Please select an image file.');
-      const { filename, originalname, size, mimetype } = upload;
-      const fileInfo = { filename, originalname, size, mimetype };
-      const file = await createFile({
-        file_url: filename,
-        alt_text: body.alt_text || originalname,
-        uploaded_by: user.user_id,
-        company_id: requireCompany(request),
-      });
-      await ActivityTrack.created('file', file.id, { userId: user.user_id, description: fileInfo });
-      return {
-        status: 201,
-        message: 'File uploaded successfully',
-        data: { ...file.toJSON(), full_url: fullUrl(request, filename), fileInfo },
-      };
-    },
-    { log: 'Upload file error:', message: 'Internal server error while uploading file' },
-  ),
+  createFile: handler(failing('upload file', 'uploading file'), async request => {
+    const { file: upload, body, user } = request;
+    if (!upload) throw new HttpError(400, 'No file uploaded. Please select an image file.');
+    const { filename, originalname, size, mimetype } = upload;
+    const fileInfo = { filename, originalname, size, mimetype };
+    const file = await createFile({
+      file_url: filename,
+      alt_text: body.alt_text || originalname,
+      uploaded_by: user.user_id,
+      company_id: requireCompany(request),
+    });
+    await ActivityTrack.created('file', file.id, { userId: user.user_id, description: fileInfo });
+    return {
+      status: 201,
+      message: 'File uploaded successfully',
+      data: { ...file.toJSON(), full_url: fullUrl(request, filename), fileInfo },
+    };
+  }),
 
-  getFileByFilename: answer(
-    async request => {
-      const file = await requireFile(requireCompany(request), String(request.params.filename));
-      await ActivityTrack.viewed('file', file.id, { userId: request.user.user_id });
-      return {
-        message: 'File retrieved successfully',
-        data: { ...file.toJSON(), full_url: fullUrl(request, file.file_url) },
-      };
-    },
-    { log: 'Get file by filename error:', message: 'Internal server error while retrieving file' },
-  ),
+  getFileByFilename: handler(failing('get file by filename', 'retrieving file'), async request => {
+    const file = await requireFile(requireCompany(request), String(request.params.filename));
+    await ActivityTrack.viewed('file', file.id, { userId: request.user.user_id });
+    return {
+      message: 'File retrieved successfully',
+      data: { ...file.toJSON(), full_url: fullUrl(request, file.file_url) },
+    };
+  }),
 
-  deleteFile: answer(
-    async request => {
-      const { file_url, id } = await deleteFile(requireCompany(request), String(request.params.filename));
-      await ActivityTrack.deleted('file', id, {
-        userId: request.user.user_id,
-        description: { file_url, filename: file_url },
-      });
-      return { message: 'File deleted successfully' };
-    },
-    { log: 'Delete file error:', message: 'Internal server error while deleting file' },
-  ),
+  deleteFile: handler(failing('delete file', 'deleting file'), async request => {
+    const { file_url, id } = await deleteFile(requireCompany(request), String(request.params.filename));
+    await ActivityTrack.deleted('file', id, {
+      userId: request.user.user_id,
+      description: { file_url, filename: file_url },
+    });
+    return { message: 'File deleted successfully' };
+  }),
 };

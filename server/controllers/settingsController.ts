@@ -10,13 +10,14 @@ import {
 } from '../services/settingsService.ts';
 import { SETTINGS_KEYS } from '../utils/constants.ts';
 import { leadingInteger } from '../utils/pagination.ts';
-import { answer } from './answer.ts';
+import { failing, handler } from './answer.ts';
 
 /** Before anybody signs in, the client shows the name and the logo of the first company. */
 const FIRST_COMPANY = 1;
 
 export const SettingsController = {
-  getOrganizationLogo: answer(
+  getOrganizationLogo: handler(
+    failing('get organization logo', 'retrieving organization logo'),
     async ({ query }) => {
       const companyId = readCompanyId(query.company_id || FIRST_COMPANY);
       const name = await getSetting(companyId, 'organization_name');
@@ -29,69 +30,50 @@ export const SettingsController = {
         },
       };
     },
-    {
-      log: 'Get organization logo error:',
-      message: 'Internal server error while retrieving organization logo',
-    },
   ),
 
-  getSettings: answer(
-    async request => {
-      const { company_id } = request.query;
-      if (!company_id) throw new HttpError(400, 'Company ID is required');
-      const settings = await getSettingsByCompany(requireOwnCompany(request, company_id));
-      return {
-        message: 'Settings retrieved successfully',
-        data: { settings: settings.map(shownSetting), keys: SETTINGS_KEYS },
-      };
-    },
-    { log: 'Get settings error:', message: 'Internal server error while retrieving settings' },
-  ),
+  getSettings: handler(failing('get settings', 'retrieving settings'), async request => {
+    const { company_id } = request.query;
+    if (!company_id) throw new HttpError(400, 'Company ID is required');
+    const settings = await getSettingsByCompany(requireOwnCompany(request, company_id));
+    return {
+      message: 'Settings retrieved successfully',
+      data: { settings: settings.map(shownSetting), keys: SETTINGS_KEYS },
+    };
+  }),
 
-  getSetting: answer(
-    async request => {
-      const { company_id, setting_key } = request.params;
-      const setting = await requireSetting(requireOwnCompany(request, company_id), String(setting_key));
-      return { message: 'Setting retrieved successfully', data: shownSetting(setting) };
-    },
-    { log: 'Get setting error:', message: 'Internal server error while retrieving setting' },
-  ),
+  getSetting: handler(failing('get setting', 'retrieving setting'), async request => {
+    const { company_id, setting_key } = request.params;
+    const setting = await requireSetting(requireOwnCompany(request, company_id), String(setting_key));
+    return { message: 'Setting retrieved successfully', data: shownSetting(setting) };
+  }),
 
-  createSetting: answer(
-    async request => {
-      const { company_id, setting_key, setting_value } = request.body;
-      const companyId = requireOwnCompany(request, company_id);
-      if (!setting_key) throw new HttpError(400, 'Setting key is required');
-      const isNew = !(await getSetting(companyId, setting_key));
-      const setting = await saveSetting(companyId, setting_key, setting_value);
-      return {
-        status: isNew ? 201 : 200,
-        message: 'Setting saved successfully',
-        data: shownSetting(setting),
-      };
-    },
-    { log: 'Create setting error:', message: 'Internal server error while saving setting' },
-  ),
+  createSetting: handler(failing('create setting', 'saving setting'), async request => {
+    const { company_id, setting_key, setting_value } = request.body;
+    const companyId = requireOwnCompany(request, company_id);
+    if (!setting_key) throw new HttpError(400, 'Setting key is required');
+    const isNew = !(await getSetting(companyId, setting_key));
+    const setting = await saveSetting(companyId, setting_key, setting_value);
+    return {
+      status: isNew ? 201 : 200,
+      message: 'Setting saved successfully',
+      data: shownSetting(setting),
+    };
+  }),
 
-  updateSetting: answer(
-    async request => {
-      const { company_id, setting_key } = request.params;
-      const companyId = requireOwnCompany(request, company_id);
-      const setting = await saveSetting(companyId, String(setting_key), request.body.setting_value);
-      return { message: 'Setting saved successfully', data: shownSetting(setting) };
-    },
-    { log: 'Update setting error:', message: 'Internal server error while saving setting' },
-  ),
+  updateSetting: handler(failing('update setting', 'saving setting'), async request => {
+    const { company_id, setting_key } = request.params;
+    const companyId = requireOwnCompany(request, company_id);
+    const setting = await saveSetting(companyId, String(setting_key), request.body.setting_value);
+    return { message: 'Setting saved successfully', data: shownSetting(setting) };
+  }),
 
-  bulkUpdateSettings: answer(
-    async request => {
-      const companyId = requireOwnCompany(request, request.params.company_id);
-      const { settings: entries } = request.body;
-      const settings = await bulkUpdateSettings(companyId, Array.isArray(entries) ? entries : []);
-      return { message: 'Settings saved successfully', data: settings.map(shownSetting) };
-    },
-    { log: 'Bulk update settings error:', message: 'Internal server error while saving settings' },
-  ),
+  bulkUpdateSettings: handler(failing('bulk update settings', 'saving settings'), async request => {
+    const companyId = requireOwnCompany(request, request.params.company_id);
+    const { settings: entries } = request.body;
+    const settings = await bulkUpdateSettings(companyId, Array.isArray(entries) ? entries : []);
+    return { message: 'Settings saved successfully', data: settings.map(shownSetting) };
+  }),
 };
 
 function readCompanyId(value: unknown): number {

@@ -10,7 +10,7 @@ import { DatabaseError, isConflict, UniqueViolationError } from './errors.ts';
 import type { Driver, OpenTransaction, Reader, Row, Session, SqlValue, Statement } from './session.ts';
 import { Turnstile } from './turnstile.ts';
 
-export interface MysqlSettings {
+interface MysqlSettings {
   host: string;
   port: number;
   user: string;

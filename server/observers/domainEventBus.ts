@@ -2,7 +2,7 @@ import { save } from './domainEventLogService.ts';
 import { type TraceContext, withEvent } from './workflowTraceService.ts';
 
 export type EventPayload = Record<string, unknown>;
-export type Listener = (trace: TraceContext, payload: EventPayload) => unknown;
+type Listener = (trace: TraceContext, payload: EventPayload) => unknown;
 
 interface EmitOptions {
   source?: string;

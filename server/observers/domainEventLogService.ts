@@ -59,32 +59,21 @@ async function appendToFile(row: { payload_json: string; result_json: string }, 
 }
 
 /** The newest lines of a company, the newest first. */
-export function listRecent(companyId: number, limit: unknown) {
-  return readable(
-    DomainEventLog.findAll({
-      where: { company_id: companyId },
-      without: ['updated_at'],
-      order: { event_log_id: 'desc' },
-      limit: Math.min(readKey(limit) ?? 100, MOST_ROWS),
-    }),
-  );
-}
+export const listRecent = (company_id: number, limit: unknown) =>
+  list({
+    where: { company_id },
+    order: { event_log_id: 'desc' },
+    limit: Math.min(readKey(limit) ?? 100, MOST_ROWS),
+  });
 
 /** All lines of one trace, in their order. */
-export function listByTraceId(companyId: number, traceId: string) {
-  return readable(
-    DomainEventLog.findAll({
-      where: { company_id: companyId, trace_id: traceId },
-      without: ['updated_at'],
-      order: { event_log_id: 'asc' },
-    }),
-  );
-}
+export const listByTraceId = (company_id: number, trace_id: string) =>
+  list({ where: { company_id, trace_id }, order: { event_log_id: 'asc' } });
 
 /** A log that cannot be read looks like an empty one. */
-async function readable<Row>(rows: Promise<Row[]>): Promise<Row[]> {
+async function list(query: Parameters<typeof DomainEventLog.findAll>[0]) {
   try {
-    return await rows;
+    return await DomainEventLog.findAll({ ...query, without: ['updated_at'] });
   } catch (error) {
     console.error('Event log error:', error);
     return [];

@@ -42,7 +42,7 @@ export type ActivitySubject =
   | 'report_purchase';
 
 /** Something that a signed-in user did. */
-export interface ActivityEntry {
+interface ActivityEntry {
   userId?: number | null | undefined;
   action?: string | undefined;
   entityType?: string | undefined;
@@ -52,20 +52,14 @@ export interface ActivityEntry {
 }
 
 /** Stores one row of the activity log, in the company of the user who acted. */
-export async function writeLog({
-  userId = null,
-  action,
-  entityType,
-  entityId = null,
-  description,
-}: ActivityEntry) {
+export async function writeLog({ userId, action, entityType, entityId, description }: ActivityEntry) {
   const user = await User.findByKey(userId, { columns: ['company_id'] });
   return Log.create({
     user_id: userId,
-    company_id: user?.company_id ?? null,
-    action: action?.trim() ?? null,
-    entity_type: entityType?.trim() ?? null,
-    entity_id: entityId as number | null,
+    company_id: user?.company_id,
+    action: action?.trim(),
+    entity_type: entityType?.trim(),
+    entity_id: entityId as number | undefined,
     description: textOf(description),
   });
 }
@@ -101,7 +95,7 @@ export const ActivityTrack = {
 
 const WITH_USER = { user: { columns: ['user_id', 'username', 'email', 'full_name'] } } as const;
 
-export interface ActivityFilters extends Page {
+interface ActivityFilters extends Page {
   search: string | undefined;
   action: string | undefined;
   entityType: string | undefined;

@@ -1,11 +1,9 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { HttpError } from '../lib/errors.ts';
 import { File } from '../model/file.ts';
 import { getUploadsDir } from '../utils/pathUtils.ts';
-import { CrudService } from './crudService.ts';
-
-const files = new CrudService(File, { searchFields: [] });
+import { refuse } from './crudService.ts';
+import { requireFound } from './ownRecords.ts';
 
 interface NewFile {
   file_url: string;
@@ -16,15 +14,13 @@ interface NewFile {
 
 /** Records an uploaded image. */
 export async function createFile(file: NewFile) {
-  await files.create(file);
+  await File.create(file).catch(refuse);
   return requireFile(file.company_id, file.file_url);
 }
 
 /** The company's file of exactly this name, with who uploaded it. */
 export async function requireFile(companyId: number, name: string) {
-  const file = await findFile(companyId, name);
-  if (!file) throw new HttpError(404, 'File not found');
-  return file;
+  return requireFound(await findFile(companyId, name), 'File not found');
 }
 
 const findFile = (companyId: number, name: string) =>

@@ -20,6 +20,12 @@ export async function findOwn<M extends AnyModel>(
   return model.findOne({ where, include, lock });
 }
 
+/** The record that somebody asked for, unless there is none. */
+export function requireFound<Found>(record: Found | undefined, refusal: string): Found {
+  if (!record) throw new HttpError(404, refusal);
+  return record;
+}
+
 export async function requireOwn<M extends AnyModel>(
   model: M,
   key: unknown,

@@ -8,6 +8,7 @@ import {
   isShownCredential,
   shownCredential,
 } from '../utils/credentials.ts';
+import { requireFound } from './ownRecords.ts';
 
 type SettingRecord = RecordOf<typeof Setting>;
 
@@ -25,9 +26,7 @@ export async function getSetting(companyId: number, key: unknown) {
 }
 
 export async function requireSetting(companyId: number, key: unknown) {
-  const setting = await getSetting(companyId, key);
-  if (!setting) throw new HttpError(404, 'Setting not found');
-  return setting;
+  return requireFound(await getSetting(companyId, key), 'Setting not found');
 }
 
 /** Creates the setting or changes its value; without a value, one that exists stays as it is. */

@@ -7,6 +7,8 @@ export function plainText(text: string): string {
   return BEYOND_ASCII.test(small) ? small.normalize('NFD').replace(ACCENTS, '') : small;
 }
 
+export const capitalized = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
+
 /** The first characters of a text. No more of it is looked at, however long it is. */
 export const firstCharacters = (text: string, most: number): string[] =>
   [...text.slice(0, 2 * most)].slice(0, most);

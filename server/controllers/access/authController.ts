@@ -13,47 +13,39 @@ import {
 } from '../../services/access/passwordRecoveryService.ts';
 import { issueToken } from '../../services/access/tokenService.ts';
 import { readKey, readText } from '../../utils/input.ts';
-import { answer } from '../answer.ts';
+import { failing, handler } from '../answer.ts';
 import { callerOf } from '../callerOf.ts';
 
 export const AuthController = {
-  register: answer(
+  register: handler(
+    { log: 'Registration error:', message: 'Internal server error during registration' },
     async request => ({
       status: 201,
       message: 'User registered successfully',
       data: await registerUser(callerOf(request), request.body),
     }),
-    { log: 'Registration error:', message: 'Internal server error during registration' },
   ),
 
-  login: answer(
-    async request => {
-      const { email, password, company_id } = request.body;
-      return {
-        message: 'Login successful',
-        data: await loginUser(callerOf(request), readText(email), readText(password), readKey(company_id)),
-      };
-    },
-    { log: 'Login error:', message: 'Internal server error during login' },
-  ),
+  login: handler({ log: 'Login error:', message: 'Internal server error during login' }, async request => {
+    const { email, password, company_id } = request.body;
+    return {
+      message: 'Login successful',
+      data: await loginUser(callerOf(request), readText(email), readText(password), readKey(company_id)),
+    };
+  }),
 
-  refreshToken: answer(
-    async ({ user }) => ({
-      message: 'Token refreshed successfully',
-      data: issueToken(user),
-    }),
-    { log: 'Refresh token error:', message: 'Internal server error while refreshing token' },
-  ),
+  refreshToken: handler(failing('refresh token', 'refreshing token'), async ({ user }) => ({
+    message: 'Token refreshed successfully',
+    data: issueToken(user),
+  })),
 
-  getProfile: answer(
-    async ({ user }) => ({
-      message: 'Profile retrieved successfully',
-      data: await getUserProfile(user),
-    }),
-    { log: 'Get profile error:', message: 'Internal server error while retrieving profile' },
-  ),
+  getProfile: handler(failing('get profile', 'retrieving profile'), async ({ user }) => ({
+    message: 'Profile retrieved successfully',
+    data: await getUserProfile(user),
+  })),
 
-  updateProfile: answer(
+  updateProfile: handler(
+    failing('update profile', 'updating profile', { 'User not found': 400 }),
     async ({ user, body }) => ({
       message: 'Profile updated successfully',
       data: await updateUserProfile(user, {
@@ -61,14 +53,10 @@ export const AuthController = {
         email: readText(body.email),
       }),
     }),
-    {
-      log: 'Update profile error:',
-      message: 'Internal server error while updating profile',
-      statuses: { 'User not found': 400 },
-    },
   ),
 
-  changePassword: answer(
+  changePassword: handler(
+    failing('change password', 'changing password', { 'User not found': 400 }),
     async request => {
       const { current_password, new_password } = request.body;
       const [current, wanted] = [readText(current_password), readText(new_password)];
@@ -77,61 +65,44 @@ export const AuthController = {
         data: await changeUserPassword(callerOf(request), request.user, current, wanted),
       };
     },
-    {
-      log: 'Change password error:',
-      message: 'Internal server error while changing password',
-      statuses: { 'User not found': 400 },
-    },
   ),
 
-  getLoginCompanies: answer(
-    async () => ({
-      message: 'Login companies retrieved successfully',
-      data: await listLoginCompanies(),
-    }),
-    { log: 'Get login companies error:', message: 'Internal server error while retrieving companies' },
-  ),
+  getLoginCompanies: handler(failing('get login companies', 'retrieving companies'), async () => ({
+    message: 'Login companies retrieved successfully',
+    data: await listLoginCompanies(),
+  })),
 
   updateLoginCompanyState: (isActive: boolean) =>
-    answer(
-      async request => {
-        const { email, password } = request.body;
-        return {
-          message: `Company ${isActive ? 'reactivated' : 'deactivated'} successfully`,
-          data: await setLoginCompanyActiveState(
-            callerOf(request),
-            isActive,
-            readKey(request.params.id),
-            readText(email),
-            readText(password),
-          ),
-        };
-      },
-      {
-        log: 'Update login company state error:',
-        message: 'Internal server error while updating company state',
-      },
-    ),
+    handler(failing('update login company state', 'updating company state'), async request => {
+      const { email, password } = request.body;
+      return {
+        message: `Company ${isActive ? 'reactivated' : 'deactivated'} successfully`,
+        data: await setLoginCompanyActiveState(
+          callerOf(request),
+          isActive,
+          readKey(request.params.id),
+          readText(email),
+          readText(password),
+        ),
+      };
+    }),
 
-  recoverPassword: answer(
+  recoverPassword: handler(
+    failing('recover password', 'recovering password'),
     async ({ body: { company_id, email } }) => ({
       message: 'Password recovery email sent successfully',
       data: await requestPasswordRecoveryEmail(readKey(company_id), readText(email)),
     }),
-    { log: 'Recover password error:', message: 'Internal server error while recovering password' },
   ),
 
-  adminResetPassword: answer(
-    async request => {
-      const [, token = request.get('x-admin-ingest-token')] =
-        /^Bearer (.*)/.exec(request.get('authorization') ?? '') ?? [];
-      requireSharedToken(token);
-      const { email, new_password, company_id } = request.body;
-      return {
-        message: 'Password reset successfully',
-        data: await adminResetUserPassword(readText(email), readText(new_password), readKey(company_id)),
-      };
-    },
-    { log: 'Admin password reset error:', message: 'Internal server error while resetting password' },
-  ),
+  adminResetPassword: handler(failing('admin password reset', 'resetting password'), async request => {
+    const [, token = request.get('x-admin-ingest-token')] =
+      /^Bearer (.*)/.exec(request.get('authorization') ?? '') ?? [];
+    requireSharedToken(token);
+    const { email, new_password, company_id } = request.body;
+    return {
+      message: 'Password reset successfully',
+      data: await adminResetUserPassword(readText(email), readText(new_password), readKey(company_id)),
+    };
+  }),
 };

@@ -1,9 +1,9 @@
 import { getPermissionCatalog } from '../../services/access/permissionService.ts';
-import { answer } from '../answer.ts';
+import { handler } from '../answer.ts';
 
 export const PermissionController = {
-  getPermissions: answer(
-    async () => ({ message: 'Permissions retrieved successfully', data: await getPermissionCatalog() }),
+  getPermissions: handler(
     { log: 'Permission controller error:', message: 'Failed to retrieve permissions' },
+    async () => ({ message: 'Permissions retrieved successfully', data: await getPermissionCatalog() }),
   ),
 };

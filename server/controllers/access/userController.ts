@@ -11,7 +11,7 @@ import { ActivityTrack } from '../../services/activityService.ts';
 import { requestOnce } from '../../services/requestOnceService.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import { legacyPageInfo, readPage } from '../../utils/pagination.ts';
-import { answer, requireCompany } from '../answer.ts';
+import { failing, handler, requireCompany } from '../answer.ts';
 
 const getCurrentCompanyId = (request: Request) =>
   requireCompany(request, 'Company context is required to manage users');
@@ -26,68 +26,53 @@ const loggedFields = ({ username, email, full_name, role, location_id }: UserFor
 });
 
 export const UserController = {
-  getUsers: answer(
-    async request => {
-      const page = readPage(request.query);
-      const { search, sort, order } = request.query;
-      const { rows, count } = await listUsers(getCurrentCompanyId(request), {
-        ...page,
-        search: readText(search),
-        sort: String(sort || 'user_id'),
-        direction: String(order).toLowerCase() === 'asc' ? 'asc' : 'desc',
-      });
-      return { message: 'Users retrieved successfully', data: rows, pagination: legacyPageInfo(page, count) };
-    },
-    { log: 'Get users error:', message: 'Internal server error while retrieving users' },
-  ),
+  getUsers: handler(failing('get users', 'retrieving users'), async request => {
+    const page = readPage(request.query);
+    const { search, sort, order } = request.query;
+    const { rows, count } = await listUsers(getCurrentCompanyId(request), {
+      ...page,
+      search: readText(search),
+      sort: String(sort || 'user_id'),
+      direction: String(order).toLowerCase() === 'asc' ? 'asc' : 'desc',
+    });
+    return { message: 'Users retrieved successfully', data: rows, pagination: legacyPageInfo(page, count) };
+  }),
 
-  getUserById: answer(
-    async request => {
-      const user = await getUser(getCurrentCompanyId(request), request.params.id);
-      await ActivityTrack.viewed('user', user.user_id, { userId: request.user.user_id });
-      return { message: 'User retrieved successfully', data: user };
-    },
-    { log: 'Get user by ID error:', message: 'Internal server error while retrieving user' },
-  ),
+  getUserById: handler(failing('get user by ID', 'retrieving user'), async request => {
+    const user = await getUser(getCurrentCompanyId(request), request.params.id);
+    await ActivityTrack.viewed('user', user.user_id, { userId: request.user.user_id });
+    return { message: 'User retrieved successfully', data: user };
+  }),
 
-  createUser: answer(
-    async request => {
-      const companyId = getCurrentCompanyId(request);
-      const { body, user: creator } = request;
-      console.log('Create user request:', loggedFields(body));
-      const store = await prepareUser(companyId, body, creator);
-      return requestOnce(request, async () => {
-        const user = await store();
-        const details = { userId: creator.user_id, description: loggedFields(body) };
-        await ActivityTrack.created('user', user.user_id, details);
-        return { status: 201, message: 'User created successfully', data: user };
-      });
-    },
-    { log: 'Create user error:', message: 'Internal server error while creating user' },
-  ),
+  createUser: handler(failing('create user', 'creating user'), async request => {
+    const companyId = getCurrentCompanyId(request);
+    const { body, user: creator } = request;
+    console.log('Create user request:', loggedFields(body));
+    const store = await prepareUser(companyId, body, creator);
+    return requestOnce(request, async () => {
+      const user = await store();
+      const details = { userId: creator.user_id, description: loggedFields(body) };
+      await ActivityTrack.created('user', user.user_id, details);
+      return { status: 201, message: 'User created successfully', data: user };
+    });
+  }),
 
-  updateUser: answer(
-    async request => {
-      const companyId = getCurrentCompanyId(request);
-      const { params, body, user: editor } = request;
-      console.log('Update user request:', { id: params.id, ...loggedFields(body) });
-      const user = await updateUser(companyId, params.id, body, editor);
-      const details = { userId: editor.user_id, description: loggedFields(body) };
-      await ActivityTrack.updated('user', user.user_id, details);
-      return { message: 'User updated successfully', data: user };
-    },
-    { log: 'Update user error:', message: 'Internal server error while updating user' },
-  ),
+  updateUser: handler(failing('update user', 'updating user'), async request => {
+    const companyId = getCurrentCompanyId(request);
+    const { params, body, user: editor } = request;
+    console.log('Update user request:', { id: params.id, ...loggedFields(body) });
+    const user = await updateUser(companyId, params.id, body, editor);
+    const details = { userId: editor.user_id, description: loggedFields(body) };
+    await ActivityTrack.updated('user', user.user_id, details);
+    return { message: 'User updated successfully', data: user };
+  }),
 
-  deleteUser: answer(
-    async request => {
-      const companyId = getCurrentCompanyId(request);
-      const { params, user: editor } = request;
-      const { user_id, username, email } = await deleteUser(companyId, params.id, editor);
-      const details = { userId: editor.user_id, description: { username, email } };
-      await ActivityTrack.deleted('user', user_id, details);
-      return { message: 'User deleted successfully' };
-    },
-    { log: 'Delete user error:', message: 'Internal server error while deleting user' },
-  ),
+  deleteUser: handler(failing('delete user', 'deleting user'), async request => {
+    const companyId = getCurrentCompanyId(request);
+    const { params, user: editor } = request;
+    const { user_id, username, email } = await deleteUser(companyId, params.id, editor);
+    const details = { userId: editor.user_id, description: { username, email } };
+    await ActivityTrack.deleted('user', user_id, details);
+    return { message: 'User deleted successfully' };
+  }),
 };

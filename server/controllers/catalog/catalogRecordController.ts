@@ -1,6 +1,6 @@
 import type { Request } from 'express';
 import { ActivityTrack } from '../../services/activityService.ts';
-import { type CatalogRecordService, capitalized } from '../../services/catalog/catalogRecordService.ts';
+import type { CatalogRecordService } from '../../services/catalog/catalogRecordService.ts';
 import {
   categoryService,
   clientService,
@@ -8,7 +8,8 @@ import {
   supplierService,
 } from '../../services/catalog/catalogRecords.ts';
 import { readKey } from '../../utils/input.ts';
-import { answer, answerOnce, requireCompany } from '../answer.ts';
+import { capitalized } from '../../utils/names.ts';
+import { handler, handlerOnce, requireCompany } from '../answer.ts';
 
 const failing = (work: string) => ({
   log: `Error while ${work}:`,
@@ -25,66 +26,47 @@ function recordController(
   const { one, many, model, fields } = service.kind;
   const [One, Many] = [capitalized(one), capitalized(many)];
   return {
-    getAllForDropdown: answer(
-      async request => ({
-        message: `${Many} retrieved successfully`,
-        data: await service.getAllForDropdown(companyOf(request)),
-      }),
-      failing(`retrieving ${choices}`),
-    ),
+    getAllForDropdown: handler(failing(`retrieving ${choices}`), async request => ({
+      message: `${Many} retrieved successfully`,
+      data: await service.getAllForDropdown(companyOf(request)),
+    })),
 
-    getAll: answer(
-      async request => ({
-        message: `${Many} retrieved successfully`,
-        ...(await service.list(companyOf(request), request.query)),
-      }),
-      failing(`retrieving ${many}`),
-    ),
+    getAll: handler(failing(`retrieving ${many}`), async request => ({
+      message: `${Many} retrieved successfully`,
+      ...(await service.list(companyOf(request), request.query)),
+    })),
 
-    getById: answer(
-      async request => {
-        const { params, user } = request;
-        const record = await service.getById(companyOf(request), params.id);
-        await ActivityTrack.viewed(one, record[model.key], { userId: user.user_id });
-        return { message: `${One} retrieved successfully`, data: record };
-      },
-      failing(`retrieving ${one}`),
-    ),
+    getById: handler(failing(`retrieving ${one}`), async request => {
+      const { params, user } = request;
+      const record = await service.getById(companyOf(request), params.id);
+      await ActivityTrack.viewed(one, record[model.key], { userId: user.user_id });
+      return { message: `${One} retrieved successfully`, data: record };
+    }),
 
-    create: answerOnce(
-      async request => {
-        const { body, user } = request;
-        const record = await service.create(companyOf(request), body);
-        // The first fields tell enough.
-        const given = fields.slice(0, 3).map(field => [field, body[field]]);
-        const description = { company_id: record.company_id, ...Object.fromEntries(given) };
-        await ActivityTrack.created(one, record[model.key], { userId: user.user_id, description });
-        return { status: 201, message: `${One} created successfully`, data: record };
-      },
-      failing(`creating ${one}`),
-    ),
+    create: handlerOnce(failing(`creating ${one}`), async request => {
+      const { body, user } = request;
+      const record = await service.create(companyOf(request), body);
+      // The first fields tell enough.
+      const given = fields.slice(0, 3).map(field => [field, body[field]]);
+      const description = { company_id: record.company_id, ...Object.fromEntries(given) };
+      await ActivityTrack.created(one, record[model.key], { userId: user.user_id, description });
+      return { status: 201, message: `${One} created successfully`, data: record };
+    }),
 
-    update: answer(
-      async request => {
-        const { params, body, user } = request;
-        const { record, changes } = await service.update(companyOf(request), params.id, body);
-        const details = { userId: user.user_id, description: changes };
-        await ActivityTrack.updated(one, record[model.key], details);
-        return { message: `${One} updated successfully`, data: record };
-      },
-      failing(`updating ${one}`),
-    ),
+    update: handler(failing(`updating ${one}`), async request => {
+      const { params, body, user } = request;
+      const { record, changes } = await service.update(companyOf(request), params.id, body);
+      await ActivityTrack.updated(one, record[model.key], { userId: user.user_id, description: changes });
+      return { message: `${One} updated successfully`, data: record };
+    }),
 
-    delete: answer(
-      async request => {
-        const { params, user } = request;
-        const record = await service.delete(companyOf(request), params.id);
-        const details = { userId: user.user_id, description: { name: record.name } };
-        await ActivityTrack.deleted(one, record[model.key], details);
-        return { message: `${One} deleted successfully` };
-      },
-      failing(`deleting ${one}`),
-    ),
+    delete: handler(failing(`deleting ${one}`), async request => {
+      const { params, user } = request;
+      const record = await service.delete(companyOf(request), params.id);
+      const details = { userId: user.user_id, description: { name: record.name } };
+      await ActivityTrack.deleted(one, record[model.key], details);
+      return { message: `${One} deleted successfully` };
+    }),
   };
 }
 

@@ -1,7 +1,7 @@
 import type { Request } from 'express';
 import { createUnit, getUnit, listUnits, updateUnit } from '../../services/catalog/measurementUnitService.ts';
 import { readKey } from '../../utils/input.ts';
-import { answer, answerOnce, requireCompany } from '../answer.ts';
+import { handler, handlerOnce, requireCompany } from '../answer.ts';
 
 const FAILING = { log: 'MeasurementUnitController error:', message: 'Internal server error' };
 
@@ -9,36 +9,27 @@ const requireUnitCompany = (request: Request) =>
   requireCompany(request, 'Company context is required to manage measurement units');
 
 export const measurementUnitController = {
-  list: answer(async ({ query, user }) => {
+  list: handler(FAILING, async ({ query, user }) => {
     const includeInactive = query.includeInactive === '1' || query.includeInactive === 'true';
     return {
       message: 'Measurement units retrieved successfully',
-      data: await listUnits(readKey(user.company_id), { includeInactive }),
+      data: await listUnits(readKey(user.company_id), includeInactive),
     };
-  }, FAILING),
+  }),
 
-  get: answer(
-    async request => ({
-      message: 'Measurement unit retrieved successfully',
-      data: await getUnit(requireUnitCompany(request), request.params.id),
-    }),
-    FAILING,
-  ),
+  get: handler(FAILING, async request => ({
+    message: 'Measurement unit retrieved successfully',
+    data: await getUnit(requireUnitCompany(request), request.params.id),
+  })),
 
-  create: answerOnce(
-    async request => ({
-      status: 201,
-      message: 'Measurement unit created successfully',
-      data: await createUnit(requireUnitCompany(request), request.body),
-    }),
-    FAILING,
-  ),
+  create: handlerOnce(FAILING, async request => ({
+    status: 201,
+    message: 'Measurement unit created successfully',
+    data: await createUnit(requireUnitCompany(request), request.body),
+  })),
 
-  update: answer(
-    async request => ({
-      message: 'Measurement unit updated successfully',
-      data: await updateUnit(requireUnitCompany(request), request.params.id, request.body),
-    }),
-    FAILING,
-  ),
+  update: handler(FAILING, async request => ({
+    message: 'Measurement unit updated successfully',
+    data: await updateUnit(requireUnitCompany(request), request.params.id, request.body),
+  })),
 };

@@ -8,7 +8,7 @@ import {
   updatePresentation,
 } from '../../services/catalog/productPresentationService.ts';
 import { readKey } from '../../utils/input.ts';
-import { answer, answerOnce } from '../answer.ts';
+import { handler, handlerOnce } from '../answer.ts';
 
 const FAILING = { log: 'ProductPresentationController error:', message: 'Internal server error' };
 
@@ -16,49 +16,37 @@ const FAILING = { log: 'ProductPresentationController error:', message: 'Interna
 const companyOf = ({ user }: Request) => readKey(user.company_id) ?? 0;
 
 export const productPresentationController = {
-  getByProduct: answer(
-    async request => ({
-      message: 'Presentations fetched successfully',
-      data: await getByProduct(companyOf(request), request.params.productId),
-    }),
-    FAILING,
-  ),
+  getByProduct: handler(FAILING, async request => ({
+    message: 'Presentations fetched successfully',
+    data: await getByProduct(companyOf(request), request.params.productId),
+  })),
 
-  getById: answer(
-    async request => ({
-      message: 'Presentation fetched successfully',
-      data: await getPresentation(companyOf(request), request.params.id),
-    }),
-    FAILING,
-  ),
+  getById: handler(FAILING, async request => ({
+    message: 'Presentation fetched successfully',
+    data: await getPresentation(companyOf(request), request.params.id),
+  })),
 
-  create: answerOnce(
-    async request => ({
-      status: 201,
-      message: 'Presentation created successfully',
-      data: await createPresentation(companyOf(request), request.body),
-    }),
-    FAILING,
-  ),
+  create: handlerOnce(FAILING, async request => ({
+    status: 201,
+    message: 'Presentation created successfully',
+    data: await createPresentation(companyOf(request), request.body),
+  })),
 
-  bulkSave: answer(async request => {
+  bulkSave: handler(FAILING, async request => {
     const { product_id, presentations } = request.body;
     return {
       message: 'Presentations saved successfully',
       data: await bulkSave(companyOf(request), product_id, presentations),
     };
-  }, FAILING),
+  }),
 
-  update: answer(
-    async request => ({
-      message: 'Presentation updated successfully',
-      data: await updatePresentation(companyOf(request), request.params.id, request.body),
-    }),
-    FAILING,
-  ),
+  update: handler(FAILING, async request => ({
+    message: 'Presentation updated successfully',
+    data: await updatePresentation(companyOf(request), request.params.id, request.body),
+  })),
 
-  remove: answer(async request => {
+  remove: handler(FAILING, async request => {
     await removePresentation(companyOf(request), request.params.id);
     return { message: 'Presentation deleted successfully' };
-  }, FAILING),
+  }),
 };

@@ -3,34 +3,34 @@ import {
   getReservedQuantities,
   updateReservedQuantities,
 } from '../../services/catalog/reservedQuantityService.ts';
-import { answer, requireCompany } from '../answer.ts';
+import { handler, requireCompany } from '../answer.ts';
 
 export const ReservedQuantityController = {
-  getReservedQuantities: answer(
+  getReservedQuantities: handler(
+    { log: 'Get reserved quantities error:', message: 'Failed to fetch reserved quantities' },
     async request => ({
       message: 'Reserved quantities retrieved successfully',
       data: await getReservedQuantities(requireCompany(request), request.query),
     }),
-    { log: 'Get reserved quantities error:', message: 'Failed to fetch reserved quantities' },
   ),
 
-  getAvailableTotals: answer(
+  getAvailableTotals: handler(
+    { log: 'Get available totals error:', message: 'Failed to fetch reserved quantities' },
     async request => ({
       message: 'Available quantities retrieved successfully',
       data: await getAvailableTotals(requireCompany(request), request.query),
     }),
-    { log: 'Get available totals error:', message: 'Failed to fetch reserved quantities' },
   ),
 
-  storeReservedQuantities: answer(
-    async request => ({
-      message: 'Reserved quantities stored successfully',
-      data: await updateReservedQuantities(requireCompany(request), request.body.reserved_quantities),
-    }),
+  storeReservedQuantities: handler(
     {
       log: 'Store reserved quantities error:',
       message: 'Failed to store reserved quantities',
       statuses: { 'Product not found': 404, 'Location not found': 404 },
     },
+    async request => ({
+      message: 'Reserved quantities stored successfully',
+      data: await updateReservedQuantities(requireCompany(request), request.body.reserved_quantities),
+    }),
   ),
 };

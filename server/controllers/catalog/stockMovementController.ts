@@ -5,54 +5,54 @@ import {
   getInventoryQuantity,
   listMovements,
 } from '../../services/catalog/stockMovementService.ts';
-import { answer, answerOnce, requireCompany } from '../answer.ts';
+import { handler, handlerOnce, requireCompany } from '../answer.ts';
 
 const getCurrentCompanyId = (request: Request) =>
   requireCompany(request, 'Company context is required to manage stock movements');
 
 export const StockMovementController = {
-  getAllStockMovements: answer(
+  getAllStockMovements: handler(
+    { log: 'Get stock movements error:', message: 'Error fetching stock movements' },
     async request => ({
       message: 'Stock movements retrieved successfully',
       ...(await listMovements(getCurrentCompanyId(request), request.query)),
     }),
-    { log: 'Get stock movements error:', message: 'Error fetching stock movements' },
   ),
 
-  getExpiringLots: answer(
+  getExpiringLots: handler(
+    { log: 'Get expiring stock lots error:', message: 'Error fetching expiring stock lots' },
     async request => ({
       message: 'Expiring stock lots retrieved successfully',
       data: await listExpiringLots(getCurrentCompanyId(request), request.query),
     }),
-    { log: 'Get expiring stock lots error:', message: 'Error fetching expiring stock lots' },
   ),
 
-  getNextExpiries: answer(
+  getNextExpiries: handler(
+    { log: 'Get next expiries error:', message: 'Error fetching expiring stock lots' },
     async request => ({
       message: 'Expiring stock lots retrieved successfully',
       data: await listNextExpiries(getCurrentCompanyId(request), request.query),
     }),
-    { log: 'Get next expiries error:', message: 'Error fetching expiring stock lots' },
   ),
 
-  getInventoryQuantity: answer(
-    async request => ({
-      message: 'Inventory quantity retrieved successfully',
-      data: { quantity: await getInventoryQuantity(request.params, getCurrentCompanyId(request)) },
-    }),
+  getInventoryQuantity: handler(
     {
       log: 'Get inventory quantity error:',
       message: 'Error fetching inventory',
       statuses: { 'Error fetching inventory: ': 500 },
     },
+    async request => ({
+      message: 'Inventory quantity retrieved successfully',
+      data: { quantity: await getInventoryQuantity(request.params, getCurrentCompanyId(request)) },
+    }),
   ),
 
-  createStockMovement: answerOnce(
+  createStockMovement: handlerOnce(
+    { log: 'Create stock movement error:', message: 'Error creating stock movement' },
     async request => ({
       status: 201,
       message: 'Stock movement created successfully',
       data: await createMovement(request.body, request.user),
     }),
-    { log: 'Create stock movement error:', message: 'Error creating stock movement' },
   ),
 };

@@ -128,11 +128,8 @@ export class Column<Value = unknown, IsOptional extends boolean = boolean> {
     );
   }
 
-  whole(message?: string) {
-    return this.rule(
-      value => Number.isInteger(value),
-      message ?? (column => `${column} must be a whole number`),
-    );
+  whole(message: string) {
+    return this.rule(value => Number.isInteger(value), message);
   }
 
   min(least: number, message?: string) {
@@ -142,10 +139,10 @@ export class Column<Value = unknown, IsOptional extends boolean = boolean> {
     );
   }
 
-  max(most: number, message?: string) {
+  max(most: number) {
     return this.rule(
       value => Number(value) <= most,
-      message ?? (column => `${column} must be at most ${most}`),
+      column => `${column} must be at most ${most}`,
     );
   }
 

@@ -135,9 +135,8 @@ export class Model<Row extends object, New extends object, Links extends Relatio
 
   async create(given: New) {
     const values = await this.#newRow(given);
-    const insert = () => this.#naming(given, () => this.#insert([values]));
     const lastID = await this.#witnessed(async () => {
-      const { lastID } = await insert();
+      const { lastID } = await this.#naming(given, () => this.#insert([values]));
       await this.#witness?.(conditionOf(this, { [this.key]: lastID }));
       return lastID;
     });
@@ -209,10 +208,10 @@ export class Model<Row extends object, New extends object, Links extends Relatio
 
   /** A relation with the models that it needs. */
   relation(alias: string) {
-    const relation = (Object.hasOwn(this.relations, alias) ? this.relations[alias] : undefined) as
-      | Relation
-      | undefined;
-    if (!relation) throw new TypeError(`${this.name} has no relation "${alias}"`);
+    if (!Object.hasOwn(this.relations, alias)) {
+      throw new TypeError(`${this.name} has no relation "${alias}"`);
+    }
+    const relation = this.relations[alias] as Relation;
     const target = models.get(relation.model) as AnyModel;
     const through = relation.kind === 'manyToMany' ? (models.get(relation.through) as AnyModel) : undefined;
     return { relation, target, through };
@@ -238,10 +237,7 @@ export class Model<Row extends object, New extends object, Links extends Relatio
    * The keys alone let an index pass over the pages before this one. It is read from the end of the list that is
    * nearer, so that nobody waits for the last page.
    */
-  async #keysOfPage(
-    count: number,
-    { where, order, limit = count, offset = 0 }: AnyQuery,
-  ): Promise<unknown[]> {
+  async #keysOfPage(count: number, { where, order, limit = count, offset = 0 }: AnyQuery) {
     const size = Math.min(limit, count - offset);
     if (size <= 0) return [];
     const behind = count - offset - size;

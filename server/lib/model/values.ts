@@ -1,4 +1,5 @@
 import { roundTo } from '../../utils/amounts.ts';
+import { readNumber } from '../../utils/input.ts';
 import { firstBytes, firstCharacters, isLonger } from '../../utils/names.ts';
 import type { Dialect } from '../dialects.ts';
 import type { SqlValue } from '../session.ts';
@@ -36,11 +37,6 @@ const TRUTH_VALUES = new Map<unknown, boolean>([
   ['0', false],
   ['false', false],
 ]);
-
-function readNumber(value: unknown) {
-  const number = typeof value === 'string' && value.trim() !== '' ? Number(value) : value;
-  return Number.isFinite(number) ? number : undefined;
-}
 
 const TIME =
   /^(\d{4}-\d\d-\d\d)(?:[ T](?:[01]\d|2[0-3]):[0-5]\d(?::[0-5]\d(?:\.\d+)?)?(?:Z|[+-]\d\d:?\d\d)?)?$/;

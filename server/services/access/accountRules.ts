@@ -6,7 +6,7 @@ import { isEmail } from '../../utils/email.ts';
 import { readText } from '../../utils/input.ts';
 
 /** What a new user needs, whether somebody registers or is added by a colleague. */
-export interface Account {
+interface Account {
   username: string;
   email: string;
   full_name: string;

@@ -6,6 +6,7 @@ import { Company } from '../../model/access/company.ts';
 import { preparePassword, User, verifyPassword } from '../../model/access/user.ts';
 import { UserRole } from '../../model/access/userRole.ts';
 import { readText } from '../../utils/input.ts';
+import { requireFound } from '../ownRecords.ts';
 import {
   type AccountForm,
   readAccount,
@@ -117,9 +118,7 @@ export async function changeUserPassword(
 }
 
 async function requireUser(userId: number) {
-  const user = await User.findByKey(userId, { include: WITH_ACCESS });
-  if (!user) throw new HttpError(404, 'User not found');
-  return user;
+  return requireFound(await User.findByKey(userId, { include: WITH_ACCESS }), 'User not found');
 }
 
 /** `UserResponse`: the user with company and roles, and with what the roles allow. */

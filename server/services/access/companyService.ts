@@ -10,15 +10,14 @@ import { DEFAULTS } from '../../utils/constants.ts';
 import { readKey } from '../../utils/input.ts';
 import { discardImage } from '../fileService.ts';
 import { findOwnerCompany, isServerOwner } from '../ownershipService.ts';
+import { requireFound } from '../ownRecords.ts';
 import { bulkUpdateSettings } from '../settingsService.ts';
 import { requireEmailFormat } from './accountRules.ts';
 import { countAdministrators } from './roleRules.ts';
 import { hasAdminRole } from './tokenService.ts';
 
-export async function getCompany(companyId: number) {
-  const company = await Company.findByKey(companyId);
-  if (!company) throw new HttpError(404, 'Company not found');
-  return company;
+export async function getCompany(companyId: number, { lock = false } = {}) {
+  return requireFound(await Company.findByKey(companyId, { lock }), 'Company not found');
 }
 
 /** What a company tells of itself, and what an empty value stands for. */
@@ -135,9 +134,7 @@ async function lockManagedCompany(id: unknown, user: RequestUser, refusedOnOwn?:
     throw new HttpError(400, `You cannot ${refusedOnOwn} the company currently assigned to your session`);
   }
   if (!isOwn && !(await isServerOwner(user))) throw new HttpError(403, 'Forbidden');
-  const company = await Company.findByKey(companyId, { lock: true });
-  if (!company) throw new HttpError(404, 'Company not found');
-  return company;
+  return getCompany(companyId, { lock: true });
 }
 
 /** Each with what makes a row count. */

@@ -22,15 +22,13 @@ export async function requestPasswordRecoveryEmail(companyId?: number, email?: s
   const user = await findUserByEmail(email, companyId);
   if (!user?.company) throw new HttpError(400, 'User email is not linked to the selected company');
   if (!user.company.is_active) throw new HttpError(403, 'Company is inactive');
-  if (!messages.use(String(user.user_id))) {
+  const { user_id } = user;
+  if (!messages.use(String(user_id))) {
     throw new HttpError(429, 'Too many recovery e-mails. Try again in 15 minutes');
   }
 
   const account = await getSetting(companyId, ACCOUNT_KEY);
-  const reply = await requestResetLink(account?.setting_value ?? '', {
-    user_id: user.user_id,
-    company_id: companyId,
-  });
+  const reply = await requestResetLink(account?.setting_value ?? '', { user_id, company_id: companyId });
   if (!reply) throw new HttpError(503, 'Password recovery email is not configured');
   if (!reply.resetUrl) throw new HttpError(502, 'Password recovery link could not be generated');
   return {

@@ -14,12 +14,7 @@ import {
 import { FULL_ACCESS_ROLE_NAMES, READ_TO_SELL, withReadingToSell } from '../../utils/rights.ts';
 
 /** The actions that are allowed on each resource. */
-export type PermissionMap = Record<string, string[]>;
-
-interface PermissionRow {
-  permission_id: number;
-  name: string;
-}
+type PermissionMap = Record<string, string[]>;
 
 /** A cashier books adjustments of the stock, and no other movements. */
 const CASHIER_FORCED_REMOVED_PERMISSIONS = ['create', 'update', 'delete'].map(
@@ -65,22 +60,8 @@ export async function storeDefaultPermissions(company_id?: number) {
 async function storeCatalog() {
   const stored = new Map((await Permission.findAll()).map(row => [row.name, row]));
   const definitions = flattenPermissionDefinitions();
-  await Permission.createMany(
-    definitions
-      .filter(({ name }) => !stored.has(name))
-      .map(({ name, description }) => ({ name, description })),
-  );
+  await Permission.createMany(definitions.filter(({ name }) => !stored.has(name)));
   for (const { name, description } of definitions) await stored.get(name)?.save({ description });
-}
-
-/** Links the role to exactly these permissions, and writes only what differs. */
-export async function writePermissions(roleId: number, held: PermissionRow[], wanted: PermissionRow[]) {
-  const keysOf = (rows: PermissionRow[]) => new Set(rows.map(row => row.permission_id));
-  const [before, after] = [keysOf(held), keysOf(wanted)];
-  const removed = [...before.difference(after)];
-  if (removed.length > 0) await RolePermission.destroy({ role_id: roleId, permission_id: removed });
-  const added = [...after.difference(before)];
-  await RolePermission.createMany(added.map(permission_id => ({ role_id: roleId, permission_id })));
 }
 
 export const getPermissionRows = () => Permission.findAll({ order: { name: 'asc' } });
@@ -139,12 +120,9 @@ export async function getPermissionCatalog() {
   }));
   const groups = PERMISSION_GROUPS.map(({ resources, ...group }) => ({
     ...group,
-    resources: resources.map(({ resource, label, description, routes }) => ({
-      resource,
-      label,
-      description,
-      routes,
-      permissions: permissions.filter(permission => permission.resource === resource),
+    resources: resources.map(({ actions: _actions, ...entry }) => ({
+      ...entry,
+      permissions: permissions.filter(({ resource }) => resource === entry.resource),
     })),
   }));
   return { groups, permissions, fullAccessRoles: FULL_ACCESS_ROLE_NAMES };

@@ -8,7 +8,7 @@ import { hasFullAccess } from './permissionService.ts';
 export const CONFIG_MARKER_ACTION = '__configured';
 
 /** One record of a kind, or every record of it when `resource_id` is 0. */
-export interface GrantScope {
+interface GrantScope {
   company_id?: number | null | undefined;
   resource_type: string;
   resource_id?: unknown;

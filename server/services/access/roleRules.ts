@@ -76,10 +76,7 @@ export async function requireMayChangeRole(editor: RequestUser, role: OwnRole) {
   }
 }
 
-export async function requireMayGivePermissions(
-  giver: RequestUser,
-  permissions: readonly { name: string }[],
-) {
+export async function requireMayGivePermissions(giver: RequestUser, permissions: { name: string }[]) {
   const mayGive = await readPermissions(giver);
   const isMissing = ({ name }: { name: string }) => {
     const { resource, action } = splitPermissionName(name);

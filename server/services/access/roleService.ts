@@ -3,6 +3,7 @@ import { HttpError } from '../../lib/errors.ts';
 import type { RequestUser } from '../../middleware/authenticate.ts';
 import { Permission } from '../../model/access/permission.ts';
 import { Role } from '../../model/access/role.ts';
+import { RolePermission } from '../../model/access/rolePermission.ts';
 import { User } from '../../model/access/user.ts';
 import { UserRole } from '../../model/access/userRole.ts';
 import { readKey, readText } from '../../utils/input.ts';
@@ -13,9 +14,9 @@ import {
 } from '../../utils/permissionCatalog.ts';
 import { refuse } from '../crudService.ts';
 import { createRoleCrudService } from '../crudServiceFactory.ts';
-import { findOwn } from '../ownRecords.ts';
+import { findOwn, requireFound } from '../ownRecords.ts';
 import { keysOf, type OwnRole, separatePeople } from './ownRoles.ts';
-import { getPermissionRows, isFullAccessRole, writePermissions } from './permissionService.ts';
+import { getPermissionRows, isFullAccessRole } from './permissionService.ts';
 import {
   keepAdministrator,
   requireMayAppoint,
@@ -48,7 +49,7 @@ export async function getRole(id: unknown, companyId: number) {
   return decorated;
 }
 
-export interface RoleForm {
+interface RoleForm {
   name?: unknown;
   description?: unknown;
   permission_ids?: unknown;
@@ -73,8 +74,8 @@ export async function createRole(form: RoleForm, company_id: number, creator: Re
 
 /** Changes what the form names. A list of permissions, even an empty one, replaces those of the role. */
 export async function updateRole(id: unknown, form: RoleForm, companyId: number, editor: RequestUser) {
-  const { description } = form;
   const newName = form.name === undefined ? undefined : normalizeName(readText(form.name));
+  const description = form.description === undefined ? undefined : readText(form.description) || null;
   const chosen = extractPermissionPayload(form);
   if (newName === undefined && description === undefined && !chosen) {
     throw new HttpError(400, 'No valid fields to update');
@@ -89,12 +90,7 @@ export async function updateRole(id: unknown, form: RoleForm, companyId: number,
     // Also what the old name alone has allowed.
     const allowed = isRenamed && permissionsOf(role, await getPermissionRows()).map(({ name }) => name);
     const wanted = chosen ?? allowed;
-    await role
-      .save({
-        name: newName,
-        description: description === undefined ? undefined : readText(description) || null,
-      })
-      .catch(refuse);
+    await role.save({ name: newName, description }).catch(refuse);
     if (wanted) await replaceRolePermissions(role.role_id, companyId, wanted, editor);
     return getRole(role.role_id, companyId);
   });
@@ -129,13 +125,8 @@ export async function getUsersWithRole(id: unknown, companyId: number) {
   return links.map(({ user, ...link }) => ({ ...user, UserRole: link }));
 }
 
-export async function assignRoleToUser(
-  userId: unknown,
-  roleId: unknown,
-  companyId: number,
-  editor: RequestUser,
-) {
-  await db.transaction(async () => {
+export function assignRoleToUser(userId: unknown, roleId: unknown, companyId: number, editor: RequestUser) {
+  return db.transaction(async () => {
     const { user_id } = await requireColleague(userId, companyId);
     const role = await requireRole(roleId, companyId, { lock: true });
     await requireMayAppoint(editor, role.name);
@@ -148,13 +139,8 @@ export async function assignRoleToUser(
   });
 }
 
-export async function removeRoleFromUser(
-  userId: unknown,
-  roleId: unknown,
-  companyId: number,
-  editor: RequestUser,
-) {
-  await keepAdministrator(companyId, async () => {
+export function removeRoleFromUser(userId: unknown, roleId: unknown, companyId: number, editor: RequestUser) {
+  return keepAdministrator(companyId, async () => {
     const { user_id } = await requireColleague(userId, companyId);
     const role_id = keysOf(await requireRole(roleId, companyId));
     await requireMayChangeUser(editor, user_id);
@@ -177,9 +163,7 @@ export async function getUserRoles(userId: unknown, companyId: number) {
 async function requireRole(id: unknown, company_id: number, { lock = false } = {}) {
   const key = readKey(id) ?? 0;
   const where = { company_id, or: [{ role_id: key }, { stands_for: key }] };
-  const role = await Role.findOne({ where, include: WITH_PERMISSIONS, lock });
-  if (!role) throw new HttpError(404, 'Role not found');
-  return role;
+  return requireFound(await Role.findOne({ where, include: WITH_PERMISSIONS, lock }), 'Role not found');
 }
 
 async function requireChangeableRole(id: unknown, company_id: number, editor: RequestUser) {
@@ -189,9 +173,7 @@ async function requireChangeableRole(id: unknown, company_id: number, editor: Re
 }
 
 async function requireColleague(userId: unknown, companyId: number) {
-  const user = await findOwn(User, userId, companyId);
-  if (!user) throw new HttpError(404, 'User not found');
-  return user;
+  return requireFound(await findOwn(User, userId, companyId), 'User not found');
 }
 
 async function requireFreeName(name: string, company_id: number | null, refusal: string) {
@@ -217,12 +199,17 @@ async function replaceRolePermissions(
   const wanted = isFullAccessRole(name)
     ? await getPermissionRows()
     : await Permission.findAll({ where: { or: [{ permission_id: keys }, { name: names }] } });
-  const held = new Set(permissions.map(({ permission_id }) => permission_id));
-  await requireMayGivePermissions(
-    editor,
-    wanted.filter(({ permission_id }) => !held.has(permission_id)),
-  );
-  await writePermissions(roleId, permissions, wanted);
+  const removed = without(permissions, wanted).map(({ permission_id }) => permission_id);
+  const added = without(wanted, permissions);
+  await requireMayGivePermissions(editor, added);
+  if (removed.length > 0) await RolePermission.destroy({ role_id: roleId, permission_id: removed });
+  await RolePermission.createMany(added.map(({ permission_id }) => ({ role_id: roleId, permission_id })));
+}
+
+/** The permissions that are not among the others. */
+function without(permissions: RoleRow['permissions'], others: RoleRow['permissions']) {
+  const keys = new Set(others.map(({ permission_id }) => permission_id));
+  return permissions.filter(({ permission_id }) => !keys.has(permission_id));
 }
 
 /** Letters first, then whatever joins them: "posRegisters.read" comes before "posRegisterSessions.read". */

@@ -10,7 +10,7 @@ import { readKey, readText } from '../../utils/input.ts';
 import type { Page } from '../../utils/pagination.ts';
 import { normalizeName } from '../../utils/permissionCatalog.ts';
 import { deleteUnlessNamed, notDeleted } from '../deletedRecords.ts';
-import { requireOwn } from '../ownRecords.ts';
+import { requireFound, requireOwn } from '../ownRecords.ts';
 import {
   type AccountForm,
   readAccount,
@@ -142,9 +142,7 @@ export function deleteUser(companyId: number, userId: unknown, editor: RequestUs
 
 async function requireUser(companyId: number, userId: unknown, { lock = false } = {}) {
   const where = { company_id: companyId, user_id: readKey(userId) ?? 0, ...notDeleted(User) };
-  const user = await User.findOne({ ...WITH_ROLES, where, lock });
-  if (!user) throw new HttpError(404, 'User not found');
-  return user;
+  return requireFound(await User.findOne({ ...WITH_ROLES, where, lock }), 'User not found');
 }
 
 type UserWithRoles = Awaited<ReturnType<typeof requireUser>>;

@@ -3,12 +3,13 @@ import { HttpError } from '../../lib/errors.ts';
 import type { AnyModel } from '../../lib/model/model.ts';
 import type { ModelRecord } from '../../lib/model/record.ts';
 import type { AnyQuery } from '../../lib/model/types.ts';
+import { capitalized } from '../../utils/names.ts';
 import { requireEmailFormat } from '../access/accountRules.ts';
 import type { ActivitySubject } from '../activityService.ts';
 import { type ListQuery, refuse } from '../crudService.ts';
 import { WITH_COMPANY } from '../crudServiceFactory.ts';
 import { deleteUnlessNamed, notDeleted } from '../deletedRecords.ts';
-import { findOwn } from '../ownRecords.ts';
+import { findOwn, requireFound } from '../ownRecords.ts';
 
 /** What a request says of a record, by the names of the columns. */
 type Form = Record<string, unknown>;
@@ -89,8 +90,7 @@ export class CatalogRecordService {
 
   async #require(companyId: number, id: unknown, query?: Pick<AnyQuery, 'include' | 'lock'>) {
     const record: CatalogRecord | undefined = await findOwn(this.kind.model, id, companyId, query);
-    if (!record) throw new HttpError(404, `${capitalized(this.kind.one)} not found`);
-    return record;
+    return requireFound(record, `${capitalized(this.kind.one)} not found`);
   }
 
   /** The fields that the form sets, as they are stored. */
@@ -108,5 +108,3 @@ function requireCompanyId(companyId: number): number {
   if (!companyId) throw new HttpError(400, 'Company ID is required');
   return companyId;
 }
-
-export const capitalized = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);

@@ -5,6 +5,7 @@ import { Product } from '../../model/catalog/product.ts';
 import { roundQuantity } from '../../utils/amounts.ts';
 import { readFlag, readKey, readNumber, readText } from '../../utils/input.ts';
 import { refuse } from '../crudService.ts';
+import { requireFound } from '../ownRecords.ts';
 import {
   codeOf,
   ensureCompanyUnitsFromExistingProducts,
@@ -19,7 +20,7 @@ export const UNIT_SUMMARY = {
 } as const;
 
 /** The units of a company; without one, those that are there for all. */
-export async function listUnits(companyId: number | undefined, { includeInactive = false } = {}) {
+export async function listUnits(companyId: number | undefined, includeInactive: boolean) {
   if (companyId) await ensureCompanyUnitsFromExistingProducts(companyId);
   return MeasurementUnit.findAll({
     where: { company_id: companyId ?? null, is_active: includeInactive ? undefined : true },
@@ -32,9 +33,7 @@ export function createUnit(companyId: number, form: UnitForm) {
 }
 
 export async function getUnit(companyId: number, id: unknown) {
-  const unit = await getAccessibleById(id, companyId);
-  if (!unit) throw new HttpError(404, 'Unit not found');
-  return unit;
+  return requireFound(await getAccessibleById(id, companyId), 'Unit not found');
 }
 
 export async function updateUnit(companyId: number, id: unknown, form: UnitForm) {

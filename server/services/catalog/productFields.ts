@@ -2,7 +2,7 @@ import { HttpError } from '../../lib/errors.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import { Category } from '../../model/catalog/category.ts';
 import type { Product } from '../../model/catalog/product.ts';
-import { findOwn } from '../ownRecords.ts';
+import { findOwn, requireFound } from '../ownRecords.ts';
 import { resolveUnit } from './measurementUnitService.ts';
 
 type Row = RecordOf<typeof Product>;
@@ -20,8 +20,8 @@ export async function readFields(companyId: number, form: ProductForm) {
   const { category_id, sku, name, description, cost_price, selling_price, image } = form;
   requirePrice('Cost', cost_price);
   requirePrice('Selling', selling_price);
-  if ((category_id ?? null) !== null && !(await findOwn(Category, category_id, companyId))) {
-    throw new HttpError(404, 'Category not found');
+  if ((category_id ?? null) !== null) {
+    requireFound(await findOwn(Category, category_id, companyId), 'Category not found');
   }
   return {
     category_id,

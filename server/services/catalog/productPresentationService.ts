@@ -5,6 +5,7 @@ import { productsOf } from '../../model/catalog/product.ts';
 import { ProductPresentation } from '../../model/catalog/productPresentation.ts';
 import { readKey, readNumber } from '../../utils/input.ts';
 import { refuse } from '../crudService.ts';
+import { requireFound } from '../ownRecords.ts';
 import { UNIT_SUMMARY } from './measurementUnitService.ts';
 import {
   ensureNoDuplicateNames,
@@ -28,9 +29,7 @@ export async function getByProduct(company_id: number, productId: unknown) {
 
 export async function getPresentation(companyId: number, id: unknown) {
   const where = { presentation_id: readKey(id) ?? 0, 'product.and': [productsOf(companyId)] };
-  const presentation = await ProductPresentation.findOne({ where });
-  if (!presentation) throw new HttpError(404, 'Presentation not found');
-  return presentation;
+  return requireFound(await ProductPresentation.findOne({ where }), 'Presentation not found');
 }
 
 export async function createPresentation(companyId: number, form: PresentationForm) {
@@ -120,10 +119,10 @@ async function store(
 ) {
   const { presentation_id } = item;
   if (!presentation_id) return ProductPresentation.create({ ...item, ...owner }).catch(refuse);
-  const presentation = stored.find(each => each.presentation_id === presentation_id);
-  if (!presentation) {
-    throw new HttpError(404, `Presentation ${presentation_id} not found for this product`);
-  }
+  const presentation = requireFound(
+    stored.find(each => each.presentation_id === presentation_id),
+    `Presentation ${presentation_id} not found for this product`,
+  );
   await presentation.save(item).catch(refuse);
   return presentation;
 }

@@ -11,7 +11,7 @@ import { followsPrice } from '../../utils/prices.ts';
 import { type ListQuery, refuse } from '../crudService.ts';
 import { createProductCrudService } from '../crudServiceFactory.ts';
 import { deleteUnlessNamed } from '../deletedRecords.ts';
-import { findOwn } from '../ownRecords.ts';
+import { findOwn, requireFound } from '../ownRecords.ts';
 import { UNIT_SUMMARY } from './measurementUnitService.ts';
 import { type ProductForm, readFields, readItemType } from './productFields.ts';
 import { deleteProductImageFile } from './productImages.ts';
@@ -105,17 +105,13 @@ async function findStockAt(location_id: number, product_id?: readonly number[]) 
 
 export async function getProduct(companyId: number, id: unknown) {
   const where = { ...productsOf(companyId), product_id: readKey(id) ?? 0 };
-  return requireFound(await Product.findOne({ where, include: { ...RELATED, presentations: PRICED } }));
+  const include = { ...RELATED, presentations: PRICED };
+  return requireFound(await Product.findOne({ where, include }), 'Product not found');
 }
 
 /** The bare product. With a lock, nobody else changes it or its presentations before the transaction ends. */
 export async function requireProduct(companyId: number, id: unknown, { lock = false } = {}) {
-  return requireFound(await findOwn(Product, id, companyId, { lock }));
-}
-
-function requireFound<Found>(product: Found | undefined): Found {
-  if (!product) throw new HttpError(404, 'Product not found');
-  return product;
+  return requireFound(await findOwn(Product, id, companyId, { lock }), 'Product not found');
 }
 
 export async function createProduct(companyId: number, form: ProductForm) {

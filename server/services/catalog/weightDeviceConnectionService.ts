@@ -7,13 +7,14 @@ import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { readKey } from '../../utils/input.ts';
 import { refuse } from '../crudService.ts';
 import { requireOwnerCompany } from '../ownershipService.ts';
-import { getAccessibleById } from './measurementUnitService.ts';
+import { requireFound } from '../ownRecords.ts';
+import { getUnit } from './measurementUnitService.ts';
 import { type ConnectionForm, readForm } from './weightDeviceForm.ts';
 import { type DeviceConfig, readDevice } from './weightDevices.ts';
 import { extractNumber, NoWeightError, readDecimalComma } from './weightParser.ts';
 
 /** The scales of a company, the default one first. */
-export async function listConnections(companyId: number | undefined, { includeInactive = false } = {}) {
+export async function listConnections(companyId: number | undefined, includeInactive: boolean) {
   const connections = await WeightDeviceConnection.findAll({
     where: { company_id: companyId ?? 0, is_active: includeInactive ? undefined : true },
     include: { unit: true },
@@ -82,14 +83,12 @@ export async function testConnection(companyId: number, id: unknown) {
 async function requireConnection(companyId: number, id: unknown) {
   const where = { company_id: companyId, connection_id: readKey(id) ?? 0 };
   const connection = await WeightDeviceConnection.findOne({ where, include: { unit: true } });
-  if (!connection) throw new HttpError(404, 'Weight connector not found');
-  return connection;
+  return requireFound(connection, 'Weight connector not found');
 }
 
 async function requireUnit(companyId: number, { unit_id }: ConnectionForm) {
   const unitId = readDecimalComma(unit_id);
-  if (unitId === undefined || (await getAccessibleById(unitId, companyId))) return;
-  throw new HttpError(404, 'Unit not found');
+  if (unitId !== undefined) await getUnit(companyId, unitId);
 }
 
 type Changed = Pick<Awaited<ReturnType<typeof requireConnection>>, 'connection_id' | 'is_default'>;
