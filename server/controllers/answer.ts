@@ -38,10 +38,6 @@ export function handler(failure: Failing, work: Work): RequestHandler {
 export const handlerOnce = (failure: Failing, work: Work): RequestHandler =>
   handler(failure, request => requestOnce(request, () => work(request)));
 
-/** The same two with the words for a failure behind the work. */
-export const answer = (work: Work, failure: Failing) => handler(failure, work);
-export const answerOnce = (work: Work, failure: Failing) => handlerOnce(failure, work);
-
 /** The company that the signed-in user works for. */
 export function requireCompany({ user }: Request, message = 'Company context is required'): number {
   const company = Number(user.company_id);

@@ -25,7 +25,7 @@ import {
 } from '../../services/cash/terminalAccessService.ts';
 import type { Seller } from '../../services/sales/posSaleService.ts';
 import { readKey } from '../../utils/input.ts';
-import { answer, answerOnce, requireCompany, sellerOf } from '../answer.ts';
+import { handler, handlerOnce, requireCompany, sellerOf } from '../answer.ts';
 
 async function requireCycleAction(user: Seller, terminal: unknown, action: string, refusal: string) {
   await ensureTerminalAccess(user, terminal);
@@ -40,7 +40,8 @@ async function readScope(request: Request) {
 }
 
 export const OperationalCashController = {
-  listFunds: answer(
+  listFunds: handler(
+    { log: 'listFunds error:', message: 'No fue posible consultar fondos' },
     async request => {
       const user = sellerOf(request);
       const { terminal_id } = request.query;
@@ -48,52 +49,52 @@ export const OperationalCashController = {
       const codes = await getVisibleFundCodes(user, readKey(terminal_id));
       return { message: 'Fondos consultados correctamente', data: await listFunds(user.company_id, codes) };
     },
-    { log: 'listFunds error:', message: 'No fue posible consultar fondos' },
   ),
 
-  createFund: answer(
+  createFund: handler(
+    { log: 'createFund error:', message: 'No fue posible crear el fondo' },
     async request => ({
       status: 201,
       message: 'Fondo creado correctamente',
       data: await createFund(requireCompany(request), request.body),
     }),
-    { log: 'createFund error:', message: 'No fue posible crear el fondo' },
   ),
 
-  updateFund: answer(
+  updateFund: handler(
+    { log: 'updateFund error:', message: 'No fue posible actualizar el fondo' },
     async request => ({
       message: 'Fondo actualizado correctamente',
       data: await updateFund(requireCompany(request), request.params.id, request.body),
     }),
-    { log: 'updateFund error:', message: 'No fue posible actualizar el fondo' },
   ),
 
-  listMovementCategories: answer(
+  listMovementCategories: handler(
+    { log: 'listMovementCategories error:', message: 'No fue posible consultar categorías' },
     async request => ({
       message: 'Categorías consultadas correctamente',
       data: await listMovementCategories(requireCompany(request)),
     }),
-    { log: 'listMovementCategories error:', message: 'No fue posible consultar categorías' },
   ),
 
-  createMovementCategory: answer(
+  createMovementCategory: handler(
+    { log: 'createMovementCategory error:', message: 'No fue posible crear la categoría' },
     async request => ({
       status: 201,
       message: 'Categoría creada correctamente',
       data: await createMovementCategory(requireCompany(request), request.body),
     }),
-    { log: 'createMovementCategory error:', message: 'No fue posible crear la categoría' },
   ),
 
-  updateMovementCategory: answer(
+  updateMovementCategory: handler(
+    { log: 'updateMovementCategory error:', message: 'No fue posible actualizar la categoría' },
     async request => ({
       message: 'Categoría actualizada correctamente',
       data: await updateMovementCategory(requireCompany(request), request.params.id, request.body),
     }),
-    { log: 'updateMovementCategory error:', message: 'No fue posible actualizar la categoría' },
   ),
 
-  getOpenOperationalCycle: answer(
+  getOpenOperationalCycle: handler(
+    { log: 'getOpenOperationalCycle error:', message: 'No fue posible consultar el ciclo administrativo' },
     async request => {
       const user = sellerOf(request);
       const { terminal_id } = request.query;
@@ -105,10 +106,10 @@ export const OperationalCashController = {
         data: await sanitizeOperationalCycleForUser(user, cycle),
       };
     },
-    { log: 'getOpenOperationalCycle error:', message: 'No fue posible consultar el ciclo administrativo' },
   ),
 
-  openOperationalCycle: answer(
+  openOperationalCycle: handler(
+    { log: 'openOperationalCycle error:', message: 'No fue posible iniciar el ciclo administrativo' },
     async request => {
       const user = sellerOf(request);
       const refusal = 'No tienes permiso para crear ciclos en este punto';
@@ -120,10 +121,10 @@ export const OperationalCashController = {
         data: await sanitizeOperationalCycleForUser(user, cycle),
       };
     },
-    { log: 'openOperationalCycle error:', message: 'No fue posible iniciar el ciclo administrativo' },
   ),
 
-  closeOperationalCycle: answer(
+  closeOperationalCycle: handler(
+    { log: 'closeOperationalCycle error:', message: 'No fue posible terminar el ciclo administrativo' },
     async request => {
       const user = sellerOf(request);
       const open = await ensureCycleAccess(user, request.params.id);
@@ -135,10 +136,10 @@ export const OperationalCashController = {
         data: await sanitizeOperationalCycleForUser(user, closed),
       };
     },
-    { log: 'closeOperationalCycle error:', message: 'No fue posible terminar el ciclo administrativo' },
   ),
 
-  listFundMovements: answer(
+  listFundMovements: handler(
+    { log: 'listFundMovements error:', message: 'No fue posible consultar movimientos de fondos' },
     async request => {
       const { companyId, codes } = await readScope(request);
       return {
@@ -146,10 +147,10 @@ export const OperationalCashController = {
         data: await listFundMovements(companyId, request.query, codes),
       };
     },
-    { log: 'listFundMovements error:', message: 'No fue posible consultar movimientos de fondos' },
   ),
 
-  createFundMovement: answerOnce(
+  createFundMovement: handlerOnce(
+    { log: 'createFundMovement error:', message: 'No fue posible registrar el movimiento de fondo' },
     async request => {
       const user = sellerOf(request);
       await ensureScopedCashQuery(user, request.body);
@@ -159,22 +160,21 @@ export const OperationalCashController = {
         data: await createFundMovement(request.body, user),
       };
     },
-    { log: 'createFundMovement error:', message: 'No fue posible registrar el movimiento de fondo' },
   ),
 
-  getFundBalances: answer(
+  getFundBalances: handler(
+    {
+      log: 'getFundBalances error:',
+      message: 'No fue posible consultar saldos de fondos',
+      // The balances of a cycle need its sales to be booked first.
+      statuses: { 'Selecciona un fondo activo': 500, 'Selecciona una categoría activa': 500 },
+    },
     async request => {
       const { companyId, codes } = await readScope(request);
       return {
         message: 'Saldos de fondos consultados correctamente',
         data: await getFundBalances(companyId, request.query, codes),
       };
-    },
-    {
-      log: 'getFundBalances error:',
-      message: 'No fue posible consultar saldos de fondos',
-      // The balances of a cycle need its sales to be booked first.
-      statuses: { 'Selecciona un fondo activo': 500, 'Selecciona una categoría activa': 500 },
     },
   ),
 };

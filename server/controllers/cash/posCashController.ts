@@ -19,7 +19,7 @@ import { getSessionSummary } from '../../services/cash/sessionSummary.ts';
 import { ensurePosTerminalAction, ensureTerminalAccess } from '../../services/cash/terminalAccessService.ts';
 import { findLostAnswer, requestOnce } from '../../services/requestOnceService.ts';
 import { createTerminalWithRegisters } from '../../services/sales/posTerminalService.ts';
-import { answer, answerOnce, requireCompany, sellerOf } from '../answer.ts';
+import { handler, handlerOnce, requireCompany, sellerOf } from '../answer.ts';
 
 /** What a sale names in vain is a fault of the form here, not of the address. */
 const REFUSED = {
@@ -30,19 +30,20 @@ const REFUSED = {
 };
 
 export const PosCashController = {
-  createTerminalWithRegisters: answerOnce(
+  createTerminalWithRegisters: handlerOnce(
+    {
+      log: 'createTerminalWithRegisters error:',
+      message: 'No fue posible crear la terminal con sus cajas',
+    },
     async request => ({
       status: 201,
       message: 'Terminal creada y cajas generadas correctamente',
       data: await createTerminalWithRegisters(request.body, requireCompany(request)),
     }),
-    {
-      log: 'createTerminalWithRegisters error:',
-      message: 'No fue posible crear la terminal con sus cajas',
-    },
   ),
 
-  listRegisters: answer(
+  listRegisters: handler(
+    { log: 'listRegisters error:', message: 'No fue posible consultar las cajas' },
     async request => {
       const { terminal_id } = request.query;
       const user = sellerOf(request);
@@ -52,10 +53,10 @@ export const PosCashController = {
         data: await getRegistersByTerminal(terminal_id, user.company_id),
       };
     },
-    { log: 'listRegisters error:', message: 'No fue posible consultar las cajas' },
   ),
 
-  getOpenSessions: answer(
+  getOpenSessions: handler(
+    { log: 'getOpenSessions error:', message: 'No fue posible consultar sesiones abiertas' },
     async request => {
       const { terminal_id } = request.query;
       const user = sellerOf(request);
@@ -67,10 +68,10 @@ export const PosCashController = {
       await ensureScopedCashQuery(user, request.query);
       return { message, data: await listSessions({ status: 'OPEN' }, user) };
     },
-    { log: 'getOpenSessions error:', message: 'No fue posible consultar sesiones abiertas' },
   ),
 
-  openSession: answer(
+  openSession: handler(
+    { log: 'openSession error:', message: 'No fue posible abrir la caja' },
     async request => {
       const user = sellerOf(request);
       await ensurePosTerminalAction(user, request.body.terminal_id, 'session.open');
@@ -80,10 +81,10 @@ export const PosCashController = {
         data: await openSession(request.body, user),
       };
     },
-    { log: 'openSession error:', message: 'No fue posible abrir la caja' },
   ),
 
-  closeSession: answer(
+  closeSession: handler(
+    { log: 'closeSession error:', message: 'No fue posible cerrar la caja' },
     async request => {
       const user = sellerOf(request);
       const { session_id, terminal_id } = await requireSession(request.params.id, user.company_id);
@@ -93,51 +94,51 @@ export const PosCashController = {
         data: await closeSession(session_id, request.body, user),
       };
     },
-    { log: 'closeSession error:', message: 'No fue posible cerrar la caja' },
   ),
 
-  listSessions: answer(
+  listSessions: handler(
+    { log: 'listSessions error:', message: 'No fue posible consultar sesiones' },
     async request => ({
       message: 'Sesiones consultadas correctamente',
       data: await listSessions(request.query, sellerOf(request)),
     }),
-    { log: 'listSessions error:', message: 'No fue posible consultar sesiones' },
   ),
 
-  getSessionSummary: answer(
+  getSessionSummary: handler(
+    { log: 'getSessionSummary error:', message: 'No fue posible consultar el resumen de caja' },
     async request => ({
       message: 'Resumen de caja consultado correctamente',
       data: await getSessionSummary(request.params.id, sellerOf(request)),
     }),
-    { log: 'getSessionSummary error:', message: 'No fue posible consultar el resumen de caja' },
   ),
 
-  listAccounts: answer(
+  listAccounts: handler(
+    { log: 'listAccounts error:', message: 'No fue posible consultar cuentas' },
     async request => ({
       message: 'Cuentas consultadas correctamente',
       data: await listAccounts(requireCompany(request), request.query),
     }),
-    { log: 'listAccounts error:', message: 'No fue posible consultar cuentas' },
   ),
 
-  createAccount: answer(
+  createAccount: handler(
+    { log: 'createAccount error:', message: 'No fue posible crear la cuenta' },
     async request => ({
       status: 201,
       message: 'Cuenta creada correctamente',
       data: await createAccount(request.body, sellerOf(request)),
     }),
-    { log: 'createAccount error:', message: 'No fue posible crear la cuenta' },
   ),
 
-  updateAccount: answer(
+  updateAccount: handler(
+    { log: 'updateAccount error:', message: 'No fue posible actualizar la cuenta' },
     async request => ({
       message: 'Cuenta actualizada correctamente',
       data: await updateAccount(request.params.id, request.body, sellerOf(request)),
     }),
-    { log: 'updateAccount error:', message: 'No fue posible actualizar la cuenta' },
   ),
 
-  createSale: answerOnce(
+  createSale: handlerOnce(
+    { log: 'createSale error:', message: 'No fue posible registrar la venta', statuses: REFUSED },
     async request => {
       const seller = sellerOf(request);
       await ensureTerminalAccess(seller, request.body.terminal_id);
@@ -148,18 +149,18 @@ export const PosCashController = {
           : 'Venta registrada y aplicada a caja correctamente';
       return { status: 201, message, data };
     },
-    { log: 'createSale error:', message: 'No fue posible registrar la venta', statuses: REFUSED },
   ),
 
-  findSentRequest: answer(
+  findSentRequest: handler(
+    { log: 'findSentRequest error:', message: 'No fue posible consultar el envío' },
     async request => ({
       message: 'Envío consultado correctamente',
       data: await findLostAnswer(requireCompany(request), String(request.params.request_id)),
     }),
-    { log: 'findSentRequest error:', message: 'No fue posible consultar el envío' },
   ),
 
-  settlePendingSale: answer(
+  settlePendingSale: handler(
+    { log: 'settlePendingSale error:', message: 'No fue posible liquidar la cuenta', statuses: REFUSED },
     async request => {
       const { body, params } = request;
       const seller = sellerOf(request);
@@ -170,25 +171,24 @@ export const PosCashController = {
         return { message, data };
       });
     },
-    { log: 'settlePendingSale error:', message: 'No fue posible liquidar la cuenta', statuses: REFUSED },
   ),
 
-  settleClient: answerOnce(
+  settleClient: handlerOnce(
+    { log: 'settleClient error:', message: 'No fue posible registrar el abono', statuses: REFUSED },
     async request => ({
       message: 'Abono registrado correctamente',
       data: await settleClient(request.params.id, request.body, sellerOf(request)),
     }),
-    { log: 'settleClient error:', message: 'No fue posible registrar el abono', statuses: REFUSED },
   ),
 
-  getPaymentMethodBreakdown: answer(
-    async request => ({
-      message: 'Ventas por método de pago consultadas correctamente',
-      data: await getPaymentMethodBreakdown(request.query, sellerOf(request)),
-    }),
+  getPaymentMethodBreakdown: handler(
     {
       log: 'getPaymentMethodBreakdown error:',
       message: 'No fue posible consultar el dashboard por método de pago',
     },
+    async request => ({
+      message: 'Ventas por método de pago consultadas correctamente',
+      data: await getPaymentMethodBreakdown(request.query, sellerOf(request)),
+    }),
   ),
 };

@@ -10,7 +10,7 @@ import {
   replaceTerminalGrants,
 } from '../../services/cash/terminalAccessService.ts';
 import { readKey } from '../../utils/input.ts';
-import { answer, sellerOf } from '../answer.ts';
+import { handler, sellerOf } from '../answer.ts';
 
 interface Texts extends Failing {
   /** Answers when the work has succeeded. */
@@ -18,7 +18,7 @@ interface Texts extends Failing {
 }
 
 const answerWith = (texts: Texts, work: (request: Request) => Promise<unknown>) =>
-  answer(async request => ({ message: texts.done, data: await work(request) }), texts);
+  handler(texts, async request => ({ message: texts.done, data: await work(request) }));
 
 const REFUSALS = {
   read: 'No tienes permiso para consultar usuarios',

@@ -1,7 +1,7 @@
 import type { Request } from 'express';
 import { type Author, ChecklistService } from '../../services/integrations/checklistService.ts';
 import type { SubmissionForm } from '../../services/integrations/checklistSubmissionForm.ts';
-import { answer, requireCompany } from '../answer.ts';
+import { handler, requireCompany } from '../answer.ts';
 import { uploadsOf } from './answerResult.ts';
 
 const NO_COMPANY = 'Company context is required';
@@ -27,38 +27,38 @@ interface Operations {
 
 /** The handlers that templates and submissions both have. */
 const checklistController = (kind: string, { list, getById, create, update }: Operations) => ({
-  list: answer(
+  list: handler(
+    { log: `Checklist ${kind} list error:`, message: `Failed to retrieve checklist ${kind}s` },
     async request => ({
       message: `Checklist ${kind}s retrieved successfully`,
       ...(await list(companyOf(request), request.query)),
     }),
-    { log: `Checklist ${kind} list error:`, message: `Failed to retrieve checklist ${kind}s` },
   ),
-  getById: answer(
+  getById: handler(
+    { log: `Checklist ${kind} get error:`, message: `Failed to retrieve checklist ${kind}` },
     async request => ({
       message: `Checklist ${kind} retrieved successfully`,
       data: await getById(companyOf(request), request.params.id),
     }),
-    { log: `Checklist ${kind} get error:`, message: `Failed to retrieve checklist ${kind}` },
   ),
-  create: answer(
-    async request => ({
-      status: 201,
-      message: `Checklist ${kind} created successfully`,
-      data: await create(authorOf(request), formOf(request)),
-    }),
+  create: handler(
     {
       log: `Checklist ${kind} create error:`,
       message: `Failed to create checklist ${kind}`,
       statuses: { [NO_COMPANY]: 400, 'Checklist template not found': 400 },
     },
+    async request => ({
+      status: 201,
+      message: `Checklist ${kind} created successfully`,
+      data: await create(authorOf(request), formOf(request)),
+    }),
   ),
-  update: answer(
+  update: handler(
+    { log: `Checklist ${kind} update error:`, message: `Failed to update checklist ${kind}` },
     async request => ({
       message: `Checklist ${kind} updated successfully`,
       data: await update(authorOf(request), request.params.id, formOf(request)),
     }),
-    { log: `Checklist ${kind} update error:`, message: `Failed to update checklist ${kind}` },
   ),
 });
 
@@ -69,12 +69,12 @@ export const ChecklistTemplateController = {
     create: ChecklistService.createTemplate,
     update: ChecklistService.updateTemplate,
   }),
-  delete: answer(
+  delete: handler(
+    { log: 'Checklist template delete error:', message: 'Failed to delete checklist template' },
     async request => {
       await ChecklistService.deleteTemplate(companyOf(request), request.params.id);
       return { message: 'Checklist template deleted successfully' };
     },
-    { log: 'Checklist template delete error:', message: 'Failed to delete checklist template' },
   ),
 };
 

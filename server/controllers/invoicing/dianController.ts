@@ -17,7 +17,7 @@ import { listDocuments } from '../../services/invoicing/documentList.ts';
 import { listMunicipalities } from '../../services/invoicing/municipalities.ts';
 import { validateZipKey } from '../../services/invoicing/zipKeyService.ts';
 import { readKey } from '../../utils/input.ts';
-import { answer, requireCompany } from '../answer.ts';
+import { handler, requireCompany } from '../answer.ts';
 import { readCertificateForm } from './certificateForm.ts';
 
 /** These requests may name their company, and no other than the user's own. */
@@ -32,10 +32,13 @@ type Work = (companyId: number, request: Request) => Promise<unknown>;
 
 /** Makes a handler of the work that finds the data of its answer. */
 const dataOf = (work: Work, success: { message: string; status?: number }) =>
-  answer(async request => ({ ...success, data: await work(requireOwnCompany(request), request) }), {
-    log: 'Electronic invoicing error:',
-    message: 'Internal server error in electronic invoicing',
-  });
+  handler(
+    {
+      log: 'Electronic invoicing error:',
+      message: 'Internal server error in electronic invoicing',
+    },
+    async request => ({ ...success, data: await work(requireOwnCompany(request), request) }),
+  );
 
 const READ = { message: 'Electronic invoicing read successfully' };
 const SAVED = { message: 'Electronic invoicing saved successfully' };

@@ -11,7 +11,7 @@ import {
 } from '../../services/reports/analyses/analysisService.ts';
 import { readKey } from '../../utils/input.ts';
 import { leadingInteger } from '../../utils/pagination.ts';
-import { answer, requireCompany } from '../answer.ts';
+import { handler, requireCompany } from '../answer.ts';
 
 interface Texts {
   entityType: ActivitySubject;
@@ -30,38 +30,32 @@ export const analysisHandler = <Found, Result>(
   analysis: Analysis<Found, Result>,
   texts: Texts,
 ): RequestHandler =>
-  answer(
-    async request => {
-      const scope = readScope(request, analysis);
-      const data = await analyse(analysis, scope).catch(error => explain(error, texts));
-      const description = `${texts.activity} for company ${scope.company_id}`;
-      await ActivityTrack.viewed(texts.entityType, null, { userId: request.user.user_id, description });
-      return { message: `${texts.activity} successfully`, data };
-    },
-    { log: texts.log, message: texts.failure, statuses: { [NO_COMPANY]: 400 } },
-  );
+  handler({ log: texts.log, message: texts.failure, statuses: { [NO_COMPANY]: 400 } }, async request => {
+    const scope = readScope(request, analysis);
+    const data = await analyse(analysis, scope).catch(error => explain(error, texts));
+    const description = `${texts.activity} for company ${scope.company_id}`;
+    await ActivityTrack.viewed(texts.entityType, null, { userId: request.user.user_id, description });
+    return { message: `${texts.activity} successfully`, data };
+  });
 
 /** The same for the product that the address names, with what the analysis says of this one. */
 export const productHandler = <Found, Result, Own>(
   analysis: Analysis<Found, Result>,
   texts: Texts & { message: string; ownPart: (result: Result, product: number) => Own },
 ): RequestHandler =>
-  answer(
-    async request => {
-      const { params, query, user } = request;
-      const company_id = requireCompany(request, NO_COMPANY);
-      const product_id = readKey(params.productId);
-      if (!product_id) throw new HttpError(400, 'Product ID and Company ID are required');
-      const location_id = leadingInteger(query.location_id) || undefined;
-      const scope = { company_id, location_id, product_id, days: analysis.days.usual };
-      const result = await analyse(analysis, scope).catch(error => explain(error, texts));
-      const data = { ...result, ...texts.ownPart(result, product_id) };
-      const description = `${texts.activity} for product ${product_id}`;
-      await ActivityTrack.viewed(texts.entityType, product_id, { userId: user.user_id, description });
-      return { message: texts.message, data };
-    },
-    { log: texts.log, message: texts.failure, statuses: { [NO_COMPANY]: 400 } },
-  );
+  handler({ log: texts.log, message: texts.failure, statuses: { [NO_COMPANY]: 400 } }, async request => {
+    const { params, query, user } = request;
+    const company_id = requireCompany(request, NO_COMPANY);
+    const product_id = readKey(params.productId);
+    if (!product_id) throw new HttpError(400, 'Product ID and Company ID are required');
+    const location_id = leadingInteger(query.location_id) || undefined;
+    const scope = { company_id, location_id, product_id, days: analysis.days.usual };
+    const result = await analyse(analysis, scope).catch(error => explain(error, texts));
+    const data = { ...result, ...texts.ownPart(result, product_id) };
+    const description = `${texts.activity} for product ${product_id}`;
+    await ActivityTrack.viewed(texts.entityType, product_id, { userId: user.user_id, description });
+    return { message: texts.message, data };
+  });
 
 /** A hundred years, beyond which no date is told. */
 const MOST_DAYS = 36_500;

@@ -1,7 +1,7 @@
 import type { Request } from 'express';
 import type { Failing } from '../../lib/errors.ts';
-import { capitalized } from '../../services/catalog/catalogRecordService.ts';
-import { type Answer, answer } from '../answer.ts';
+import { capitalized } from '../../utils/names.ts';
+import { type Answer, handler } from '../answer.ts';
 
 /**
  * Answers under the name of what was found: "Selling report retrieved successfully", or "Failed to retrieve selling
@@ -12,7 +12,7 @@ export const retrieving = (
   find: (request: Request) => Promise<Partial<Answer>>,
   failing: Partial<Failing> = {},
 ) =>
-  answer(
-    async request => ({ message: `${capitalized(name)} retrieved successfully`, ...(await find(request)) }),
+  handler(
     { log: `${capitalized(name)} error:`, message: `Failed to retrieve ${name}`, ...failing },
+    async request => ({ message: `${capitalized(name)} retrieved successfully`, ...(await find(request)) }),
   );

@@ -9,7 +9,7 @@ import {
 import { PAGINATION } from '../../utils/constants.ts';
 import { readKey, readNumber, readText } from '../../utils/input.ts';
 import { readPage } from '../../utils/pagination.ts';
-import { answer, requireCompany, sellerOf } from '../answer.ts';
+import { handler, requireCompany, sellerOf } from '../answer.ts';
 
 function pageOf({ query }: Request) {
   const { page, limit } = readPage(query);
@@ -19,51 +19,36 @@ function pageOf({ query }: Request) {
 const failing = { log: 'Credit accounts error:', message: 'No fue posible consultar las cuentas fiadas' };
 
 export const CreditAccountController = {
-  list: answer(
-    async request => ({
-      message: 'Cuentas fiadas consultadas',
-      ...(await listCreditAccounts(
-        requireCompany(request),
-        pageOf(request),
-        readText(request.query.search) ?? '',
-      )),
-    }),
-    failing,
-  ),
+  list: handler(failing, async request => ({
+    message: 'Cuentas fiadas consultadas',
+    ...(await listCreditAccounts(
+      requireCompany(request),
+      pageOf(request),
+      readText(request.query.search) ?? '',
+    )),
+  })),
 
-  getTotals: answer(
-    async request => ({
-      message: 'Saldo pendiente consultado',
-      data: await getDebtTotals(requireCompany(request)),
-    }),
-    failing,
-  ),
+  getTotals: handler(failing, async request => ({
+    message: 'Saldo pendiente consultado',
+    data: await getDebtTotals(requireCompany(request)),
+  })),
 
-  listHistory: answer(
-    async request => ({
-      message: 'Histórico de fiados consultado',
-      ...(await listCreditHistory(
-        requireCompany(request),
-        pageOf(request),
-        readNumber(request.query.client_id),
-      )),
-    }),
-    failing,
-  ),
+  listHistory: handler(failing, async request => ({
+    message: 'Histórico de fiados consultado',
+    ...(await listCreditHistory(
+      requireCompany(request),
+      pageOf(request),
+      readNumber(request.query.client_id),
+    )),
+  })),
 
-  listRegisters: answer(
-    async request => ({
-      message: 'Cajas abiertas consultadas',
-      data: await listOpenRegisters(sellerOf(request)),
-    }),
-    failing,
-  ),
+  listRegisters: handler(failing, async request => ({
+    message: 'Cajas abiertas consultadas',
+    data: await listOpenRegisters(sellerOf(request)),
+  })),
 
-  listOpen: answer(
-    async request => ({
-      message: 'Cuentas abiertas consultadas',
-      data: await listOpenCredits(requireCompany(request), readKey(request.params.client) ?? 0),
-    }),
-    failing,
-  ),
+  listOpen: handler(failing, async request => ({
+    message: 'Cuentas abiertas consultadas',
+    data: await listOpenCredits(requireCompany(request), readKey(request.params.client) ?? 0),
+  })),
 };

@@ -9,7 +9,7 @@ import { getSaleById, listSales } from '../../services/sales/saleReading.ts';
 import { requireMayCancel } from '../../services/sales/saleRights.ts';
 import { ENUMS } from '../../utils/constants.ts';
 import { leadingInteger } from '../../utils/pagination.ts';
-import { answer, answerOnce, requireCompany, sellerOf } from '../answer.ts';
+import { failing, handler, handlerOnce, requireCompany, sellerOf } from '../answer.ts';
 
 function requireSaleId({ params }: Request): number {
   const saleId = leadingInteger(params.id);
@@ -68,24 +68,24 @@ const CHANGEABLE = [
 ];
 
 export const PosSaleController = {
-  getAllPosSales: answer(
-    async request => ({
-      message: 'POS sales retrieved successfully',
-      ...(await listSales(requireCompany(request), request.query)),
+  getAllPosSales: handler(failing('get all POS sales', 'retrieving POS sales'), async request => ({
+    message: 'POS sales retrieved successfully',
+    ...(await listSales(requireCompany(request), request.query)),
+  })),
+
+  getPosSaleById: handler(failing('get POS sale by ID', 'retrieving POS sale'), async request => {
+    const sale = await getSaleById(requireSaleId(request), requireCompany(request));
+    await ActivityTrack.viewed('pos_sale', sale.sale_id, { userId: request.user.user_id });
+    return { message: 'POS sale retrieved successfully', data: sale };
+  }),
+
+  createPosSale: handlerOnce(
+    failing('create POS sale', 'creating POS sale', {
+      'Product not found': 500,
+      Presentation: 500,
+      'Quantity for "': 500,
+      'Payment method not found': 500,
     }),
-    { log: 'Get all POS sales error:', message: 'Internal server error while retrieving POS sales' },
-  ),
-
-  getPosSaleById: answer(
-    async request => {
-      const sale = await getSaleById(requireSaleId(request), requireCompany(request));
-      await ActivityTrack.viewed('pos_sale', sale.sale_id, { userId: request.user.user_id });
-      return { message: 'POS sale retrieved successfully', data: sale };
-    },
-    { log: 'Get POS sale by ID error:', message: 'Internal server error while retrieving POS sale' },
-  ),
-
-  createPosSale: answerOnce(
     async request => {
       const seller = sellerOf(request);
       const sale = await createSale(readNewSale(request), seller);
@@ -94,19 +94,10 @@ export const PosSaleController = {
       await ActivityTrack.created('pos_sale', sale_id, details);
       return { status: 201, message: 'POS sale created successfully', data: sale };
     },
-    {
-      log: 'Create POS sale error:',
-      message: 'Internal server error while creating POS sale',
-      statuses: {
-        'Product not found': 500,
-        Presentation: 500,
-        'Quantity for "': 500,
-        'Payment method not found': 500,
-      },
-    },
   ),
 
-  updatePosSale: answerOnce(
+  updatePosSale: handlerOnce(
+    failing('update POS sale', 'updating POS sale', { 'Presentation "': 500, 'Quantity for "': 500 }),
     async request => {
       const saleId = requireSaleId(request);
       const { body } = request;
@@ -119,36 +110,25 @@ export const PosSaleController = {
       await ActivityTrack.updated('pos_sale', saleId, { userId: editor.user_id, description });
       return { message: 'POS sale updated successfully', data: await withInvoiceDue(after) };
     },
-    {
-      log: 'Update POS sale error:',
-      message: 'Internal server error while updating POS sale',
-      statuses: { 'Presentation "': 500, 'Quantity for "': 500 },
-    },
   ),
 
-  deletePosSale: answer(
-    async request => {
-      const saleId = requireSaleId(request);
-      const seller = sellerOf(request);
-      const { invoice_number } = await getSaleById(saleId, seller.company_id);
-      await deleteSale(saleId, seller);
-      const details = { userId: seller.user_id, description: { invoice_number } };
-      await ActivityTrack.deleted('pos_sale', saleId, details);
-      return { message: 'POS sale deleted successfully' };
-    },
-    { log: 'Delete POS sale error:', message: 'Internal server error while deleting POS sale' },
-  ),
+  deletePosSale: handler(failing('delete POS sale', 'deleting POS sale'), async request => {
+    const saleId = requireSaleId(request);
+    const seller = sellerOf(request);
+    const { invoice_number } = await getSaleById(saleId, seller.company_id);
+    await deleteSale(saleId, seller);
+    const details = { userId: seller.user_id, description: { invoice_number } };
+    await ActivityTrack.deleted('pos_sale', saleId, details);
+    return { message: 'POS sale deleted successfully' };
+  }),
 
-  cancelPosSale: answer(
-    async request => {
-      const saleId = requireSaleId(request);
-      requireMayCancel(request.user);
-      const seller = sellerOf(request);
-      const sale = await cancelSale(saleId, seller);
-      const description = { action: 'cancelled', invoice_number: sale.invoice_number };
-      await ActivityTrack.updated('pos_sale', saleId, { userId: seller.user_id, description });
-      return { message: 'POS sale cancelled successfully', data: await withInvoiceDue(sale) };
-    },
-    { log: 'Cancel POS sale error:', message: 'Internal server error while cancelling POS sale' },
-  ),
+  cancelPosSale: handler(failing('cancel POS sale', 'cancelling POS sale'), async request => {
+    const saleId = requireSaleId(request);
+    requireMayCancel(request.user);
+    const seller = sellerOf(request);
+    const sale = await cancelSale(saleId, seller);
+    const description = { action: 'cancelled', invoice_number: sale.invoice_number };
+    await ActivityTrack.updated('pos_sale', saleId, { userId: seller.user_id, description });
+    return { message: 'POS sale cancelled successfully', data: await withInvoiceDue(sale) };
+  }),
 };

@@ -9,82 +9,67 @@ import {
   updateTerminal,
 } from '../../services/sales/posTerminalService.ts';
 import { canUserAccessTerminal } from '../../services/sales/terminalVisibility.ts';
-import { answer, requireCompany, sellerOf } from '../answer.ts';
+import { failing, handler, requireCompany, sellerOf } from '../answer.ts';
 
 export const PosTerminalController = {
-  getPosTerminalsForDropdown: answer(
+  getPosTerminalsForDropdown: handler(
+    failing('get POS terminals for dropdown', 'retrieving POS terminals for dropdown'),
     async request => ({
       message: 'POS terminals retrieved successfully',
       data: await getTerminalsForDropdown(request.query, sellerOf(request)),
     }),
-    {
-      log: 'Get POS terminals for dropdown error:',
-      message: 'Internal server error while retrieving POS terminals for dropdown',
-    },
   ),
 
-  getAllPosTerminals: answer(
+  getAllPosTerminals: handler(
+    failing('get all POS terminals', 'retrieving POS terminals'),
     async request => ({
       message: 'POS terminals retrieved successfully',
       ...(await listTerminals(request.query, sellerOf(request))),
     }),
-    { log: 'Get all POS terminals error:', message: 'Internal server error while retrieving POS terminals' },
   ),
 
-  getPosTerminalById: answer(
-    async request => {
-      const { id } = request.params;
-      const user = sellerOf(request);
-      if (!(await canUserAccessTerminal(user, id))) {
-        throw new HttpError(403, 'No tienes permiso para ver este punto de venta');
-      }
-      const terminal = await getTerminal(id, user.company_id);
-      await ActivityTrack.viewed('pos_terminal', id, { userId: user.user_id });
-      return { message: 'POS terminal retrieved successfully', data: terminal };
-    },
-    { log: 'Get POS terminal by ID error:', message: 'Internal server error while retrieving POS terminal' },
-  ),
+  getPosTerminalById: handler(failing('get POS terminal by ID', 'retrieving POS terminal'), async request => {
+    const { id } = request.params;
+    const user = sellerOf(request);
+    if (!(await canUserAccessTerminal(user, id))) {
+      throw new HttpError(403, 'No tienes permiso para ver este punto de venta');
+    }
+    const terminal = await getTerminal(id, user.company_id);
+    await ActivityTrack.viewed('pos_terminal', id, { userId: user.user_id });
+    return { message: 'POS terminal retrieved successfully', data: terminal };
+  }),
 
-  createPosTerminal: answer(
-    async request => {
-      const form = request.body;
-      if (!form.location_id || !form.terminal_name) {
-        throw new HttpError(400, 'Location ID and terminal name are required');
-      }
-      const terminal = await createTerminal(form, requireCompany(request));
-      const { terminal_id, company_id, location_id, terminal_name, status } = terminal;
-      await ActivityTrack.created('pos_terminal', terminal_id, {
-        userId: request.user.user_id,
-        description: { company_id, location_id, terminal_name, status, registers: form.registers },
-      });
-      return { status: 201, message: 'POS terminal created successfully', data: terminal };
-    },
-    { log: 'Create POS terminal error:', message: 'Internal server error while creating POS terminal' },
-  ),
+  createPosTerminal: handler(failing('create POS terminal', 'creating POS terminal'), async request => {
+    const form = request.body;
+    if (!form.location_id || !form.terminal_name) {
+      throw new HttpError(400, 'Location ID and terminal name are required');
+    }
+    const terminal = await createTerminal(form, requireCompany(request));
+    const { terminal_id, company_id, location_id, terminal_name, status } = terminal;
+    await ActivityTrack.created('pos_terminal', terminal_id, {
+      userId: request.user.user_id,
+      description: { company_id, location_id, terminal_name, status, registers: form.registers },
+    });
+    return { status: 201, message: 'POS terminal created successfully', data: terminal };
+  }),
 
-  updatePosTerminal: answer(
-    async request => {
-      const { terminal_name, status, location_id, registers } = request.body;
-      const changes = { terminal_name, status, location_id, registers };
-      const terminal = await updateTerminal(request.params.id, changes, requireCompany(request));
-      await ActivityTrack.updated('pos_terminal', terminal.terminal_id, {
-        userId: request.user.user_id,
-        description: changes,
-      });
-      return { message: 'POS terminal updated successfully', data: terminal };
-    },
-    { log: 'Update POS terminal error:', message: 'Internal server error while updating POS terminal' },
-  ),
+  updatePosTerminal: handler(failing('update POS terminal', 'updating POS terminal'), async request => {
+    const { terminal_name, status, location_id, registers } = request.body;
+    const changes = { terminal_name, status, location_id, registers };
+    const terminal = await updateTerminal(request.params.id, changes, requireCompany(request));
+    await ActivityTrack.updated('pos_terminal', terminal.terminal_id, {
+      userId: request.user.user_id,
+      description: changes,
+    });
+    return { message: 'POS terminal updated successfully', data: terminal };
+  }),
 
-  deletePosTerminal: answer(
-    async request => {
-      const { terminal_id, terminal_name } = await deleteTerminal(request.params.id, requireCompany(request));
-      await ActivityTrack.deleted('pos_terminal', terminal_id, {
-        userId: request.user.user_id,
-        description: { terminal_name },
-      });
-      return { message: 'POS terminal deleted successfully' };
-    },
-    { log: 'Delete POS terminal error:', message: 'Internal server error while deleting POS terminal' },
-  ),
+  deletePosTerminal: handler(failing('delete POS terminal', 'deleting POS terminal'), async request => {
+    const { terminal_id, terminal_name } = await deleteTerminal(request.params.id, requireCompany(request));
+    await ActivityTrack.deleted('pos_terminal', terminal_id, {
+      userId: request.user.user_id,
+      description: { terminal_name },
+    });
+    return { message: 'POS terminal deleted successfully' };
+  }),
 };
