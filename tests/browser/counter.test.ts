@@ -344,3 +344,32 @@ test('persons pay their shares, and the rest of the bill is paid at the end', as
     { payment_method_id: shop.cash, amount: 5000 },
   ]);
 });
+
+test('the desktop shell shows another counter only when nothing is left behind at this one', async () => {
+  const { owner, terminal_id, session_id } = await anOpenShop({ products: [{ name: 'Arroz' }] });
+  const shell = () => {
+    const answers: unknown[] = [];
+    const onTerminalSwitchRequest = (ask: unknown) => {
+      Object.assign(window, { ask, answers });
+      return () => {};
+    };
+    const resolveTerminalSwitchRequest = (...answer: unknown[]) => answers.push(answer);
+    window.lumidoraDesktop = { pos: { onTerminalSwitchRequest, resolveTerminalSwitchRequest } };
+  };
+  const page = await visit(`/pos-sale/${terminal_id}`, { person: owner, shell });
+  const ask = () =>
+    page.evaluate("ask({ requestId: 'id', from: { label: '' }, to: { label: 'Caja 2' } }); answers.pop()");
+  await press(page, /Arroz/);
+  await page.getByRole('button', { name: 'Cerrar caja' }).waitFor();
+  const order = '1 producto seleccionado en el POS actual.';
+  const register = `La caja #${session_id} sigue abierta y debe cerrarse antes de cambiar de terminal.`;
+  expect(await ask()).toEqual(['id', false, [order, register]]);
+  await press(page, 'Limpiar cuenta activa');
+  await page.getByText('Agrega productos').waitFor();
+  expect(await ask()).toEqual(['id', false, [register]]);
+
+  await owner.post(`/api/pos-cash/sessions/${session_id}/close`);
+  await page.reload();
+  await page.getByRole('dialog', { name: 'Abrir caja' }).waitFor();
+  expect(await ask()).toEqual(['id', true]);
+});

@@ -21,7 +21,7 @@ export const SaleTabBar = (props: SaleTabBarProps) => (
 );
 
 function SaleTabChip(props: SaleTabBarProps & { tab: PosTab }) {
-  const { tab, active, show, update, close, mayDecrease } = props;
+  const { tab, active, show, edit, close, mayDecrease } = props;
   const isActive = tab.id === active.id;
   const isSent = useSentFor(tab.id) !== undefined;
   const { t } = useTexts();
@@ -35,7 +35,7 @@ function SaleTabChip(props: SaleTabBarProps & { tab: PosTab }) {
   };
   const rename = () => {
     const name = window.prompt(t('sale.tabName'), tab.name)?.trim();
-    if (name) update(tab.id, { name });
+    if (name) edit(now => ({ ...now, name }), tab.id);
   };
   // A new account stands at the end, where a long row is cut off.
   const chip = useRef<HTMLLIElement>(null);

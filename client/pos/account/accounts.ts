@@ -1,15 +1,8 @@
 import { toastService } from '../../shell/notifications.ts';
-import { readStored } from '../../shell/storage.ts';
 import { createStore } from '../../shell/store.ts';
 import { currentTexts } from '../../shell/texts/useTexts.ts';
-import { createPosTab, hasData, type PosTab } from '../bill/posTab.ts';
-import {
-  keyOfAccounts,
-  loadAccounts,
-  type PosTabsState,
-  readAccounts,
-  saveAccounts,
-} from './accountsStorage.ts';
+import { createPosTab, hasData } from '../bill/posTab.ts';
+import { keyOfAccounts, loadAccounts, type PosTabsState, saveAccounts } from './accountsStorage.ts';
 import { inTurn } from './inTurn.ts';
 
 /** What somebody does, as a function of the accounts at that moment. Without effect it gives back the very same. */
@@ -35,13 +28,16 @@ function openAccounts(terminalId: string) {
   const shown = createStore(kept);
   const withPending = (state: PosTabsState) => pending.reduce((before, change) => change(before), state);
   const show = () => shown.set(withPending(kept));
-  const read = (text: string | null, spare?: PosTab) =>
-    text ? withFront({ tabs: readAccounts(text).tabs, activeTabId: kept.activeTabId }, spare) : kept;
+  /** Where the device refuses to keep them, this window alone knows them. */
+  const read = () => {
+    const { tabs } = loadAccounts(terminalId);
+    return tabs.length > 0 ? withFront({ tabs, activeTabId: kept.activeTabId }) : kept;
+  };
 
   window.addEventListener('storage', event => {
-    if (event.key !== key || !event.newValue) return;
+    if (event.key !== key) return;
     const front = kept.tabs.find(({ id }) => id === kept.activeTabId);
-    kept = read(event.newValue);
+    kept = read();
     show();
     if (!front || !hasData(front) || front.id === kept.activeTabId) return;
     // Whoever stands here would go on with another table.
@@ -52,7 +48,7 @@ function openAccounts(terminalId: string) {
   // Whoever closes the window right after a press has still pressed, and the turn to write it down comes no more.
   window.addEventListener('pagehide', () => {
     if (pending.length === 0) return;
-    kept = withPending(read(readStored(key)));
+    kept = withPending(read());
     pending = [];
     saveAccounts(terminalId, kept);
   });
@@ -68,7 +64,7 @@ function openAccounts(terminalId: string) {
     pending = [...pending, carryOut];
     show();
     const after = await inTurn(key, () => {
-      const before = read(readStored(key), spare);
+      const before = read();
       const next = pending.includes(carryOut) ? carryOut(before) : before;
       const isKept = next === before || saveAccounts(terminalId, next);
       kept = isKept ? next : before;
@@ -82,8 +78,7 @@ function openAccounts(terminalId: string) {
   }
 
   /** Decides something by the accounts as they are, while no window changes them. */
-  const decide = <Decision>(by: (state: PosTabsState) => Decision) =>
-    inTurn(key, () => by(read(readStored(key))));
+  const decide = <Decision>(by: (state: PosTabsState) => Decision) => inTurn(key, () => by(read()));
   return { get: shown.get, use: shown.use, change, decide };
 }
 

@@ -9,16 +9,16 @@ import { emptyAccount, hasData, type PosTab, type SavedSale } from '../bill/posT
 import { keyOfAccounts, type PosTabsState, readAccounts } from './accountsStorage.ts';
 
 /** How earlier versions kept a request whose answer was missing. */
-interface EarlierRequest {
-  path: string;
-  method: 'POST' | 'PUT';
+type EarlierRequest = Pick<Sent, 'path' | 'method'> & {
   body: { request_id?: string; company_id?: number | null };
-}
+};
 
 type EarlierTab = PosTab & {
   changeDue?: number;
   attempt?: { requests: readonly EarlierRequest[]; changeDue?: number };
 };
+
+type EarlierAccounts = PosTabsState & { isGuest?: boolean };
 
 interface EarlierPayment {
   begunAt: number;
@@ -31,12 +31,12 @@ interface EarlierPayment {
  */
 export function takeOverEarlier() {
   for (const key of storedKeys('pos-tabs:')) {
-    const [, terminalId = '', isWaiting] = key.split(':');
-    takeOver(key, ({ tabs = [], activeTabId, ...kept }: PosTabsState & { isGuest?: boolean }) => {
-      const { isGuest = !isWaiting && hasJoinedAnotherServer() } = kept;
+    const [, terminalId = ''] = key.split(':');
+    // The first ones did not note yet on which server's terminals they were opened.
+    takeOver(key, ({ tabs, activeTabId, isGuest = hasJoinedAnotherServer() }: EarlierAccounts) => {
       const place = keyOfAccounts(terminalId, isGuest);
       const { tabs: known } = readAccounts(readStored(place));
-      const accounts = tabs.filter(tab => tab?.id && !known.some(({ id }) => id === tab.id));
+      const accounts = tabs.filter(tab => !known.some(({ id }) => id === tab.id));
       // Every window has an empty account to sell on.
       const taken = accounts.map(fromEarlier).filter(tab => known.length === 0 || hasData(tab));
       return (
@@ -72,11 +72,10 @@ function takeOver<Kept>(key: string, take: (kept: Kept) => boolean) {
 
 /** The first request charged the account. A second one paid its credit. */
 function keepAttempt({ id, name, attempt, changeDue = 0 }: EarlierTab, terminalId: string, isGuest: boolean) {
-  const [charge, payment] = attempt?.requests ?? [];
+  const { requests = [] } = attempt ?? {};
   const account = { id, terminalId, changeDue: attempt?.changeDue ?? changeDue };
-  return (
-    (!charge || keepRequest(charge, { title: name, isGuest, account })) &&
-    (!payment || keepRequest(payment, { title: name, isGuest }))
+  return requests.every((request, index) =>
+    keepRequest(request, { title: name, isGuest, ...(index === 0 && { account }) }),
   );
 }
 
@@ -94,7 +93,7 @@ function fromEarlier({ changeDue: _, attempt: _attempt, ...tab }: EarlierTab): P
   return {
     ...emptyAccount(),
     ...tab,
-    cartItems: withKeys(tab.cartItems ?? []).map(besideSale),
+    cartItems: withKeys(tab.cartItems).map(besideSale),
     // What was given on the sale itself goes with it.
     ...(sale && {
       orderLevelDiscount: 0,

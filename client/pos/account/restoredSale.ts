@@ -12,14 +12,12 @@ import {
 import type { PosSale, SaleItem } from '../records.ts';
 import type { Change } from './accounts.ts';
 
-type PaidSale = Pick<PosSale, 'payment_status' | 'payments'>;
-
 /** Lent and then paid on account: such a sale changes no more. */
-export const isSettledCredit = ({ payment_status, payments }: PaidSale) =>
+export const isSettledCredit = ({ payment_status, payments }: PosSale) =>
   payment_status === 'PAID' && payments.some(({ notes }) => isSettlementNote(notes));
 
 /** What somebody has done with a sale, so that it changes no more. */
-export function endOf(sale: PaidSale & Pick<PosSale, 'status'>) {
+export function endOf(sale: PosSale) {
   if (sale.status === 'CANCELLED') return 'saleCancelled';
   return isSettledCredit(sale) ? 'settledCreditLocked' : undefined;
 }
@@ -90,7 +88,7 @@ function isNews(sale: SavedSale, known: SavedSale) {
   const textOf = (reading: SavedSale) => JSON.stringify({ ...reading, readAt: 0 });
   // The clock of the device may have been set back since.
   const isOlder = sale.readAt < known.readAt && known.readAt <= Date.now();
-  return !isOlder && (known.readAt === 0 || textOf(sale) !== textOf(known));
+  return !isOlder && textOf(sale) !== textOf(known);
 }
 
 /** What was added to a sale is still to be sold. */

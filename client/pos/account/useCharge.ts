@@ -1,10 +1,11 @@
-import { useEffect, useRef, useState } from 'react';
+import { useState } from 'react';
 import { flushSync } from 'react-dom';
 import { ACCESS } from '../../operations/openRegister.ts';
 import { toastService } from '../../shell/notifications.ts';
 import { outdate, refresh } from '../../shell/records/changes.ts';
 import { carryOut, leave } from '../../shell/sending/sendOnce.ts';
 import { forget, keep, newSent, type Sent, sentFor } from '../../shell/sending/sent.ts';
+import { useStillHere } from '../../shell/sending/useSendOnce.ts';
 import { refreshProfile } from '../../shell/session/profileRefresh.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { type Bill, billOf } from '../bill/bill.ts';
@@ -32,14 +33,7 @@ export function useCharge({ tabs, sessionId, front, onSold }: ChargeOptions) {
   const { t } = useTexts();
   const [isBusy, setBusy] = useState(false);
   // The answer may come after somebody has left the counter, or turned to another guest.
-  const latest = useRef(front);
-  latest.current = front;
-  useEffect(
-    () => () => {
-      latest.current = undefined;
-    },
-    [],
-  );
+  const latest = useStillHere(front);
 
   /** What another window has sent for the account comes first, and what it has put in is still to be charged. */
   const claim = async (bill: Bill, sent: Sent) => {

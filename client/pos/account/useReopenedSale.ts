@@ -14,7 +14,7 @@ export async function readSavedSale(saleId: number): Promise<SavedSale> {
 }
 
 /** Keeps the account in front up with its saved sale: somebody may have paid it, or closed the register that was. */
-export function useReopenedSale({ accounts, active }: SaleTabs, isSent: boolean) {
+export function useReopenedSale({ accounts, active, sent }: SaleTabs) {
   const { t } = useTexts();
   const { restoreMovement: known } = active;
   const saleId = known?.sale_id ?? 0;
@@ -27,7 +27,7 @@ export function useReopenedSale({ accounts, active }: SaleTabs, isSent: boolean)
       if (news) toastService.error(t(`posOrders.${news}`), t(`posOrders.${news}Desc`));
       return sale;
     },
-    enabled: saleId > 0 && !isSent,
+    enabled: saleId > 0 && !sent,
     refetchOnWindowFocus: true,
     gcTime: 0,
   });

@@ -1,5 +1,4 @@
-import { useMemo } from 'react';
-import { type Sent, sentFor } from '../../shell/sending/sent.ts';
+import { type Sent, sentFor, useSentFor } from '../../shell/sending/sent.ts';
 import { billOf } from '../bill/bill.ts';
 import { createPosTab, nextTableName, type PosTab } from '../bill/posTab.ts';
 import { accountsAt } from './accounts.ts';
@@ -13,20 +12,18 @@ export function useSaleTabs(terminalId: string) {
   const active = tabs.find(({ id }) => id === activeTabId) as PosTab;
 
   /** Changes an account as it is by then, if it is still there. What was sent stays as it was sent. */
-  const edit = (id: string, change: (tab: PosTab) => PosTab) =>
-    accounts.change(state => {
-      const tab = state.tabs.find(each => each.id === id);
-      const next = tab && !sentFor(id) && change(tab);
-      if (!next || next === tab) return state;
-      return { ...state, tabs: state.tabs.map(each => (each === tab ? next : each)) };
-    });
+  const edit = (change: (tab: PosTab) => PosTab, id = active.id) =>
+    accounts.change(state =>
+      sentFor(id) ? state : { ...state, tabs: state.tabs.map(tab => (tab.id === id ? change(tab) : tab)) },
+    );
 
   return {
     accounts,
     tabs,
-    active: useMemo(() => billOf(active), [active]),
+    active: billOf(active),
+    /** What was sent to charge that one, until somebody has read what became of it. */
+    sent: useSentFor(active.id),
     edit,
-    update: (id: string, values: Partial<PosTab>) => edit(id, tab => ({ ...tab, ...values })),
     add() {
       const tab = createPosTab();
       accounts.change(state => ({

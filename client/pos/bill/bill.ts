@@ -1,8 +1,7 @@
 import { amountsBesideLines, roundMoney, roundQuantity } from '../../../server/utils/amounts.ts';
 import type { SessionMethod } from '../../operations/openRegister.ts';
-import { newId } from '../../shell/records/newId.ts';
 import type { SaleItem } from '../records.ts';
-import { type CartLine, orderTotal } from './cart.ts';
+import { type CartLine, newLine, orderTotal } from './cart.ts';
 import { sumOf } from './money.ts';
 import type { Payment, PosTab, SavedSale } from './posTab.ts';
 
@@ -83,24 +82,14 @@ const soldLine = (item: SaleItem): CartLine => ({
 /** The goods of a saved line, at the price that they were sold for. */
 export function lineOf(item: SaleItem): CartLine {
   const { product_id, quantity, unit_price, cost_price, discount, tax, presentation } = item;
-  return {
-    key: newId(),
+  const product = {
+    image: null,
+    unit: null,
+    ...item.product,
     product_id,
-    ...(presentation && { presentation }),
-    quantity,
-    unit_price,
-    cost_price,
-    discount,
-    tax,
-    discount_rate: 0,
-    tax_rate: 0,
-    product: {
-      name: item.product?.name ?? `Producto #${product_id}`,
-      item_type: item.item_type ?? item.product?.item_type ?? 'product',
-      image: item.product?.image ?? null,
-      unit: item.product?.unit ?? null,
-      inventoryUnit: item.product?.inventoryUnit ?? null,
-      selling_price: unit_price,
-    },
+    selling_price: unit_price,
+    name: item.product?.name ?? `Producto #${product_id}`,
+    item_type: item.item_type ?? item.product?.item_type ?? 'product',
   };
+  return { ...newLine(product, presentation, unit_price), quantity, cost_price, discount, tax };
 }

@@ -4,11 +4,8 @@ import { newId } from '../../shell/records/newId.ts';
 import { readQuantity } from '../../shell/values/amounts.ts';
 import { type VolumeUnit, volumeUnitOf } from '../../shell/values/volumes.ts';
 
-type LinePresentation = Pick<
-  OfferedPresentation,
-  'presentation_id' | 'name' | 'equivalence_units' | 'sale_price'
-> &
-  Partial<OfferedPresentation>;
+type LinePresentation = Partial<OfferedPresentation> &
+  Pick<OfferedPresentation, 'presentation_id' | 'name' | 'equivalence_units' | 'sale_price'>;
 
 /** What is sold, as the tab keeps it on the device. */
 export interface CartLine {
@@ -39,9 +36,15 @@ export interface CartLine {
     Partial<Pick<ProductChoice, 'inventoryUnit'>>;
 }
 
-export function newLine(product: ProductChoice, presentation?: OfferedPresentation): CartLine {
+type Goods = Pick<ProductChoice, 'product_id' | 'available_quantity'> & CartLine['product'];
+
+/** One of what was picked, at its price unless it was sold for another one. */
+export function newLine(
+  product: Goods,
+  presentation?: LinePresentation | null,
+  unit_price = presentation ? presentation.sale_price : product.selling_price,
+): CartLine {
   const { product_id, name, item_type, image, inventoryUnit, unit, available_quantity } = product;
-  const unit_price = presentation ? presentation.sale_price : product.selling_price;
   return {
     key: newId(),
     product_id,
@@ -52,7 +55,7 @@ export function newLine(product: ProductChoice, presentation?: OfferedPresentati
     tax: 0,
     discount_rate: 0,
     tax_rate: 0,
-    ...(item_type !== 'service' && available_quantity !== undefined && { available_quantity }),
+    available_quantity,
     product: {
       name,
       item_type,
@@ -106,23 +109,21 @@ export function readLineQuantity(line: CartLine, text: string): number | undefin
 }
 
 /** What the line takes from the shelf. */
-export const lineInventoryUnits = (line: CartLine, quantity = line.quantity) =>
+const unitsOf = (line: CartLine, quantity = line.quantity) =>
   isServiceLine(line) ? 0 : roundQuantity(quantity * equivalenceOf(line));
 
 /** What it can take at most, with what its saved sale holds already. Without a figure the server decides. */
-export const lineStockLimit = (line: CartLine) =>
-  isServiceLine(line) || line.available_quantity === undefined
-    ? undefined
-    : roundQuantity(line.available_quantity + lineInventoryUnits(line, line.restored_quantity ?? 0));
+const limitOf = (line: CartLine) =>
+  roundQuantity((line.available_quantity ?? 0) + unitsOf(line, line.restored_quantity ?? 0));
 
 export const fallsShort = (line: CartLine) =>
-  lineInventoryUnits(line) > (lineStockLimit(line) ?? Number.POSITIVE_INFINITY);
+  line.available_quantity !== undefined && unitsOf(line) > limitOf(line);
 
 /** What somebody is told of a line that takes more from the shelf than there is. */
 export const shortageOf = (line: CartLine) => ({
   product: line.product.name,
-  needed: roundMoney(lineInventoryUnits(line)),
-  limit: roundMoney(lineStockLimit(line) ?? 0),
+  needed: roundMoney(unitsOf(line)),
+  limit: roundMoney(limitOf(line)),
 });
 
 export function amountsOf(line: CartLine) {
@@ -132,12 +133,6 @@ export function amountsOf(line: CartLine) {
   return { gross, discount, tax, total: gross - discount + tax };
 }
 
-/** What is given and charged on a whole order, beside its lines. */
-export interface BesideLines {
-  discount: number;
-  tax: number;
-}
-
-/** The lines are added up as they are, and rounded once. */
-export const orderTotal = (lines: readonly CartLine[], { discount, tax }: BesideLines) =>
-  roundMoney(lines.reduce((sum, line) => sum + amountsOf(line).total, tax - discount));
+/** The lines are added up as they are, with what is given and charged on the whole order, and rounded once. */
+export const orderTotal = (lines: readonly CartLine[], beside: { discount: number; tax: number }) =>
+  roundMoney(lines.reduce((sum, line) => sum + amountsOf(line).total, beside.tax - beside.discount));

@@ -10,13 +10,9 @@ export function changeLine(tab: PosTab, key: string, values: Partial<CartLine>):
   const line = billOf(tab).lines.find(each => each.key === key);
   if (!line) return tab;
   const next = besideSale({ ...line, ...values });
-  const isKnown = tab.cartItems.some(each => each.key === key);
-  return {
-    ...tab,
-    cartItems: isKnown
-      ? tab.cartItems.map(each => (each.key === key ? next : each))
-      : [...tab.cartItems, next],
-  };
+  const { cartItems } = tab;
+  const place = cartItems.findIndex(each => each.key === key);
+  return { ...tab, cartItems: place < 0 ? [...cartItems, next] : cartItems.with(place, next) };
 }
 
 /** What a line holds that its saved sale does not. */

@@ -9,10 +9,10 @@ import type { Payment, SplitPayment } from './posTab.ts';
 
 type Methods = readonly SessionMethod[];
 
-export const newSplitPayment = (payment_method_id?: number): SplitPayment => ({
+export const newSplitPayment = (payment_method_id?: number, amount = ''): SplitPayment => ({
   id: newId(),
   payment_method_id,
-  amount: '',
+  amount,
 });
 
 export const findMethod = (methods: Methods, id: number | undefined) =>
@@ -22,10 +22,7 @@ export const isCash = (method: { payment_method_type: string | null } | undefine
   method?.payment_method_type === 'CASH';
 
 /** The first method that was chosen; until then cash, where the register takes it. */
-export function mainMethod(
-  chosen: readonly Pick<SplitPayment, 'payment_method_id'>[],
-  methods: Methods,
-): SessionMethod | undefined {
+export function mainMethod(chosen: readonly Partial<SplitPayment>[], methods: Methods) {
   const [first] = chosen.flatMap(row => findMethod(methods, row.payment_method_id) ?? []);
   return first ?? methods.find(isCash) ?? methods[0];
 }
@@ -54,11 +51,7 @@ function readRow({ payment_method_id, amount }: SplitPayment, methods: Methods):
  * What stays in the drawers: change is given back from the cash, the last payment first. Undefined when more was
  * paid without cash than is owed, for that cannot be given back.
  */
-export function withoutChange(
-  payments: readonly Payment[],
-  total: number,
-  methods: Methods,
-): Payment[] | undefined {
+export function withoutChange(payments: readonly Payment[], total: number, methods: Methods) {
   let change = roundMoney(sumOf(payments) - total);
   const kept = payments.toReversed().map(({ payment_method_id, amount }) => {
     const takesCash = isCash(findMethod(methods, payment_method_id));
@@ -71,10 +64,9 @@ export function withoutChange(
 
 /** The rows with which somebody begins to divide a payment: what an open register holds, and the next one. */
 export function firstRows({ free }: Bill, method?: SessionMethod): SplitPayment[] {
-  const held = free.map(({ payment_method_id, amount }) => ({
-    ...newSplitPayment(payment_method_id),
-    amount: writeAmount(amount),
-  }));
+  const held = free.map(({ payment_method_id, amount }) =>
+    newSplitPayment(payment_method_id, writeAmount(amount)),
+  );
   return [...(held.length > 0 ? held : [newSplitPayment(method?.payment_method_id)]), newSplitPayment()];
 }
 

@@ -15,18 +15,13 @@ export interface Payment {
   amount: number;
 }
 
-/** Money that one person has paid for a share. */
-interface GuestPayment extends Payment {
-  id: string;
-}
-
 /** One of the persons who share a product of the bill. */
 export interface SplitGuest {
   id: string;
   name: string;
   /** The share, where somebody has typed one or begun to pay it. All others share equally what is left. */
   amount: string;
-  payments: GuestPayment[];
+  payments: (Payment & { id: string })[];
 }
 
 /** A saved sale as the server gave it, and when the device asked for it: 0 while it has only its number. */

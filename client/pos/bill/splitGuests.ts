@@ -69,24 +69,20 @@ export const isPending = ({ payments, balance }: Guest) =>
 
 export const pendingGuests = (split: Split, money: Money) => guestsOf(split, money).filter(isPending);
 
+type GuestChange = (guest: Guest) => Partial<SplitGuest>;
+
 /** Changes one person, whose share may be another one by then. */
-export function editGuest(
-  tab: PosTab,
-  id: string,
-  money: Money,
-  change: (guest: Guest) => Partial<SplitGuest>,
-): PosTab {
-  const guests = guestsOf(tab, money);
-  const splitGuests = tab.splitGuests.map((guest, index) =>
-    guest.id === id ? { ...guest, ...change(guests[index] as Guest) } : guest,
-  );
+export function editGuest(tab: PosTab, id: string, money: Money, change: GuestChange): PosTab {
+  const guest = guestsOf(tab, money).find(each => each.id === id);
+  const values = guest && change(guest);
+  const splitGuests = tab.splitGuests.map(each => (each.id === id ? { ...each, ...values } : each));
   return { ...tab, splitGuests };
 }
 
 /** Nobody pays more than the share, which stays as it is from then on. */
 export const payShare =
-  (payment_method_id: number, most = Number.POSITIVE_INFINITY) =>
-  ({ amount, payments, share = 0, balance }: Guest): Partial<SplitGuest> => {
+  (payment_method_id: number, most = Number.POSITIVE_INFINITY): GuestChange =>
+  ({ amount, payments, share = 0, balance }) => {
     if (balance === undefined) return {};
     const payment = { id: newId(), payment_method_id, amount: Math.min(most, balance) };
     return { amount: amount || writeAmount(share), payments: [...payments, payment] };

@@ -10,13 +10,7 @@ import { PricePanel } from './PricePanel.tsx';
 import { QuantityField } from './QuantityField.tsx';
 import type { Cart } from './useCart.ts';
 
-interface CartLineRowProps {
-  line: CartLine;
-  cart: Cart;
-  onShare: () => void;
-}
-
-export function CartLineRow({ line, cart, onShare }: CartLineRowProps) {
+export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
   const { t } = useTexts();
   const money = useMoney();
   // Whoever may type a price is asked for the one that is missing.
@@ -24,6 +18,11 @@ export function CartLineRow({ line, cart, onShare }: CartLineRowProps) {
   const { quantity, product, presentation } = line;
   const { isLocked } = cart;
   const isShared = cart.isShared(line);
+  /** What a button needs that gives the line another quantity. */
+  const setting = (wanted: number) => ({
+    disabled: !cart.offers(line, wanted),
+    onClick: () => cart.setQuantity(line, wanted),
+  });
   return (
     <li className="cart-line">
       <ProductPicture product={product} />
@@ -42,21 +41,11 @@ export function CartLineRow({ line, cart, onShare }: CartLineRowProps) {
       </p>
       <div className="controls">
         <div className="stepper">
-          <button
-            type="button"
-            aria-label={t('common.decrease')}
-            disabled={!cart.offers(line, quantity - 1)}
-            onClick={() => cart.setQuantity(line, quantity - 1)}
-          >
+          <button type="button" aria-label={t('common.decrease')} {...setting(quantity - 1)}>
             <Minus aria-hidden />
           </button>
           <QuantityField line={line} cart={cart} />
-          <button
-            type="button"
-            aria-label={t('common.increase')}
-            disabled={!cart.offers(line, quantity + 1)}
-            onClick={() => cart.setQuantity(line, quantity + 1)}
-          >
+          <button type="button" aria-label={t('common.increase')} {...setting(quantity + 1)}>
             <Plus aria-hidden />
           </button>
         </div>
@@ -74,7 +63,7 @@ export function CartLineRow({ line, cart, onShare }: CartLineRowProps) {
             label={t(isShared ? 'sale.guests' : 'sale.share')}
             aria-pressed={isShared}
             disabled={isLocked}
-            onClick={onShare}
+            onClick={() => cart.share(line)}
           />
         )}
         <IconButton
@@ -83,12 +72,7 @@ export function CartLineRow({ line, cart, onShare }: CartLineRowProps) {
           aria-expanded={isOpen}
           onClick={() => setOpen(!isOpen)}
         />
-        <IconButton
-          icon={Trash2}
-          label={t('common.remove')}
-          disabled={!cart.offers(line, 0)}
-          onClick={() => cart.setQuantity(line, 0)}
-        />
+        <IconButton icon={Trash2} label={t('common.remove')} {...setting(0)} />
       </div>
       {isOpen && <PricePanel line={line} cart={cart} />}
     </li>

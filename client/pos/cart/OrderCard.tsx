@@ -10,14 +10,15 @@ import { type Bill, isOnCredit } from '../bill/bill.ts';
 import { readsAsNothing } from '../bill/money.ts';
 import { mayDivide } from '../bill/payments.ts';
 import { useLostFocus } from '../useLostFocus.ts';
+import { CartLineRow } from './CartLineRow.tsx';
+import type { Cart } from './useCart.ts';
 import './cart.css';
 
 interface OrderCardProps {
   bill: Bill;
+  cart: Cart;
   /** The charge that was sent, until somebody has read what became of it. */
   sent: Sent | undefined;
-  /** While that is so, nothing of the order changes. */
-  isLocked: boolean;
   /** Whether there is something to charge, and a place for the money. */
   mayCharge: boolean;
   /** Whether the user may give back money of a saved sale. */
@@ -28,24 +29,21 @@ interface OrderCardProps {
   /** Shows the products, where they do not stand beside the order. */
   onAddProducts: () => void;
   /** What stands over the order: accounts, and whatever keeps from selling. */
-  above: ReactNode;
-  /** The lines of the order. */
   children: ReactNode;
 }
 
 /** What is being bought, with the button that ends it always in sight. */
 export function OrderCard(props: OrderCardProps) {
-  const { bill, sent, isLocked, mayCharge, mayGiveBack, onCharge, onDivide, onAddProducts, above, children } =
-    props;
+  const { bill, cart, sent, mayCharge, mayGiveBack, onCharge, onDivide, onAddProducts, children } = props;
   const { t } = useTexts();
   const money = useMoney();
   const { hasFullAccess } = usePermissions();
   const place = useLostFocus();
   const { name, restoreMovement, balance } = bill;
-  const count = bill.lines.length;
+  const { lines, isLocked } = cart;
+  const count = lines.length;
   const outcome = sent?.outcome;
   const isStored = outcome?.stored !== undefined;
-  const total = money(bill.total);
   const isPaid =
     restoreMovement !== undefined && (readsAsNothing(balance, money) || (balance < 0 && !mayGiveBack));
   const chargeText = () => {
@@ -61,7 +59,7 @@ export function OrderCard(props: OrderCardProps) {
   );
   return (
     <main ref={place} tabIndex={-1} className="order">
-      {above}
+      {children}
       <header>
         <ShoppingCart aria-hidden />
         <div>
@@ -72,7 +70,7 @@ export function OrderCard(props: OrderCardProps) {
           <p className="note not-phone">{count === 0 ? t('sale.emptyNote') : t('sale.count', { count })}</p>
         </div>
         {addButton(t('sale.products'))}
-        <p className="money title strong not-phone">{total}</p>
+        <p className="money title strong not-phone">{money(bill.total)}</p>
       </header>
       <div className="cart">
         {restoreMovement && (
@@ -103,7 +101,11 @@ export function OrderCard(props: OrderCardProps) {
             {t('sale.emptyNote')}
           </Empty>
         ) : (
-          <ul>{children}</ul>
+          <ul>
+            {lines.map(line => (
+              <CartLineRow key={`${bill.id}:${line.key}`} line={line} cart={cart} />
+            ))}
+          </ul>
         )}
       </div>
       <footer>

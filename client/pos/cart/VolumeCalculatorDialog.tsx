@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type ChangeEvent, useState } from 'react';
 import { isOpen, roundMoney, roundTo } from '../../../server/utils/amounts.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -38,9 +38,9 @@ export function VolumeCalculatorDialog({ opened, cart, onClose }: VolumeCalculat
   const line = opened.quantity === 0 ? { ...now, quantity: 0 } : now;
   const price = line.unit_price ?? 0;
   const saleUnit = lineVolumeUnit(line) ?? litre;
-  const [mode, setMode] = useState<'volume' | 'money'>('volume');
-  const [{ amount, unit }, enter] = useState({ amount: '', unit: handyUnit(saleUnit) });
-  const isMoney = mode === 'money';
+  const [entry, setEntry] = useState({ isMoney: false, amount: '', unit: handyUnit(saleUnit) });
+  const enter = (values: Partial<typeof entry>) => setEntry({ ...entry, ...values });
+  const { isMoney, amount, unit } = entry;
 
   const entered = isMoney ? readAmount(amount) : readQuantity(amount);
   const wanted = isMoney ? (entered ?? 0) / price : convertVolume(entered ?? 0, unit, saleUnit);
@@ -53,8 +53,13 @@ export function VolumeCalculatorDialog({ opened, cart, onClose }: VolumeCalculat
     each => `${formatQuantity(roundTo(convertVolume(quantity, saleUnit, each), 3))} ${each.symbol}`,
   );
 
+  const field = {
+    autoFocus: true,
+    value: amount,
+    onChange: ({ target }: ChangeEvent<HTMLInputElement>) => enter({ amount: target.value }),
+  };
   const quick = isMoney
-    ? QUICK_AMOUNTS.map(each => ({ text: money(each), amount: writeAmount(each), unit }))
+    ? QUICK_AMOUNTS.map(each => ({ text: money(each), amount: writeAmount(each) }))
     : QUICK_VOLUMES.map(each => ({ text: `${each.amount} ${each.unit.symbol}`, ...each }));
   const ordered = [
     t('volumeCalculator.ordered', { amount: money(entered ?? 0) }),
@@ -76,11 +81,8 @@ export function VolumeCalculatorDialog({ opened, cart, onClose }: VolumeCalculat
       <div className="whole">
         <Choice
           label={t('volumeCalculator.mode')}
-          value={mode}
-          onChoose={next => {
-            setMode(next);
-            enter({ amount: '', unit });
-          }}
+          value={isMoney ? 'money' : 'volume'}
+          onChoose={way => enter({ isMoney: way === 'money', amount: '' })}
           options={[
             { value: 'volume', text: t('volumeCalculator.volume') },
             { value: 'money', text: t('volumeCalculator.money') },
@@ -88,33 +90,20 @@ export function VolumeCalculatorDialog({ opened, cart, onClose }: VolumeCalculat
         />
       </div>
       {isMoney ? (
-        <AmountField
-          isWhole
-          autoFocus
-          label={t('volumeCalculator.amount')}
-          placeholder="5000"
-          value={amount}
-          onChange={event => enter({ amount: event.target.value, unit })}
-        />
+        <AmountField isWhole label={t('volumeCalculator.amount')} placeholder="5000" {...field} />
       ) : (
         <>
-          <NumberField
-            autoFocus
-            label={t('volumeCalculator.measured')}
-            placeholder="0"
-            value={amount}
-            onChange={event => enter({ amount: event.target.value, unit })}
-          />
+          <NumberField label={t('volumeCalculator.measured')} placeholder="0" {...field} />
           <VolumeUnitField
             label={t('volumeCalculator.unit')}
             value={unit}
-            onChoose={chosen => enter({ amount, unit: chosen })}
+            onChoose={chosen => enter({ unit: chosen })}
           />
         </>
       )}
       <div className="whole quick four">
-        {quick.map(({ text, ...entry }) => (
-          <Button key={text} onClick={() => enter(entry)}>
+        {quick.map(({ text, ...values }) => (
+          <Button key={text} onClick={() => enter(values)}>
             {text}
           </Button>
         ))}

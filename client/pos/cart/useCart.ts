@@ -1,3 +1,4 @@
+import type { ProductChoice } from '../../catalog/records.ts';
 import { toastService } from '../../shell/notifications.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { SaleTabs } from '../account/useSaleTabs.ts';
@@ -7,34 +8,38 @@ import {
   fallsShort,
   isAlike,
   isMeasured,
+  newLine,
   normalizeLineQuantity,
   shortageOf,
 } from '../bill/cart.ts';
 import { changeLine, putIn, takeOut } from '../bill/changes.ts';
-import { emptyAccount, type PosTab } from '../bill/posTab.ts';
+import { emptyAccount } from '../bill/posTab.ts';
 import { isShared } from '../bill/splitGuests.ts';
 import type { Counter } from '../register/register.ts';
 import { type Refusal, refusalOf } from './refusals.ts';
 import { useStock } from './useStock.ts';
+
+/** In which form a product is sold, how much of a line it is, or which persons share it. */
+export type CartQuestion =
+  { dialog: 'presentations'; product: ProductChoice } | { dialog: 'volume' | 'split'; line: CartLine };
 
 interface CartOptions {
   tabs: SaleTabs;
   counter: Counter;
   /** While it is sent, and until somebody knows what became of it. */
   isLocked: boolean;
-  /** Lets the user measure out how much of a line is sold. */
-  onMeasure: (line: CartLine) => void;
+  onOpen: (question: CartQuestion) => void;
 }
 
 export type Cart = ReturnType<typeof useCart>;
 
 /** What is being bought, and how it changes. A refusal says why and changes nothing. */
-export function useCart({ tabs, counter, isLocked, onMeasure }: CartOptions) {
+export function useCart({ tabs, counter, isLocked, onOpen }: CartOptions) {
   const { t } = useTexts();
   const { active } = tabs;
   const { lines, isGone, isVerifying } = useStock(active.lines, counter);
   const mayDecrease = counter.may('cart.quantity.decrease');
-  const change = (next: (tab: PosTab) => PosTab) => tabs.edit(active.id, next);
+  const measure = (line: CartLine) => onOpen({ dialog: 'volume', line });
   /** What cannot be sold was never paid: nobody is stuck with it. */
   const refusalFor = (line: CartLine, values: Partial<CartLine>) =>
     refusalOf(active, line, values, mayDecrease || line.unit_price === null || isGone(line));
@@ -48,7 +53,7 @@ export function useCart({ tabs, counter, isLocked, onMeasure }: CartOptions) {
   const changeTo = (line: CartLine, values: Partial<CartLine>) => {
     const refusal = refusalFor(line, values);
     if (refusal) return refuse(refusal, { ...line, ...values });
-    change(tab => (values.quantity === 0 ? takeOut(tab, line.key) : changeLine(tab, line.key, values)));
+    tabs.edit(tab => (values.quantity === 0 ? takeOut(tab, line.key) : changeLine(tab, line.key, values)));
     return true;
   };
   const problemOf = (line: CartLine) => {
@@ -58,6 +63,20 @@ export function useCart({ tabs, counter, isLocked, onMeasure }: CartOptions) {
     if (isGone(line) && !line.restored_quantity) return t('sale.isGone', { product });
     if (!fallsShort(line)) return undefined;
     return `${t('sale.shortage', shortageOf(line))} ${mayDecrease ? '' : t('sale.askToRemove')}`;
+  };
+  const add = (line: CartLine) => {
+    if (line.available_quantity !== undefined && line.available_quantity <= 0)
+      return toastService.error(t('sale.outOfStock'), t('sale.outOfStockNote'));
+    const known = lines.find(each => isAlike(each, line));
+    if (known && isMeasured(known)) return measure(known);
+    const next = known ? { ...known, quantity: known.quantity + 1 } : line;
+    if (fallsShort(next)) {
+      const reason = known ? 'sale.onlyLeft' : 'sale.presentationNeeds';
+      return toastService.error(t('sale.insufficientStock'), t(reason, shortageOf(next)));
+    }
+    tabs.edit(tab => putIn(tab, line));
+    // Nothing of it has been sold yet: whatever is measured first takes nothing away.
+    if (!known && isMeasured(line)) measure({ ...line, quantity: 0 });
   };
   const mayClear = !isLocked && lines.length > 0 && !lines.some(line => refusalFor(line, { quantity: 0 }));
 
@@ -81,28 +100,18 @@ export function useCart({ tabs, counter, isLocked, onMeasure }: CartOptions) {
     /** What a saved sale has sold is paid. */
     mayShare: (line: CartLine) => !isOnCredit(active) && !line.restored_quantity,
     changeTo,
-    measure: onMeasure,
+    measure,
+    share: (line: CartLine) => onOpen({ dialog: 'split', line }),
     /** None while there is nothing that could be cleared. */
-    clear: mayClear ? () => change(tab => ({ ...tab, ...emptyAccount() })) : undefined,
+    clear: mayClear ? () => tabs.edit(tab => ({ ...tab, ...emptyAccount() })) : undefined,
 
-    add(line: CartLine) {
-      if (line.available_quantity !== undefined && line.available_quantity <= 0)
-        return toastService.error(t('sale.outOfStock'), t('sale.outOfStockNote'));
-      const known = lines.find(each => isAlike(each, line));
-      if (known && isMeasured(known)) return onMeasure(known);
-      // The shelf may have been filled since the product was first picked.
-      const next = known
-        ? { ...known, quantity: known.quantity + 1, available_quantity: line.available_quantity }
-        : line;
-      if (fallsShort(next)) {
-        const reason = known ? 'sale.onlyLeft' : 'sale.presentationNeeds';
-        return toastService.error(t('sale.insufficientStock'), t(reason, shortageOf(next)));
-      }
-      change(tab => putIn(tab, line));
-      // Nothing of it has been sold yet: whatever is measured first takes nothing away.
-      if (!known && isMeasured(line)) onMeasure({ ...line, quantity: 0 });
+    add,
+    /** Puts in what is pressed. Of several forms somebody chooses one first. */
+    pick(product: ProductChoice) {
+      const [first, ...others] = product.presentations ?? [];
+      if (others.length > 0) onOpen({ dialog: 'presentations', product });
+      else add(newLine(product, first));
     },
-
     /** True when the line gets the quantity. Without any it is taken out. */
     setQuantity: (line: CartLine, wanted: number) =>
       changeTo(line, { quantity: normalizeLineQuantity(line, wanted), typed_quantity: undefined }),

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useNavigate, useParams } from 'react-router';
 import { SentRequests } from '../../shell/sending/SentRequests.tsx';
-import { newSent, useSentFor } from '../../shell/sending/sent.ts';
+import { newSent } from '../../shell/sending/sent.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -13,10 +13,8 @@ import { useReopenedSale } from '../account/useReopenedSale.ts';
 import { useSaleTabs } from '../account/useSaleTabs.ts';
 import { firstRows, savesAtOnce, settle } from '../bill/payments.ts';
 import { hasData } from '../bill/posTab.ts';
-import { CartLineRow } from '../cart/CartLineRow.tsx';
 import { OrderCard } from '../cart/OrderCard.tsx';
 import { useCart } from '../cart/useCart.ts';
-import { usePicking } from '../cart/usePicking.ts';
 import { ChangeDue } from '../checkout/ChangeDue.tsx';
 import { invoiceNotice } from '../invoiceNotice.ts';
 import { ProductPicker } from '../picker/ProductPicker.tsx';
@@ -25,11 +23,10 @@ import { GoneTerminal } from '../register/GoneTerminal.tsx';
 import { useCounter } from '../register/register.ts';
 import { SaleDialogs } from './SaleDialogs.tsx';
 import { SaleHeader } from './SaleHeader.tsx';
-import { TerminalSwitchBlockedDialog } from './TerminalSwitchBlockedDialog.tsx';
+import { TerminalSwitch } from './TerminalSwitch.tsx';
 import { useDoublePress } from './useDoublePress.ts';
 import { useOpenDialog } from './useOpenDialog.ts';
 import { useRegisterDoor } from './useRegisterDoor.ts';
-import { useTerminalSwitch } from './useTerminalSwitch.ts';
 import '../sale.css';
 
 /** The counter: products on one side, what is being bought on the other. */
@@ -44,11 +41,10 @@ export default function PosSaleScreen() {
   const { session, locationId, reading } = counter;
   const mayDecrease = counter.may('cart.quantity.decrease');
   const tabs = useSaleTabs(terminalId);
-  const { active } = tabs;
+  const { active, sent } = tabs;
   const { restoreMovement } = active;
-  const sent = useSentFor(active.id);
-  const reopened = useReopenedSale(tabs, sent !== undefined);
-  const { open, show, close } = useOpenDialog(active, sent !== undefined);
+  const reopened = useReopenedSale(tabs);
+  const { open, show, close } = useOpenDialog(tabs);
   const openRegister = useRegisterDoor(counter, show);
   // The customer may still wait for it when the receipt is closed, while nobody else is served.
   const [change, setChange] = useState({ amount: 0, accountId: '' });
@@ -64,9 +60,7 @@ export default function PosSaleScreen() {
     },
   });
   const isLocked = isBusy || sent !== undefined;
-  const cart = useCart({ tabs, counter, isLocked, onMeasure: line => show({ dialog: 'volume', line }) });
-  const pick = usePicking(cart, product => show({ dialog: 'presentations', product }));
-  const terminalSwitch = useTerminalSwitch(tabs.tabs, counter);
+  const cart = useCart({ tabs, counter, isLocked, onOpen: show });
   const guardPresses = useDoublePress();
 
   const { create, update } = useRights('posOrders', { withCashiers: true });
@@ -94,21 +88,15 @@ export default function PosSaleScreen() {
   return (
     <div className="sale" onClickCapture={guardPresses}>
       <SaleHeader
-        accounts={tabs.tabs.length}
-        showsTabs={showsTabs}
+        {...{ tabs, cart, showsTabs }}
+        onShowTabs={setShowsTabs}
         isRegisterOpen={session !== undefined}
-        onToggleTabs={() => setShowsTabs(!showsTabs)}
-        onAddTab={() => {
-          tabs.add();
-          setShowsTabs(true);
-        }}
         onRegister={openRegister}
-        onClear={cart.clear}
       />
       <OrderCard
         bill={active}
         sent={sent}
-        isLocked={isLocked}
+        cart={cart}
         mayCharge={mayCharge}
         mayGiveBack={mayDecrease}
         onCharge={() => {
@@ -117,64 +105,42 @@ export default function PosSaleScreen() {
           else show({ dialog: 'checkout' });
         }}
         onDivide={() => {
-          tabs.update(active.id, { splitPayments: firstRows(active), splitTotal: active.rest });
+          const division = { splitPayments: firstRows(active), splitTotal: active.rest };
+          tabs.edit(tab => ({ ...tab, ...division }));
           show({ dialog: 'checkout' });
         }}
         onAddProducts={() => show({ dialog: 'products' })}
-        above={
-          <>
-            <SentRequests
-              except={active.id}
-              onShow={(account, sent) => {
-                if (account.terminalId !== terminalId) return navigate(`/pos-sale/${account.terminalId}`);
-                if (tabs.tabs.some(({ id }) => id === account.id)) return tabs.show(account.id);
-                // The page was closed after the account had ended, and before its receipt was there.
-                goOn(active, sent);
-              }}
-            />
-            {showsTabs && <SaleTabBar {...tabs} mayDecrease={mayDecrease} />}
-            <ChangeDue amount={isWaiting ? change.amount : (sent?.account?.changeDue ?? 0)} />
-            {counter.isGone && <GoneTerminal />}
-            {reading.error && !reading.data && !counter.isGone && <Failure of={reading} />}
-            {reopened.error && !reopened.data && <Failure of={reopened} />}
-            {!maySell && <Notice tone="warn">{t('sale.mayNotSell')}</Notice>}
-            {cart.problem && !isLocked && <Notice tone="warn">{cart.problem}</Notice>}
-            {counter.isReady && !session && (
-              <ClosedRegister
-                mayOpen={counter.may('session.open')}
-                onOpen={openRegister}
-                onLookAgain={reading.refetch}
-              />
-            )}
-          </>
-        }
       >
-        {cart.lines.map(line => (
-          <CartLineRow
-            key={`${active.id}:${line.key}`}
-            line={line}
-            cart={cart}
-            onShare={() => show({ dialog: 'split', line })}
+        <SentRequests
+          except={active.id}
+          onShow={(account, sent) => {
+            if (account.terminalId !== terminalId) return navigate(`/pos-sale/${account.terminalId}`);
+            if (tabs.tabs.some(({ id }) => id === account.id)) return tabs.show(account.id);
+            // The page was closed after the account had ended, and before its receipt was there.
+            goOn(active, sent);
+          }}
+        />
+        {showsTabs && <SaleTabBar {...tabs} mayDecrease={mayDecrease} />}
+        <ChangeDue amount={isWaiting ? change.amount : (sent?.account?.changeDue ?? 0)} />
+        {counter.isGone && <GoneTerminal />}
+        {reading.error && !reading.data && !counter.isGone && <Failure of={reading} />}
+        {reopened.error && !reopened.data && <Failure of={reopened} />}
+        {!maySell && <Notice tone="warn">{t('sale.mayNotSell')}</Notice>}
+        {cart.problem && !isLocked && <Notice tone="warn">{cart.problem}</Notice>}
+        {counter.isReady && !session && (
+          <ClosedRegister
+            mayOpen={counter.may('session.open')}
+            onOpen={openRegister}
+            onLookAgain={reading.refetch}
           />
-        ))}
+        )}
       </OrderCard>
-      <ProductPicker locationId={locationId} isDisabled={isLocked} onPick={pick} />
+      <ProductPicker locationId={locationId} isDisabled={isLocked} onPick={cart.pick} />
 
       {open && (
-        <SaleDialogs
-          {...{ open, terminalId, counter, tabs, cart }}
-          onPick={pick}
-          onCharge={charge}
-          onClose={close}
-        />
+        <SaleDialogs {...{ open, terminalId, counter, tabs, cart }} onCharge={charge} onClose={close} />
       )}
-      {terminalSwitch.blocked && (
-        <TerminalSwitchBlockedDialog
-          blocked={terminalSwitch.blocked}
-          onClear={cart.clear}
-          onClose={terminalSwitch.dismiss}
-        />
-      )}
+      <TerminalSwitch tabs={tabs.tabs} counter={counter} onClear={cart.clear} />
     </div>
   );
 }

@@ -1,9 +1,6 @@
-import type { ProductChoice } from '../../catalog/records.ts';
 import { useSent } from '../../shell/sending/sent.ts';
 import type { Charge } from '../account/saleRequests.ts';
 import type { SaleTabs } from '../account/useSaleTabs.ts';
-import { newLine } from '../bill/cart.ts';
-import type { PosTab } from '../bill/posTab.ts';
 import { guestsPaid, isShared } from '../bill/splitGuests.ts';
 import type { Cart } from '../cart/useCart.ts';
 import { VolumeCalculatorDialog } from '../cart/VolumeCalculatorDialog.tsx';
@@ -24,21 +21,15 @@ interface SaleDialogsProps {
   counter: Counter;
   tabs: SaleTabs;
   cart: Cart;
-  onPick: (product: ProductChoice) => void;
   onCharge: (charge: Charge) => void;
   onClose: () => void;
 }
 
 /** What opens over the counter, one at a time. */
 export function SaleDialogs(props: SaleDialogsProps) {
-  const { open, terminalId, counter, tabs, cart, onPick, onCharge, onClose } = props;
+  const { open, terminalId, counter, tabs, cart, onCharge, onClose } = props;
   const { session, methods, locationId, may } = counter;
-  const bill = {
-    bill: tabs.active,
-    methods,
-    onEdit: (change: (tab: PosTab) => PosTab) => tabs.edit(tabs.active.id, change),
-    onClose,
-  };
+  const bill = { bill: tabs.active, methods, onEdit: tabs.edit, onClose };
   const unanswered = useSent()
     .filter(({ account, outcome }) => account?.terminalId === terminalId && !outcome?.stored)
     .map(({ title }) => title);
@@ -51,22 +42,14 @@ export function SaleDialogs(props: SaleDialogsProps) {
     case 'products':
       return (
         <ProductSheet
-          {...{ locationId, onPick, onClose }}
+          {...{ locationId, onClose }}
           place={counter.reading}
           isDisabled={cart.isLocked}
+          onPick={cart.pick}
         />
       );
     case 'presentations':
-      return (
-        <PresentationChoiceDialog
-          {...open}
-          onClose={onClose}
-          onChoose={presentation => {
-            onClose();
-            cart.add(newLine(open.product, presentation));
-          }}
-        />
-      );
+      return <PresentationChoiceDialog product={open.product} onAdd={cart.add} onClose={onClose} />;
     case 'volume':
       return <VolumeCalculatorDialog opened={open.line} {...{ cart, onClose }} />;
     case 'split':

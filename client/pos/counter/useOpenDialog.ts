@@ -1,32 +1,27 @@
 import { useState } from 'react';
-import type { ProductChoice } from '../../catalog/records.ts';
-import type { Bill } from '../bill/bill.ts';
-import type { CartLine } from '../bill/cart.ts';
+import type { SaleTabs } from '../account/useSaleTabs.ts';
+import type { CartQuestion } from '../cart/useCart.ts';
 
 /** What can open over the counter. */
 export type OpenDialog =
   | { dialog: 'opening' | 'products' | 'checkout' }
   | { dialog: 'closing'; sessionId: number }
-  | { dialog: 'presentations'; product: ProductChoice }
-  | { dialog: 'volume' | 'split'; line: CartLine }
+  | CartQuestion
   | { dialog: 'receipt'; saleId: number; changeDue: number; notice: string | undefined };
 
 /**
  * The dialog over the counter, one at a time. It goes when another window has ended what it is about: it would
  * otherwise charge the account that comes in front next.
  */
-export function useOpenDialog(account: Bill, isSent: boolean) {
-  const [opened, setOpened] = useState<{ open: OpenDialog; accountId: string }>();
-  const isOver = ({ open, accountId }: NonNullable<typeof opened>) => {
-    // Whoever counts a register is told that somebody was quicker.
-    if (['receipt', 'opening', 'closing'].includes(open.dialog)) return false;
-    const isLineGone = 'line' in open && !account.lines.some(({ key }) => key === open.line.key);
-    return accountId !== account.id || isSent || isLineGone;
-  };
-  if (opened && isOver(opened)) setOpened(undefined);
+export function useOpenDialog({ active, sent }: SaleTabs) {
+  const [open, setOpen] = useState<OpenDialog & { accountId: string }>();
+  // Whoever counts a register is told that somebody was quicker.
+  const isAboutAccount = open && !['receipt', 'opening', 'closing'].includes(open.dialog);
+  const isLineGone = open && 'line' in open && !active.lines.some(({ key }) => key === open.line.key);
+  if (isAboutAccount && (open.accountId !== active.id || sent || isLineGone)) setOpen(undefined);
   return {
-    open: opened?.open,
-    show: (open: OpenDialog) => setOpened({ open, accountId: account.id }),
-    close: () => setOpened(undefined),
+    open,
+    show: (next: OpenDialog) => setOpen({ ...next, accountId: active.id }),
+    close: () => setOpen(undefined),
   };
 }

@@ -5,10 +5,8 @@ import type { Counter } from '../register/register.ts';
 import type { OpenDialog } from './useOpenDialog.ts';
 
 /** Leads to the opening or the closing of the register, as far as the user may. */
-export function useRegisterDoor(
-  { session, may, isReady, reading }: Counter,
-  onOpen: (door: OpenDialog) => void,
-) {
+export function useRegisterDoor(counter: Counter, onOpen: (door: OpenDialog) => void) {
+  const { session, may, isReady, reading } = counter;
   const { t } = useTexts();
   // Nobody sells before the drawer was counted. Who closes it during the visit is not asked again.
   const isAsked = useRef(false);

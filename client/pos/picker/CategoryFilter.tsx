@@ -1,19 +1,26 @@
+import { useMemo } from 'react';
+import type { ProductChoice } from '../../catalog/records.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
+import { Options } from '../../shell/ui/Field.tsx';
 
 /** Nobody pushes more of them aside to find one; the search is quicker. */
 const MOST_CHIPS = 8;
 
 interface CategoryFilterProps {
-  categories: readonly string[];
+  products: readonly ProductChoice[] | undefined;
   /** Empty for all of them. */
   category: string;
   choose: (category: string) => void;
   isCompact: boolean;
 }
 
-export function CategoryFilter({ categories, category, choose, isCompact }: CategoryFilterProps) {
+export function CategoryFilter({ products = [], category, choose, isCompact }: CategoryFilterProps) {
   const { t } = useTexts();
+  const categories = useMemo(() => {
+    const names = products.map(product => product.category?.name ?? '');
+    return [...new Set(names)].filter(Boolean).sort((a, b) => a.localeCompare(b));
+  }, [products]);
   const chipOf = (name: string) => (
     <Button key={name} aria-pressed={name === category} onClick={() => choose(name)}>
       {name || t('productPicker.all')}
@@ -29,10 +36,7 @@ export function CategoryFilter({ categories, category, choose, isCompact }: Cate
         value={category}
         onChange={event => choose(event.target.value)}
       >
-        <option value="">{t('productPicker.allCategories')}</option>
-        {categories.map(name => (
-          <option key={name}>{name}</option>
-        ))}
+        <Options of={['', ...categories].map(name => [name, name || t('productPicker.allCategories')])} />
       </select>
     </>
   );

@@ -10,7 +10,7 @@ import { DeadEnd } from '../DeadEnd.tsx';
 export function EmptyShelf() {
   const { t } = useTexts();
   const mayAddProducts = useRights('products').create;
-  const { hasPermission } = usePermissions();
+  const mayAddStock = usePermissions().hasPermission('stockMovement', 'read');
   const { data: hasProducts, isPending } = useQuery({
     queryKey: ['/products', 'any'],
     queryFn: async () => (await request<unknown[]>('/products?limit=1')).data.length > 0,
@@ -31,12 +31,7 @@ export function EmptyShelf() {
     <DeadEnd
       icon={PackageOpen}
       title={t('productPicker.noStock')}
-      way={
-        hasPermission('stockMovement', 'read') && {
-          to: '/stock-movements',
-          text: t('productPicker.addStock'),
-        }
-      }
+      way={mayAddStock && { to: '/stock-movements', text: t('productPicker.addStock') }}
     >
       {t('productPicker.noneNote')}
     </DeadEnd>

@@ -4,19 +4,23 @@ import type { OfferedPresentation, ProductChoice } from '../../catalog/records.t
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Dialog } from '../../shell/ui/Dialog.tsx';
+import { type CartLine, newLine } from '../bill/cart.ts';
 
 interface PresentationChoiceDialogProps {
   product: ProductChoice;
-  onChoose: (presentation: OfferedPresentation) => void;
+  onAdd: (line: CartLine) => void;
   onClose: () => void;
 }
 
 /** Asks in which form a product is sold. */
-export function PresentationChoiceDialog({ product, onChoose, onClose }: PresentationChoiceDialogProps) {
+export function PresentationChoiceDialog({ product, onAdd, onClose }: PresentationChoiceDialogProps) {
   const { t } = useTexts();
   const money = useMoney();
-  const unitFor = (count: number) =>
-    product.inventoryUnit?.symbol || product.unit || t('sale.units', { count });
+  const contentOf = ({ equivalence_units: count, presentationUnit }: OfferedPresentation) => {
+    const unit = product.inventoryUnit?.symbol || product.unit || t('sale.units', { count });
+    const soldIn = presentationUnit && t('sale.soldIn', { unit: presentationUnit.symbol });
+    return [t('sale.equivalence', { count, unit }), soldIn].filter(Boolean).join(' · ');
+  };
   return (
     <Dialog title={t('sale.presentations')} onClose={onClose}>
       <p className="note">{t('sale.presentationsNote', { name: product.name })}</p>
@@ -25,19 +29,15 @@ export function PresentationChoiceDialog({ product, onChoose, onClose }: Present
           key={presentation.presentation_id}
           type="button"
           className="pick"
-          onClick={() => onChoose(presentation)}
+          onClick={() => {
+            onClose();
+            onAdd(newLine(product, presentation));
+          }}
         >
           <ProductPicture product={product} />
           <span className="name">{presentation.name}</span>
           <span className="strong">{money(presentation.sale_price)}</span>
-          <span className="marks note">
-            {t('sale.equivalence', {
-              count: presentation.equivalence_units,
-              unit: unitFor(presentation.equivalence_units),
-            })}
-            {presentation.presentationUnit &&
-              ` · ${t('sale.soldIn', { unit: presentation.presentationUnit.symbol })}`}
-          </span>
+          <span className="marks note">{contentOf(presentation)}</span>
           <Plus aria-hidden />
         </button>
       ))}

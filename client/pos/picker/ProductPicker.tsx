@@ -1,11 +1,15 @@
 import { Package } from 'lucide-react';
+import { useCallback, useDeferredValue, useMemo, useRef, useState } from 'react';
+import type { ProductChoice } from '../../catalog/records.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { SearchBox } from '../../shell/ui/ListCard.tsx';
 import { Empty, Failure, Skeleton } from '../../shell/ui/Signs.tsx';
+import { useDrawnRows } from '../../shell/ui/useDrawnRows.tsx';
+import { plainText } from '../../shell/values/plainText.ts';
 import { CategoryFilter } from './CategoryFilter.tsx';
 import { EmptyShelf } from './EmptyShelf.tsx';
 import { PickRow, type PickRowProps, Tile } from './pickerItems.tsx';
-import { useProductFilter } from './useProductFilter.ts';
+import { useShelf } from './shelf.ts';
 import './picker.css';
 
 const WAITING = Array.from({ length: 12 }, (_, index) => index);
@@ -17,25 +21,51 @@ export interface ProductPickerProps extends Omit<PickRowProps, 'product'> {
   isCompact?: boolean;
 }
 
-/** What can be sold here; a press sells it. */
+/** What can be sold here, narrowed by a word and a category; a press sells it. */
 export function ProductPicker({ locationId, isCompact = false, isDisabled, onPick }: ProductPickerProps) {
   const { t } = useTexts();
-  const { shelf, list, search, found, end, isNarrowed, ...filter } = useProductFilter(locationId);
+  const shelf = useShelf(locationId);
+  const [typed, type] = useState('');
+  const [category, choose] = useState('');
+  const text = useDeferredValue(plainText(typed));
+  const found = useMemo(
+    () =>
+      shelf.data?.filter(
+        product => product.words.includes(text) && (!category || product.category?.name === category),
+      ),
+    [shelf.data, text, category],
+  );
+  const { drawn, end } = useDrawnRows(found, { search: `${category}\n${text}` });
+  // Another search begins at the top.
+  const list = useRef<HTMLDivElement>(null);
+  const fromTheTop = (set: (value: string) => void) => (value: string) => {
+    list.current?.scrollTo(0, 0);
+    set(value);
+  };
+  // The tiles keep one function for good, which does what the screen would do now.
+  const latest = useRef(onPick);
+  latest.current = onPick;
+  const pick = useCallback((product: ProductChoice) => latest.current(product), []);
   const Item = isCompact ? PickRow : Tile;
   return (
     <section className="products" aria-label={t('sale.products')}>
       <div className="tools">
-        <SearchBox search={search} label={t('productPicker.search')} />
-        <CategoryFilter {...filter} isCompact={isCompact} />
+        <SearchBox search={{ typed, type: fromTheTop(type) }} label={t('productPicker.search')} />
+        <CategoryFilter
+          products={shelf.data}
+          category={category}
+          choose={fromTheTop(choose)}
+          isCompact={isCompact}
+        />
       </div>
       {locationId === null && <Empty icon={Package} title={t('productPicker.noLocation')} />}
       {shelf.error && !found && <Failure of={shelf} />}
       {found?.length === 0 &&
-        (isNarrowed ? <Empty icon={Package} title={t('productPicker.none')} /> : <EmptyShelf />)}
+        (text || category ? <Empty icon={Package} title={t('productPicker.none')} /> : <EmptyShelf />)}
       <div ref={list} className={isCompact ? 'picks' : 'tiles'} aria-busy={shelf.isLoading}>
         {shelf.isPending && locationId !== null && WAITING.map(key => <Skeleton key={key} width="100%" />)}
-        {found?.map(product => (
-          <Item key={product.product_id} product={product} isDisabled={isDisabled} onPick={onPick} />
+        {drawn?.map(product => (
+          <Item key={product.product_id} product={product} isDisabled={isDisabled} onPick={pick} />
         ))}
         {end}
       </div>

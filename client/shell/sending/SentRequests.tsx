@@ -13,10 +13,8 @@ interface SentRequestsProps {
 }
 
 /** All that was sent and found nobody who waited for the answer. It stays in sight until somebody has decided. */
-export function SentRequests({ onShow, except }: SentRequestsProps) {
-  const open = useSent().filter(
-    ({ isLost, outcome, account }) => (isLost || outcome) && (!account || account.id !== except),
-  );
+export function SentRequests({ onShow, except = '' }: SentRequestsProps) {
+  const open = useSent().filter(sent => (sent.isLost || sent.outcome) && sent.account?.id !== except);
   return open.map(sent => <SentRequest key={sent.id} sent={sent} onShow={onShow} />);
 }
 

@@ -10,21 +10,27 @@ export type SendOnce = <Data>(
   options: { method: 'POST' | 'PUT'; body: object },
 ) => Promise<{ data: Data }>;
 
+/** What a component shows by the time when an answer comes; nothing once somebody has left it. */
+export function useStillHere<Value>(value: Value) {
+  const latest = useRef<Value>(undefined);
+  useEffect(() => {
+    latest.current = value;
+    return () => {
+      latest.current = undefined;
+    };
+  });
+  return latest;
+}
+
 /** Whoever has left meanwhile finds what became of it among what was sent. */
 export function useSendOnce(title: string): SendOnce {
   const { t } = useTexts();
-  const isHere = useRef(true);
-  useEffect(() => {
-    isHere.current = true;
-    return () => {
-      isHere.current = false;
-    };
-  }, []);
+  const here = useStillHere(true);
   return async <Data>(path: string, options: Pick<Sent, 'method' | 'body'>) => {
     const sent = newSent({ path, title, ...options });
     keep(sent);
     const outcome = await carryOut(sent);
-    if (!isHere.current) {
+    if (!here.current) {
       leave(sent, outcome);
       return new Promise(() => {});
     }

@@ -1,0 +1,94 @@
+import { Trash2 } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import { toastService } from '../../shell/notifications.ts';
+import { desktop } from '../../shell/start/desktop.ts';
+import type { Translate } from '../../shell/texts/translator.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Button } from '../../shell/ui/Button.tsx';
+import { Dialog } from '../../shell/ui/Dialog.tsx';
+import { Notice } from '../../shell/ui/Signs.tsx';
+import { hasData, type PosTab } from '../bill/posTab.ts';
+import type { Counter } from '../register/register.ts';
+
+interface TerminalSwitchProps {
+  tabs: readonly PosTab[];
+  counter: Counter;
+  /** None when the account in front has nothing to clear. */
+  onClear: (() => void) | undefined;
+}
+
+/**
+ * Answers the desktop shell when it wants to show another terminal in this window, and says what must be settled before
+ * it can.
+ */
+export function TerminalSwitch({ tabs, counter, onClear }: TerminalSwitchProps) {
+  const { t } = useTexts();
+  const [blocked, setBlocked] = useState<{ from: string; to: string; blockers: string[] }>();
+  const close = () => setBlocked(undefined);
+  const findBlockers = () => blockersOf(tabs, counter, t);
+  const ask = useRef(findBlockers);
+  ask.current = findBlockers;
+
+  useEffect(() => {
+    const { onTerminalSwitchRequest, resolveTerminalSwitchRequest } = desktop()?.pos ?? {};
+    if (!onTerminalSwitchRequest || !resolveTerminalSwitchRequest) return;
+    return onTerminalSwitchRequest(({ requestId, from, to }) => {
+      const blockers = ask.current();
+      if (blockers.length === 0) return resolveTerminalSwitchRequest(requestId, true);
+      resolveTerminalSwitchRequest(requestId, false, blockers);
+      setBlocked({ from: from.label, to: to.label, blockers });
+      toastService.error(t('terminalSwitch.refused'), t('terminalSwitch.refusedNote'));
+    });
+  }, [t]);
+
+  if (!blocked) return null;
+  const { from, to, blockers } = blocked;
+  return (
+    <Dialog
+      title={t('terminalSwitch.title')}
+      onClose={close}
+      footer={
+        <>
+          <Button
+            icon={Trash2}
+            disabled={!onClear}
+            onClick={() => {
+              onClear?.();
+              close();
+            }}
+          >
+            {t('terminalSwitch.clear')}
+          </Button>
+          <Button kind="primary" onClick={close}>
+            {t('terminalSwitch.stay')}
+          </Button>
+        </>
+      }
+    >
+      <p>{t('terminalSwitch.note', { to, from: from || t('terminalSwitch.here') })}</p>
+      <Notice tone="warn">
+        <strong>{t('terminalSwitch.found')}</strong>
+        <ul>
+          {blockers.map(blocker => (
+            <li key={blocker}>{blocker}</li>
+          ))}
+        </ul>
+      </Notice>
+    </Dialog>
+  );
+}
+
+/** Everything that somebody would leave behind who changes the terminal now. */
+function blockersOf(tabs: readonly PosTab[], { session, isReady }: Counter, t: Translate) {
+  const products = tabs.flatMap(tab => tab.cartItems).length;
+  const accounts = tabs.filter(hasData).length;
+  return [
+    products > 0 && t('terminalSwitch.products', { count: products }),
+    accounts > 1 && t('terminalSwitch.accounts', { count: accounts }),
+    tabs.some(tab => tab.restoreMovement) && t('terminalSwitch.restored'),
+    tabs.some(tab => tab.splitGuests.length > 0 || tab.splitPayments.length > 1) &&
+      t('terminalSwitch.payments'),
+    !isReady && t('terminalSwitch.checking'),
+    session?.session && t('terminalSwitch.register', { id: session.session.session_id }),
+  ].filter(text => typeof text === 'string');
+}
