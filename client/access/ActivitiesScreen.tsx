@@ -1,8 +1,6 @@
-import { useQuery } from '@tanstack/react-query';
 import { History } from 'lucide-react';
 import { useState } from 'react';
 import { useList } from '../shell/records/lists.ts';
-import { request } from '../shell/session/api.ts';
 import { useDateTime } from '../shell/session/companySettings.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import type { Tone } from '../shell/ui/classes.ts';
@@ -11,6 +9,7 @@ import { Options } from '../shell/ui/Field.tsx';
 import { ListCard, SearchBox } from '../shell/ui/ListCard.tsx';
 import { Badge, Empty } from '../shell/ui/Signs.tsx';
 import type { Activity } from './records.ts';
+import { useAnswer } from './useAnswer.ts';
 
 const PATH = '/activities';
 
@@ -112,8 +111,7 @@ const TONES: Record<string, Tone> = {
 
 function ActivityActionBadge({ action }: { action: string }) {
   const write = useWords();
-  const tone = TONES[action.toLowerCase()];
-  return <Badge {...(tone && { tone })}>{write(action)}</Badge>;
+  return <Badge tone={TONES[action.toLowerCase()]}>{write(action)}</Badge>;
 }
 
 interface UsedValuesProps {
@@ -127,11 +125,7 @@ interface UsedValuesProps {
 /** Narrows the list to one of the values that it has. */
 function UsedValues({ path, label, all, value, onChoose }: UsedValuesProps) {
   const write = useWords();
-  const used = useQuery({
-    queryKey: [path],
-    queryFn: async () => (await request<string[]>(path)).data,
-    staleTime: 300_000,
-  });
+  const used = useAnswer<string[]>(path, { staleTime: 300_000 });
   return (
     <select
       className="input"

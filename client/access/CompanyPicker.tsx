@@ -73,14 +73,16 @@ interface CompaniesProps {
 
 function Companies({ companies, reload, onChoose }: CompaniesProps) {
   const { t } = useTexts();
-  const [showsActive, setShowsActive] = useState(true);
+  const [shown, show] = useState<'active' | 'inactive'>('active');
   const [changing, setChanging] = useState<LoginCompany>();
-  const shown = companies.filter(company => company.is_active === showsActive);
-  const count = companies.filter(company => company.is_active).length;
+  const groups = {
+    active: companies.filter(company => company.is_active),
+    inactive: companies.filter(company => !company.is_active),
+  };
 
   const endChange = async () => {
     await reload();
-    setShowsActive(!changing?.is_active);
+    show(changing?.is_active ? 'inactive' : 'active');
     setChanging(undefined);
   };
 
@@ -89,23 +91,20 @@ function Companies({ companies, reload, onChoose }: CompaniesProps) {
       <Choice
         label={t('auth.login.companySelectTitle')}
         look="tabs"
-        options={[
-          { value: 'active', text: t('auth.login.activeCompanies', { count }) },
-          {
-            value: 'inactive',
-            text: t('auth.login.inactiveCompanies', { count: companies.length - count }),
-          },
-        ]}
-        value={showsActive ? 'active' : 'inactive'}
-        onChoose={value => setShowsActive(value === 'active')}
+        options={(['active', 'inactive'] as const).map(value => ({
+          value,
+          text: t(`auth.login.${value}Companies`, { count: groups[value].length }),
+        }))}
+        value={shown}
+        onChoose={show}
       />
-      {shown.length === 0 && (
+      {groups[shown].length === 0 && (
         <p className="note">
-          {t(showsActive ? 'auth.login.noActiveCompanies' : 'auth.login.noInactiveCompanies')}
+          {t(shown === 'active' ? 'auth.login.noActiveCompanies' : 'auth.login.noInactiveCompanies')}
         </p>
       )}
       <ul className="companies">
-        {shown.map(company => (
+        {groups[shown].map(company => (
           <CompanyRow
             key={company.company_id}
             company={company}

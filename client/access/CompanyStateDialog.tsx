@@ -6,21 +6,6 @@ import { FormDialog } from '../shell/ui/FormDialog.tsx';
 import { authApi } from './authApi.ts';
 import type { LoginCompany } from './loginCompanies.ts';
 
-const DEACTIVATION = {
-  action: 'deactivate',
-  title: 'auth.login.deactivateCompany',
-  done: 'auth.login.companyDeactivated',
-  doneNote: 'auth.login.companyDeactivatedDesc',
-  tone: 'bad',
-} as const;
-const REACTIVATION = {
-  action: 'reactivate',
-  title: 'auth.login.reactivateCompany',
-  done: 'auth.login.companyReactivated',
-  doneNote: 'auth.login.companyReactivatedDesc',
-  tone: undefined,
-} as const;
-
 interface CompanyStateDialogProps {
   company: LoginCompany;
   onChanged: () => Promise<void>;
@@ -32,7 +17,8 @@ export default function CompanyStateDialog({ company, onChanged, onClose }: Comp
   const { t } = useTexts();
   const [email, setEmail] = useState('');
   const [password, setPassword] = useState('');
-  const { action, title, done, doneNote, tone } = company.is_active ? DEACTIVATION : REACTIVATION;
+  const action = company.is_active ? 'deactivate' : 'reactivate';
+  const outcome = company.is_active ? 'companyDeactivated' : 'companyReactivated';
   const change = useChange({
     change: async () => {
       const answer = await authApi.setLoginCompanyState(company.company_id, action, { email, password });
@@ -40,8 +26,8 @@ export default function CompanyStateDialog({ company, onChanged, onClose }: Comp
       return answer;
     },
     refreshes: [],
-    done: t(done),
-    doneNote: t(doneNote),
+    done: t(`auth.login.${outcome}`),
+    doneNote: t(`auth.login.${outcome}Desc`),
     failed: t('auth.login.companyActionFailed'),
     onRefused: () => {
       setPassword('');
@@ -51,10 +37,10 @@ export default function CompanyStateDialog({ company, onChanged, onClose }: Comp
 
   return (
     <FormDialog
-      title={t(title)}
+      title={t(`auth.login.${action}Company`)}
       note={t('auth.login.companyActionCredentials', { name: company.name })}
       submit={t(`auth.login.${action}`)}
-      tone={tone}
+      tone={company.is_active ? 'bad' : undefined}
       isBusy={change.isPending}
       isReady={email !== '' && password !== ''}
       onSubmit={() => change.mutate(undefined)}

@@ -1,7 +1,5 @@
-import { useQuery } from '@tanstack/react-query';
 import { KeyRound, Pencil } from 'lucide-react';
 import { useState } from 'react';
-import { request } from '../shell/session/api.ts';
 import { useDateTime } from '../shell/session/companySettings.ts';
 import { roleNamesOf } from '../shell/session/permissions.ts';
 import { useRights } from '../shell/session/rights.ts';
@@ -12,6 +10,7 @@ import { DetailsList } from '../shell/ui/DetailsList.tsx';
 import { Badge, Failure, SkeletonLines } from '../shell/ui/Signs.tsx';
 import { ChangePasswordModal } from './ChangePasswordModal.tsx';
 import { ProfileEditModal } from './ProfileEditModal.tsx';
+import { useAnswer } from './useAnswer.ts';
 import './access.css';
 
 export default function ProfileScreen() {
@@ -19,10 +18,7 @@ export default function ProfileScreen() {
   const [open, setOpen] = useState<'profile' | 'password'>();
   const close = () => setOpen(undefined);
   const mayEdit = useRights('profile', { withCashiers: true }).update;
-  const profile = useQuery({
-    queryKey: ['/auth/profile'],
-    queryFn: async () => (await request<SignedInUser>('/auth/profile')).data,
-  });
+  const profile = useAnswer<SignedInUser>('/auth/profile');
   const { data, error } = profile;
   return (
     <section className="card profile">

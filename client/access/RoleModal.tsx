@@ -10,7 +10,7 @@ import './access.css';
 
 const EMPTY = { name: '', description: '', permission_ids: [] as number[] };
 
-export function RoleModal({ id, onClose }: { id?: number | undefined; onClose: () => void }) {
+export function RoleModal({ id, onClose }: { id?: number; onClose: () => void }) {
   const { t } = useTexts();
   const catalog = usePermissionCatalog();
   const { groups = [], fullAccessRoles = [] } = catalog.data ?? {};

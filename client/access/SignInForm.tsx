@@ -32,8 +32,6 @@ export function SignInForm({ company, status, onChange }: SignInFormProps) {
     resolver: zodResolver(loginSchema),
     defaultValues: { email: '', password: '' },
   });
-  const { errors } = form.formState;
-
   const login = useMutation({
     mutationFn: authApi.login,
     onSuccess: ({ data: { user, token } }) => {
@@ -52,10 +50,16 @@ export function SignInForm({ company, status, onChange }: SignInFormProps) {
   const send = form.handleSubmit(values => {
     if (!login.isPending) login.mutate({ ...values, company_id: company.company_id });
   });
-  const stateOf = (name: 'email' | 'password') => {
-    const message = errors[name]?.message;
-    // The server does not tell which of the two was wrong.
-    return { error: message && t(message as TextKey), ...(login.isError && { 'aria-invalid': true }) };
+  const field = (name: 'email' | 'password') => {
+    const message = form.formState.errors[name]?.message;
+    return {
+      label: t(`auth.login.${name}Label`),
+      placeholder: t(`auth.login.${name}Placeholder`),
+      error: message && t(message as TextKey),
+      // The server does not tell which of the two was wrong.
+      ...(login.isError && { 'aria-invalid': true }),
+      ...form.register(name),
+    };
   };
 
   return (
@@ -70,22 +74,8 @@ export function SignInForm({ company, status, onChange }: SignInFormProps) {
         </Button>
       )}
       {status}
-      <TextField
-        label={t('auth.login.emailLabel')}
-        type="email"
-        autoComplete="username"
-        placeholder={t('auth.login.emailPlaceholder')}
-        {...stateOf('email')}
-        {...form.register('email')}
-      />
-      <TextField
-        label={t('auth.login.passwordLabel')}
-        type="password"
-        autoComplete="current-password"
-        placeholder={t('auth.login.passwordPlaceholder')}
-        {...stateOf('password')}
-        {...form.register('password')}
-      />
+      <TextField type="email" autoComplete="username" {...field('email')} />
+      <TextField type="password" autoComplete="current-password" {...field('password')} />
       <Button kind="primary" type="submit" isBusy={login.isPending}>
         {t(login.isPending ? 'auth.login.signingIn' : 'auth.login.signIn')}
       </Button>

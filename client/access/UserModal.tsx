@@ -22,7 +22,7 @@ const valuesOf = ({ email, full_name, role, assigned_location_id }: User) => ({
   location_id: String(assigned_location_id ?? ''),
 });
 
-export function UserModal({ id, onClose }: { id?: number | undefined; onClose: () => void }) {
+export function UserModal({ id, onClose }: { id?: number; onClose: () => void }) {
   const { t } = useTexts();
   const { hasPermission, hasFullAccess } = usePermissions();
   const ownId = useSession()?.user.user_id;

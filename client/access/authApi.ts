@@ -1,7 +1,7 @@
 import { requestPublicly } from '../shell/session/api.ts';
 import type { SignedInUser } from '../shell/session/session.ts';
 
-export interface Registration {
+interface Registration {
   full_name: string;
   username: string;
   company_name: string;
@@ -15,7 +15,7 @@ interface Credentials {
 }
 
 export const authApi = {
-  login: (credentials: Credentials & { company_id?: number | undefined }) =>
+  login: (credentials: Credentials & { company_id: number }) =>
     requestPublicly<{ user: SignedInUser; token: string }>('/auth/login', {
       method: 'POST',
       body: credentials,

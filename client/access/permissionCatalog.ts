@@ -1,14 +1,9 @@
-import { useQuery } from '@tanstack/react-query';
-import { request } from '../shell/session/api.ts';
 import type { PermissionCatalog, PermissionResource } from './records.ts';
+import { useAnswer } from './useAnswer.ts';
 
 /** Everything that a role can allow; it changes with the server's version only. */
 export const usePermissionCatalog = () =>
-  useQuery({
-    queryKey: ['/permissions'],
-    queryFn: async () => (await request<PermissionCatalog>('/permissions')).data,
-    staleTime: 600_000,
-  });
+  useAnswer<PermissionCatalog>('/permissions', { staleTime: 600_000 });
 
 /** No screen uses them, so nobody is asked about them. A role that has them keeps them. */
 const HIDDEN_PERMISSION_RESOURCES = ['checklistTemplates', 'checklistSubmissions'];

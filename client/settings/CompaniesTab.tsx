@@ -1,22 +1,21 @@
-import { useQuery } from '@tanstack/react-query';
 import { Building2, CirclePause, CirclePlay, RotateCw } from 'lucide-react';
 import { useState } from 'react';
+import type { listCompanies } from '../../server/services/access/companyService.ts';
+import { useAnswer } from '../access/useAnswer.ts';
 import { toastService } from '../shell/notifications.ts';
 import { useChange } from '../shell/records/changes.ts';
+import type { Answer } from '../shell/records/served.ts';
 import { request } from '../shell/session/api.ts';
 import { useSession } from '../shell/session/session.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
-import { Button, IconButton } from '../shell/ui/Button.tsx';
+import { IconButton } from '../shell/ui/Button.tsx';
 import { type Column, DataTable } from '../shell/ui/DataTable.tsx';
 import { ConfirmationDialog } from '../shell/ui/Dialog.tsx';
 import { Badge, Empty } from '../shell/ui/Signs.tsx';
+import { CardHead } from './CardHead.tsx';
+import { WordButton } from './WordButton.tsx';
 
-interface ListedCompany {
-  company_id: number;
-  name: string;
-  email: string | null;
-  is_active: boolean;
-}
+type ListedCompany = Answer<typeof listCompanies>[number];
 
 const PATH = '/companies';
 
@@ -25,10 +24,7 @@ export function CompaniesTab() {
   const { t } = useTexts();
   const own = useSession()?.user.company_id;
   const [changing, setChanging] = useState<ListedCompany>();
-  const companies = useQuery({
-    queryKey: [PATH],
-    queryFn: async () => (await request<ListedCompany[]>(PATH)).data,
-  });
+  const companies = useAnswer<ListedCompany[]>(PATH);
   const reload = async () => {
     const { error } = await companies.refetch();
     if (error) toastService.error(t('companies.notRead'), error.message);
@@ -72,22 +68,14 @@ export function CompaniesTab() {
   ];
   return (
     <section className="card">
-      <div className="list-head">
-        <div>
-          <h1 className="title">{t('companies.title')}</h1>
-          <p className="note">{t('companies.note')}</p>
-        </div>
-        <div className="actions">
-          <Button
-            icon={RotateCw}
-            aria-label={t('companies.refresh')}
-            isBusy={companies.isFetching}
-            onClick={reload}
-          >
-            <span className="word">{t('companies.refresh')}</span>
-          </Button>
-        </div>
-      </div>
+      <CardHead title={t('companies.title')} note={t('companies.note')}>
+        <WordButton
+          icon={RotateCw}
+          label={t('companies.refresh')}
+          isBusy={companies.isFetching}
+          onClick={reload}
+        />
+      </CardHead>
       <DataTable
         query={companies}
         columns={columns}

@@ -3,8 +3,8 @@ import { Cable, CircleAlert, CircleCheck } from 'lucide-react';
 import { toastService } from '../shell/notifications.ts';
 import { getConnectionInfo } from '../shell/start/connection.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
-import { Button } from '../shell/ui/Button.tsx';
 import { Badge } from '../shell/ui/Signs.tsx';
+import { WordButton } from './WordButton.tsx';
 import './settings.css';
 
 const PATIENCE = 8000;
@@ -29,14 +29,14 @@ export function DataSource() {
           <h2>{t('dataSource.title')}</h2>
           <p className="note not-phone">{t(details)}</p>
         </div>
-        <Button
+        <WordButton
           icon={Cable}
-          aria-label={t('dataSource.test')}
+          label={t('dataSource.test')}
           isBusy={check.isPending}
           onClick={() => check.mutate()}
         >
-          <span className="word">{t(check.isPending ? 'dataSource.testing' : 'dataSource.test')}</span>
-        </Button>
+          {t(check.isPending ? 'dataSource.testing' : 'dataSource.test')}
+        </WordButton>
       </header>
       <dl>
         <div>

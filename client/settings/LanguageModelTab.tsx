@@ -1,6 +1,6 @@
-import { useQuery } from '@tanstack/react-query';
 import { type FormEvent, useState } from 'react';
 import { PasswordField } from '../access/PasswordField.tsx';
+import { useAnswer } from '../access/useAnswer.ts';
 import { toastService } from '../shell/notifications.ts';
 import { useChange } from '../shell/records/changes.ts';
 import { request } from '../shell/session/api.ts';
@@ -10,6 +10,7 @@ import { Button } from '../shell/ui/Button.tsx';
 import { TextField } from '../shell/ui/Field.tsx';
 import { MayChange } from '../shell/ui/MayChange.tsx';
 import { Failure, SkeletonLines } from '../shell/ui/Signs.tsx';
+import { CardHead } from './CardHead.tsx';
 
 interface Settings {
   settings: { setting_key: string; setting_value: string | null }[];
@@ -21,10 +22,7 @@ export function LanguageModelTab() {
   const { t } = useTexts();
   const company = useSession()?.user.company_id;
   const [key, setKey] = useState('');
-  const settings = useQuery({
-    queryKey: ['/settings', company],
-    queryFn: async () => (await request<Settings>(`/settings?company_id=${company}`)).data,
-  });
+  const settings = useAnswer<Settings>(`/settings?company_id=${company}`);
   const saving = useChange({
     change: (settings: object[]) =>
       request(`/settings/bulk/${company}`, { method: 'PUT', body: { settings } }),
@@ -50,16 +48,13 @@ export function LanguageModelTab() {
   const note = t('organizationSettings.apiKeySecurityNote');
   return (
     <form className="card" onSubmit={save} noValidate>
-      <div className="list-head">
-        <h1 className="title">{t('organizationSettings.additionalSettingsTitle')}</h1>
-        <div className="actions">
-          <MayChange resource="settings.additionalSettings">
-            <Button kind="primary" type="submit" isBusy={saving.isPending} disabled={!settings.data}>
-              {t(saving.isPending ? 'organizationSettings.saving' : 'organizationSettings.saveChanges')}
-            </Button>
-          </MayChange>
-        </div>
-      </div>
+      <CardHead title={t('organizationSettings.additionalSettingsTitle')}>
+        <MayChange resource="settings.additionalSettings">
+          <Button kind="primary" type="submit" isBusy={saving.isPending} disabled={!settings.data}>
+            {t(saving.isPending ? 'organizationSettings.saving' : 'organizationSettings.saveChanges')}
+          </Button>
+        </MayChange>
+      </CardHead>
       {!settings.data && settings.error && <Failure of={settings} />}
       <div className="card-body">
         {settings.isPending && <SkeletonLines />}

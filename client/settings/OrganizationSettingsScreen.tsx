@@ -1,6 +1,7 @@
-import { lazy } from 'react';
+import { lazy, type ReactNode } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 import { usePermissions } from '../shell/session/permissions.ts';
+import type { Dictionary } from '../shell/texts/translator.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Tabs } from '../shell/ui/Tabs.tsx';
 import { CompaniesTab } from './CompaniesTab.tsx';
@@ -21,37 +22,19 @@ export default function OrganizationSettingsScreen() {
   const navigate = useNavigate();
   const { pathname, state } = useLocation();
   const { hasPermission, hasFullAccess } = usePermissions();
+  const tab = (name: string, text: keyof Dictionary['organizationSettings'], content: ReactNode) => ({
+    name,
+    text: t(`organizationSettings.${text}`),
+    content,
+  });
   const tabs = [
-    hasPermission('company', 'read') && {
-      name: 'company-info',
-      text: t('organizationSettings.organizationTab'),
-      content: <CompanyTab />,
-    },
-    hasFullAccess && {
-      name: 'companies',
-      text: t('organizationSettings.companiesTab'),
-      content: <CompaniesTab />,
-    },
-    hasPermission('settings.organizationSettings', 'read') && {
-      name: 'additional-settings',
-      text: t('organizationSettings.additionalSettingsTab'),
-      content: <LanguageModelTab />,
-    },
-    hasPermission('domainEventTraces', 'read') && {
-      name: 'events',
-      text: t('organizationSettings.eventsTab'),
-      content: <EventsViewer />,
-    },
-    {
-      name: 'manage-connections',
-      text: t('organizationSettings.manageConnections'),
-      content: <ConnectionsTab />,
-    },
-    {
-      name: 'electronic-invoicing',
-      text: t('organizationSettings.invoicingTab'),
-      content: <InvoicingSetup />,
-    },
+    hasPermission('company', 'read') && tab('company-info', 'organizationTab', <CompanyTab />),
+    hasFullAccess && tab('companies', 'companiesTab', <CompaniesTab />),
+    hasPermission('settings.organizationSettings', 'read') &&
+      tab('additional-settings', 'additionalSettingsTab', <LanguageModelTab />),
+    hasPermission('domainEventTraces', 'read') && tab('events', 'eventsTab', <EventsViewer />),
+    tab('manage-connections', 'manageConnections', <ConnectionsTab />),
+    tab('electronic-invoicing', 'invoicingTab', <InvoicingSetup />),
   ].filter(tab => tab !== false);
   return (
     <>

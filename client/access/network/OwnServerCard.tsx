@@ -2,29 +2,22 @@ import { useQuery } from '@tanstack/react-query';
 import { Copy, Server } from 'lucide-react';
 import { useNavigate } from 'react-router';
 import { toastService } from '../../shell/notifications.ts';
-import { requestPublicly } from '../../shell/session/api.ts';
 import { isLoopbackServerUrl } from '../../shell/start/device.ts';
 import { isPhoneApp } from '../../shell/start/phone.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Failure, Notice, SkeletonLines } from '../../shell/ui/Signs.tsx';
 import { AndroidService } from './AndroidService.tsx';
+import { readNetwork } from './readNetwork.ts';
 import { ServerDatabase } from './ServerDatabase.tsx';
 
 const WIDTH = 220;
-
-async function readNetwork() {
-  const { data } = await requestPublicly<{ primary_url: string; urls: string[] }>('/network/workspace');
-  const { toDataURL } = await import('qrcode');
-  const address = data.primary_url;
-  return { address, others: data.urls.slice(1), picture: await toDataURL(address, { width: WIDTH }) };
-}
 
 /** What the other devices of the shop need to know of this one. */
 export function OwnServerCard() {
   const { t } = useTexts();
   const navigate = useNavigate();
-  const network = useQuery({ queryKey: ['work-network'], queryFn: readNetwork, retry: 1 });
+  const network = useQuery({ queryKey: ['work-network'], queryFn: () => readNetwork(WIDTH), retry: 1 });
   return (
     <section className="card">
       <h2 className="title with-sign">
@@ -40,7 +33,7 @@ export function OwnServerCard() {
   );
 }
 
-function Addresses({ address, others, picture }: Awaited<ReturnType<typeof readNetwork>>) {
+function Addresses({ primary_url: address, urls, picture }: Awaited<ReturnType<typeof readNetwork>>) {
   const { t } = useTexts();
   const copy = async () => {
     try {
@@ -57,7 +50,7 @@ function Addresses({ address, others, picture }: Awaited<ReturnType<typeof readN
       <img src={picture} alt={t('workNetwork.own.picture')} width={WIDTH} height={WIDTH} />
       <p className="note">{t('workNetwork.own.address')}</p>
       <p className="strong">{address}</p>
-      {others.map(other => (
+      {urls.slice(1).map(other => (
         <p key={other} className="note">
           {other}
         </p>

@@ -1,10 +1,10 @@
-import type { UseFormRegisterReturn } from 'react-hook-form';
 import { fieldsOf, rulesOf } from '../../shell/records/rules.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Options, SelectField, TextArea, TextField } from '../../shell/ui/Field.tsx';
+import { CardHead } from '../CardHead.tsx';
 import { CompanyLogo } from './CompanyLogo.tsx';
-import { type Company, CURRENCIES, DATE_FORMATS, TIME_ZONES } from './companyForm.ts';
+import { CHOICES, type Company, valuesOf } from './companyForm.ts';
 import { useCompanySaving } from './useCompanySaving.ts';
 import '../../shell/ui/lists.css';
 
@@ -13,20 +13,19 @@ export function CompanyForm({ company }: { company: Company }) {
   const { required, email } = rulesOf(t);
   const { form, logo, isUploading, isBusy, save } = useCompanySaving(company);
   const field = fieldsOf(form);
+  /** Another program may have stored a value that is not offered here. */
+  const choicesOf = (name: keyof typeof CHOICES) => [...new Set([...CHOICES[name], valuesOf(company)[name]])];
   const currencies = new Intl.DisplayNames([language], { type: 'currency', fallback: 'none' });
   const nameOf = (currency: string) => [currency, currencies.of(currency)].filter(Boolean).join(' - ');
   const saveText = isBusy ? 'organizationSettings.saving' : 'organizationSettings.saveChanges';
 
   return (
     <form className="card" onSubmit={save} noValidate>
-      <div className="list-head reach">
-        <h1 className="title">{t('organizationSettings.companyInfoTitle')}</h1>
-        <div className="actions">
-          <Button kind="primary" type="submit" isBusy={isBusy}>
-            {t(isUploading ? 'organizationSettings.uploading' : saveText)}
-          </Button>
-        </div>
-      </div>
+      <CardHead className="reach" title={t('organizationSettings.companyInfoTitle')}>
+        <Button kind="primary" type="submit" isBusy={isBusy}>
+          {t(isUploading ? 'organizationSettings.uploading' : saveText)}
+        </Button>
+      </CardHead>
       <div className="parts">
         <div>
           <TextField
@@ -54,25 +53,15 @@ export function CompanyForm({ company }: { company: Company }) {
           />
         </div>
         <div>
-          <OptionField
-            label={t('organizationSettings.currencyLabel')}
-            options={CURRENCIES}
-            stored={company.currency}
-            nameOf={nameOf}
-            field={form.register('currency')}
-          />
-          <OptionField
-            label={t('organizationSettings.dateFormatLabel')}
-            options={DATE_FORMATS}
-            stored={company.date_format}
-            field={form.register('date_format')}
-          />
-          <OptionField
-            label={t('organizationSettings.timezoneLabel')}
-            options={TIME_ZONES}
-            stored={company.timezone}
-            field={form.register('timezone')}
-          />
+          <SelectField label={t('organizationSettings.currencyLabel')} {...form.register('currency')}>
+            <Options of={choicesOf('currency').map(currency => [currency, nameOf(currency)])} />
+          </SelectField>
+          <SelectField label={t('organizationSettings.dateFormatLabel')} {...form.register('date_format')}>
+            <Options of={choicesOf('date_format').map(format => [format, format])} />
+          </SelectField>
+          <SelectField label={t('organizationSettings.timezoneLabel')} {...form.register('timezone')}>
+            <Options of={choicesOf('timezone').map(zone => [zone, zone])} />
+          </SelectField>
         </div>
         <div className="whole">
           <CompanyLogo {...logo} isBusy={isBusy} />
@@ -87,23 +76,5 @@ export function CompanyForm({ company }: { company: Company }) {
         </div>
       </div>
     </form>
-  );
-}
-
-interface OptionFieldProps {
-  label: string;
-  options: readonly string[];
-  /** Another program may have stored a value that is not offered here. */
-  stored: string | null;
-  nameOf?: (option: string) => string;
-  field: UseFormRegisterReturn;
-}
-
-function OptionField({ label, options, stored, nameOf = option => option, field }: OptionFieldProps) {
-  const offered = [...new Set([...options, ...(stored ? [stored] : [])])];
-  return (
-    <SelectField label={label} {...field}>
-      <Options of={offered.map(option => [option, nameOf(option)])} />
-    </SelectField>
   );
 }

@@ -3,8 +3,8 @@ import { useState } from 'react';
 import { toastService } from '../../shell/notifications.ts';
 import { pictureAddress } from '../../shell/start/device.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { Button } from '../../shell/ui/Button.tsx';
 import { PicturePicker, useAddressOf } from '../../shell/ui/PicturePicker.tsx';
+import { WordButton } from '../WordButton.tsx';
 
 interface CompanyLogoProps {
   stored: string | null;
@@ -21,16 +21,11 @@ export function CompanyLogo({ stored, picked, isBusy, onPick, onRemove }: Compan
   const preview = useAddressOf(picked);
   const address = picked ? preview : pictureAddress(stored);
   const hasLogo = Boolean(picked || stored);
-  const refuse = (reason: 'type' | 'size', { size }: File) =>
-    reason === 'type'
-      ? toastService.error(
-          t('organizationSettings.invalidFileType'),
-          t('organizationSettings.invalidFileTypeDesc'),
-        )
-      : toastService.error(
-          t('organizationSettings.fileTooLarge'),
-          t('organizationSettings.fileTooLargeDesc', { size: (size / 1024 / 1024).toFixed(2) }),
-        );
+  const refuse = (reason: 'type' | 'size', picture: File) => {
+    const fault = reason === 'type' ? 'invalidFileType' : 'fileTooLarge';
+    const size = (picture.size / 1024 / 1024).toFixed(2);
+    toastService.error(t(`organizationSettings.${fault}`), t(`organizationSettings.${fault}Desc`, { size }));
+  };
   return (
     <div className="field">
       <span className="label">{t('organizationSettings.logoLabel')}</span>
@@ -51,15 +46,13 @@ export function CompanyLogo({ stored, picked, isBusy, onPick, onRemove }: Compan
           {t(hasLogo ? 'organizationSettings.changeLogo' : 'organizationSettings.uploadLogo')}
         </PicturePicker>
         {hasLogo && (
-          <Button
+          <WordButton
             kind="quiet"
             icon={Trash2}
-            aria-label={t('organizationSettings.removeLogo')}
+            label={t('organizationSettings.removeLogo')}
             disabled={isBusy}
             onClick={onRemove}
-          >
-            <span className="word">{t('organizationSettings.removeLogo')}</span>
-          </Button>
+          />
         )}
       </div>
       {picked && (

@@ -1,5 +1,4 @@
-import { useQuery } from '@tanstack/react-query';
-import { request } from '../../shell/session/api.ts';
+import { useAnswer } from '../../access/useAnswer.ts';
 import { MayChange } from '../../shell/ui/MayChange.tsx';
 import { Failure, SkeletonLines } from '../../shell/ui/Signs.tsx';
 import { CompanyForm } from './CompanyForm.tsx';
@@ -7,11 +6,7 @@ import { type Company, OWN_COMPANY } from './companyForm.ts';
 
 /** The company as the server has it now. What could not be read cannot be stored over. */
 export function CompanyTab() {
-  const company = useQuery({
-    queryKey: OWN_COMPANY,
-    queryFn: async () => (await request<Company>('/companies/current')).data,
-    gcTime: 0,
-  });
+  const company = useAnswer<Company>('/companies/current', { queryKey: OWN_COMPANY, gcTime: 0 });
   if (company.data) {
     return (
       <MayChange resource="settings.organizationSettings">

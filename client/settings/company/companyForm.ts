@@ -17,34 +17,25 @@ export const valuesOf = (company: Company) => ({
   timezone: company.timezone || 'America/Bogota',
 });
 
-export type CompanyValues = ReturnType<typeof valuesOf>;
-
-export const CURRENCIES = ['COP', 'USD', 'EUR', 'MXN', 'PEN', 'BRL', 'CLP', 'ARS', 'GBP', 'CAD'];
-
-/** Those in which the client can write a date. */
-export const DATE_FORMATS = [
-  'DD/MM/YYYY',
-  'DD-MM-YYYY',
-  'MM/DD/YYYY',
-  'YYYY-MM-DD',
-  'DD MMMM YYYY',
-  'MMMM DD, YYYY',
-];
-
-export const TIME_ZONES = [
-  'America/Bogota',
-  'America/Lima',
-  'America/Guayaquil',
-  'America/Panama',
-  'America/Caracas',
-  'America/Mexico_City',
-  'America/New_York',
-  'America/Santiago',
-  'America/Sao_Paulo',
-  'America/Argentina/Buenos_Aires',
-  'Europe/Madrid',
-  'UTC',
-];
+export const CHOICES = {
+  currency: ['COP', 'USD', 'EUR', 'MXN', 'PEN', 'BRL', 'CLP', 'ARS', 'GBP', 'CAD'],
+  /** Those in which the client can write a date. */
+  date_format: ['DD/MM/YYYY', 'DD-MM-YYYY', 'MM/DD/YYYY', 'YYYY-MM-DD', 'DD MMMM YYYY', 'MMMM DD, YYYY'],
+  timezone: [
+    'America/Bogota',
+    'America/Lima',
+    'America/Guayaquil',
+    'America/Panama',
+    'America/Caracas',
+    'America/Mexico_City',
+    'America/New_York',
+    'America/Santiago',
+    'America/Sao_Paulo',
+    'America/Argentina/Buenos_Aires',
+    'Europe/Madrid',
+    'UTC',
+  ],
+};
 
 export const changeCompany = (id: number, body: object) =>
   request<Company>(`/companies/${id}`, { method: 'PUT', body });

@@ -6,7 +6,9 @@ import { Button } from '../../shell/ui/Button.tsx';
 import { Choice } from '../../shell/ui/Choices.tsx';
 import { SearchBox } from '../../shell/ui/ListCard.tsx';
 import { Badge, Empty } from '../../shell/ui/Signs.tsx';
-import { type ConnectorCategory, connectorCatalog } from './connectorCatalog.ts';
+import { CardHead } from '../CardHead.tsx';
+import { WordButton } from '../WordButton.tsx';
+import { connectorCatalog } from './connectorCatalog.ts';
 import './connectors.css';
 
 const CATEGORIES = ['all', 'popular', 'universal', 'enterprise'] as const;
@@ -15,7 +17,7 @@ const STRONG_BADGES = ['Recommended', 'Enterprise'];
 /** What could be connected. So far it can only be looked at. */
 export function ConnectorsCatalog() {
   const { t } = useTexts();
-  const [category, setCategory] = useState<ConnectorCategory | 'all'>('all');
+  const [category, setCategory] = useState<(typeof CATEGORIES)[number]>('all');
   const [typed, type] = useState('');
   const search = typed.toLowerCase();
   const shown = connectorCatalog.filter(
@@ -25,26 +27,24 @@ export function ConnectorsCatalog() {
   );
   return (
     <section className="card">
-      <div className="list-head">
-        <div>
-          <h1 className="title">{t('connectors.title')}</h1>
-          <p className="note not-phone">{t('connectors.note')}</p>
-        </div>
-        <div className="tools">
-          <SearchBox search={{ typed, type }} label={t('connectors.search')} />
-          <Choice
-            label={t('connectors.category')}
-            options={CATEGORIES.map(value => ({ value, text: t(`connectors.categories.${value}`) }))}
-            value={category}
-            onChoose={setCategory}
-          />
-        </div>
-        <div className="actions">
-          <Button icon={Plus} aria-label={t('connectors.add')} disabled>
-            <span className="word">{t('connectors.add')}</span>
-          </Button>
-        </div>
-      </div>
+      <CardHead
+        title={t('connectors.title')}
+        note={t('connectors.note')}
+        hasSpareNote
+        tools={
+          <>
+            <SearchBox search={{ typed, type }} label={t('connectors.search')} />
+            <Choice
+              label={t('connectors.category')}
+              options={CATEGORIES.map(value => ({ value, text: t(`connectors.categories.${value}`) }))}
+              value={category}
+              onChoose={setCategory}
+            />
+          </>
+        }
+      >
+        <WordButton icon={Plus} label={t('connectors.add')} disabled />
+      </CardHead>
       {shown.length === 0 && (
         <Empty icon={Cable} title={t('connectors.empty')}>
           {t('connectors.emptyNote')}
@@ -54,7 +54,7 @@ export function ConnectorsCatalog() {
         {shown.map(({ id, name, badge }) => (
           <li key={id}>
             <h2>
-              {name} <Badge {...(STRONG_BADGES.includes(badge) && { tone: 'brand' })}>{badge}</Badge>
+              {name} <Badge tone={STRONG_BADGES.includes(badge) ? 'brand' : undefined}>{badge}</Badge>
             </h2>
             <p className="note">{t(`connectors.descriptions.${id}`)}</p>
             <div>

@@ -1,6 +1,7 @@
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
+import { CardHead } from '../CardHead.tsx';
 import { Json } from './EventMarks.tsx';
 
 const EVENTS = [
@@ -39,12 +40,7 @@ export function EventCatalog() {
   const { t } = useTexts();
   return (
     <section className="card">
-      <div className="list-head">
-        <div>
-          <h2 className="title">{t('domainEvents.catalogTitle')}</h2>
-          <p className="note">{t('domainEvents.catalogNote')}</p>
-        </div>
-      </div>
+      <CardHead isPart title={t('domainEvents.catalogTitle')} note={t('domainEvents.catalogNote')} />
       <ul className="card-body event-parts">
         {EVENTS.map(({ key, text, entityType, stage, example }) => (
           <li key={key}>

@@ -1,6 +1,7 @@
 import { Boxes, FileText, type LucideIcon, Package, ShoppingCart } from 'lucide-react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge, Empty } from '../../shell/ui/Signs.tsx';
+import { CardHead } from '../CardHead.tsx';
 import { formatTraceDate } from './EventMarks.tsx';
 import type { summarizeEntities } from './traceEvents.ts';
 
@@ -10,12 +11,7 @@ export function EventEntities({ entities }: { entities: ReturnType<typeof summar
   const { t } = useTexts();
   return (
     <section className="card">
-      <div className="list-head">
-        <div>
-          <h2 className="title">{t('domainEvents.involved')}</h2>
-          <p className="note">{t('domainEvents.involvedNote')}</p>
-        </div>
-      </div>
+      <CardHead isPart title={t('domainEvents.involved')} note={t('domainEvents.involvedNote')} />
       {entities.length === 0 && <Empty icon={Boxes} title={t('domainEvents.empty')} />}
       <ul className="card-body event-parts">
         {entities.map(({ entityType, total, errors, lastEventAt }) => {

@@ -3,10 +3,9 @@ import type { TraceEvent } from './traceEvents.ts';
 
 const TONES = { success: 'good', error: 'bad', warning: 'warn', emitted: undefined } as const;
 
-export function StatusBadge({ status }: Pick<TraceEvent, 'status'>) {
-  const tone = TONES[status];
-  return <Badge {...(tone && { tone })}>{status}</Badge>;
-}
+export const StatusBadge = ({ status }: Pick<TraceEvent, 'status'>) => (
+  <Badge tone={TONES[status]}>{status}</Badge>
+);
 
 /** Payloads and results as a developer reads them. */
 export const Json = ({ title, value }: { title: string; value: unknown }) => (

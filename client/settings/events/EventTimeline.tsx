@@ -6,6 +6,7 @@ import { type Column, DataTable } from '../../shell/ui/DataTable.tsx';
 import { Options } from '../../shell/ui/Field.tsx';
 import { SearchBox } from '../../shell/ui/ListCard.tsx';
 import { Badge, Empty } from '../../shell/ui/Signs.tsx';
+import { CardHead } from '../CardHead.tsx';
 import { EventDetails } from './EventDetails.tsx';
 import { formatTraceDate, StatusBadge } from './EventMarks.tsx';
 import { isFound, STATUSES, type TraceEvent } from './traceEvents.ts';
@@ -58,38 +59,37 @@ export function EventTimeline({ query }: { query: Reading<TraceEvent[]> }) {
   return (
     <div className="event-log">
       <section className="card">
-        <div className="list-head">
-          <div>
-            <h2 className="title">{t('domainEvents.reading')}</h2>
-            <p className="note">{t('domainEvents.readingNote')}</p>
-          </div>
-          <div className="tools">
-            <SearchBox
-              search={{ typed: filter.search, type: search => setFilter({ ...filter, search }) }}
-              label={t('domainEvents.search')}
-            />
-            <select
-              className="input"
-              aria-label={t('domainEvents.status')}
-              value={filter.status}
-              onChange={({ target }) => setFilter({ ...filter, status: target.value })}
-            >
-              <option value="all">{t('domainEvents.allStatuses')}</option>
-              <Options of={STATUSES.map(status => [status, status[0]?.toUpperCase() + status.slice(1)])} />
-            </select>
-            <select
-              className="input"
-              aria-label={t('domainEvents.entity')}
-              value={filter.entity}
-              onChange={({ target }) => setFilter({ ...filter, entity: target.value })}
-            >
-              <option value="all">{t('domainEvents.allEntities')}</option>
-              {entities.map(entity => (
-                <option key={entity}>{entity}</option>
-              ))}
-            </select>
-          </div>
-        </div>
+        <CardHead
+          isPart
+          title={t('domainEvents.reading')}
+          note={t('domainEvents.readingNote')}
+          tools={
+            <>
+              <SearchBox
+                search={{ typed: filter.search, type: search => setFilter({ ...filter, search }) }}
+                label={t('domainEvents.search')}
+              />
+              <select
+                className="input"
+                aria-label={t('domainEvents.status')}
+                value={filter.status}
+                onChange={({ target }) => setFilter({ ...filter, status: target.value })}
+              >
+                <option value="all">{t('domainEvents.allStatuses')}</option>
+                <Options of={STATUSES.map(status => [status, status[0]?.toUpperCase() + status.slice(1)])} />
+              </select>
+              <select
+                className="input"
+                aria-label={t('domainEvents.entity')}
+                value={filter.entity}
+                onChange={({ target }) => setFilter({ ...filter, entity: target.value })}
+              >
+                <option value="all">{t('domainEvents.allEntities')}</option>
+                <Options of={entities.map(entity => [entity, entity])} />
+              </select>
+            </>
+          }
+        />
         <DataTable
           query={{ ...query, data: query.data?.filter(each => isFound(filter, each)) }}
           columns={columns}
@@ -98,12 +98,7 @@ export function EventTimeline({ query }: { query: Reading<TraceEvent[]> }) {
         />
       </section>
       <section className="card" ref={details}>
-        <div className="list-head">
-          <div>
-            <h2 className="title">{t('domainEvents.details')}</h2>
-            <p className="note">{t('domainEvents.detailsNote')}</p>
-          </div>
-        </div>
+        <CardHead isPart title={t('domainEvents.details')} note={t('domainEvents.detailsNote')} />
         <div className="card-body">
           {event ? <EventDetails event={event} events={events} /> : <p>{t('domainEvents.chooseOne')}</p>}
         </div>

@@ -34,7 +34,7 @@ function parseTracePayload(value: unknown): unknown {
   }
 }
 
-export interface TraceFilter {
+interface TraceFilter {
   search: string;
   status: string;
   entity: string;

@@ -7,12 +7,7 @@ export function CreateTestButton({ kind }: { kind?: 'primary' }) {
   const { t } = useTexts();
   const { isReady, isBusy, test, createTestDocument } = useInvoicing();
   return (
-    <Button
-      {...(kind && { kind })}
-      isBusy={isBusy}
-      disabled={!isReady}
-      onClick={() => createTestDocument.mutate(test)}
-    >
+    <Button kind={kind} isBusy={isBusy} disabled={!isReady} onClick={() => createTestDocument.mutate(test)}>
       {t('invoicing.tests.create')}
     </Button>
   );

@@ -1,8 +1,7 @@
 import { useState } from 'react';
-import { useSettings } from '../../shell/session/companySettings.ts';
+import { useDate } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
-import { formatDisplayDate } from '../../shell/values/formatting.ts';
 import { CertificateDialog } from './CertificateDialog.tsx';
 import { hasStoredCertificate } from './configuration.ts';
 import { Part } from './Part.tsx';
@@ -41,20 +40,19 @@ export function CredentialsStep() {
 
 function CertificatePart() {
   const { t } = useTexts();
-  const { dateFormat, timezone } = useSettings();
+  const write = useDate();
   const { form } = useInvoicing();
   const [isOpen, setOpen] = useState(false);
   const { certificate_name: name, certificate_expires_at: end } = form;
   const state = hasStoredCertificate(form)
     ? t('invoicing.certificate.stored') + (name ? ` (${name})` : '')
     : t('invoicing.certificate.none');
-  const expiry =
-    end && t('invoicing.certificate.expires', { date: formatDisplayDate(end, dateFormat, timezone) });
+  const expiry = end ? t('invoicing.certificate.expires', { date: write(end) }) : '';
   return (
     <Part
       isWhole
       title={t('invoicing.fields.has_certificate')}
-      note={state + (expiry || '')}
+      note={state + expiry}
       action={
         <Button name="has_certificate" onClick={() => setOpen(true)}>
           {t('invoicing.certificate.manage')}

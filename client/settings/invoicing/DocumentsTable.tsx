@@ -57,7 +57,7 @@ export function DocumentsTable({ kind, rows }: DocumentsTableProps) {
     {
       title: t('invoicing.documents.status'),
       place: 'detail',
-      cell: document => <Badge {...toneOf(document)}>{document.status}</Badge>,
+      cell: document => <Badge tone={toneOf(document)}>{document.status}</Badge>,
     },
     {
       title: `${t('invoicing.documents.uuid')}, ${t(`invoicing.${kind}.trackId`)}`,
@@ -94,10 +94,10 @@ export function DocumentsTable({ kind, rows }: DocumentsTableProps) {
   );
 }
 
-const toneOf = (document: DianDocument): { tone?: Tone } => {
-  if (hasFailed(document)) return { tone: 'bad' };
-  return isAccepted(document) ? { tone: 'good' } : {};
-};
+function toneOf(document: DianDocument): Tone | undefined {
+  if (hasFailed(document)) return 'bad';
+  return isAccepted(document) ? 'good' : undefined;
+}
 
 function timeOf({ sent_at, created_at }: DianDocument): string {
   const time = sent_at || created_at;

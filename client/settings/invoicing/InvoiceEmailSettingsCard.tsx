@@ -4,20 +4,22 @@ import {
   EMAIL_VARIABLES,
 } from '../../../server/utils/invoiceEmail.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
+import { TextArea } from '../../shell/ui/Field.tsx';
 import { renderInvoiceEmailSubject, renderInvoiceEmailTemplate } from './emailTemplate.ts';
 import { Part } from './Part.tsx';
 import {
   SettingNumber,
   SettingSecret,
   SettingSwitch,
-  SettingTemplate,
   SettingText,
+  useTextSetting,
 } from './SettingFields.tsx';
 import { useInvoicing } from './useInvoicingSetup.ts';
 
 /** How accepted invoices reach the customers by e-mail. */
 export function InvoiceEmailSettingsCard() {
   const { t } = useTexts();
+  const { form } = useInvoicing();
   return (
     <>
       <Part isWhole title={t('invoicing.email.title')}>
@@ -25,30 +27,20 @@ export function InvoiceEmailSettingsCard() {
           <div className="whole">
             <SettingSwitch name="smtp_enabled" />
           </div>
-          <MailAccount />
+          <SettingText name="smtp_host" placeholder="smtp.mitienda.example" />
+          <SettingNumber name="smtp_port" placeholder="465" />
+          <SettingSwitch name="smtp_secure" isUsual />
+          <SettingText name="smtp_user" />
+          <SettingSecret
+            name="smtp_password"
+            placeholder={form.has_smtp_password ? t('invoicing.email.passwordStored') : ''}
+          />
+          <SettingText name="smtp_from_email" type="email" placeholder="facturas@mitienda.example" />
+          <SettingText name="smtp_from_name" />
         </div>
       </Part>
       <Message />
       <Preview />
-    </>
-  );
-}
-
-function MailAccount() {
-  const { t } = useTexts();
-  const { form } = useInvoicing();
-  return (
-    <>
-      <SettingText name="smtp_host" placeholder="smtp.mitienda.example" />
-      <SettingNumber name="smtp_port" placeholder="465" />
-      <SettingSwitch name="smtp_secure" isUsual />
-      <SettingText name="smtp_user" />
-      <SettingSecret
-        name="smtp_password"
-        placeholder={form.has_smtp_password ? t('invoicing.email.passwordStored') : ''}
-      />
-      <SettingText name="smtp_from_email" type="email" placeholder="facturas@mitienda.example" />
-      <SettingText name="smtp_from_name" />
     </>
   );
 }
@@ -63,9 +55,9 @@ function Message() {
         value={form.invoice_email_subject_template || DEFAULT_SUBJECT}
       />
       <SettingText name="invoice_email_logo_url" type="url" placeholder="https://..." />
-      <SettingTemplate
-        name="invoice_email_html_template"
-        usual={defaultInvoiceEmailTemplate}
+      <TextArea
+        {...useTextSetting('invoice_email_html_template')}
+        value={form.invoice_email_html_template || defaultInvoiceEmailTemplate}
         className="input source"
         rows={14}
         spellCheck={false}

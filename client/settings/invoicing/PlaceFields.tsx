@@ -43,12 +43,12 @@ export function PlaceFields() {
       <SettingChoice
         name="department_code"
         options={[['', t('invoicing.places.chooseDepartment')], ...departments.map(withCode)]}
-        onChoose={selectDepartment}
+        onChange={event => selectDepartment(event.target.value)}
       />
       <SettingChoice
         name="municipality_code"
         options={[['', t('invoicing.places.chooseMunicipality')], ...municipalities.map(withCode)]}
-        onChoose={selectMunicipality}
+        onChange={event => selectMunicipality(event.target.value)}
       />
       {country}
     </>

@@ -1,12 +1,11 @@
-import type { ComponentProps } from 'react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Check } from '../../shell/ui/Choices.tsx';
-import { NumberField, SelectField, TextArea, TextField } from '../../shell/ui/Field.tsx';
+import { NumberField, Options, SelectField, TextField } from '../../shell/ui/Field.tsx';
 import type { NumberSetting, SwitchSetting, TextSetting } from './configuration.ts';
 import { useInvoicing } from './useInvoicingSetup.ts';
 
 /** What ties a control to one text of the set-up. */
-function useTextSetting(name: TextSetting) {
+export function useTextSetting(name: TextSetting) {
   const { t } = useTexts();
   const { form, change } = useInvoicing();
   return {
@@ -37,27 +36,17 @@ export function SettingSecret({ name, ...more }: More<typeof TextField, TextSett
   );
 }
 
-interface Options {
-  name: TextSetting;
+interface SettingChoiceProps extends More<typeof SelectField, TextSetting> {
   options: readonly (readonly [value: string, text: string])[];
   /** What counts until somebody chooses. */
   usual?: string;
-  onChoose?: (value: string) => void;
 }
 
-export function SettingChoice({ name, options, usual = '', onChoose }: Options) {
-  const { value, onChange, ...setting } = useTextSetting(name);
+export function SettingChoice({ name, options, usual = '', ...more }: SettingChoiceProps) {
+  const setting = useTextSetting(name);
   return (
-    <SelectField
-      {...setting}
-      value={value || usual}
-      onChange={event => (onChoose ? onChoose(event.target.value) : onChange(event))}
-    >
-      {options.map(([option, text]) => (
-        <option key={option} value={option}>
-          {text}
-        </option>
-      ))}
+    <SelectField {...setting} value={setting.value || usual} {...more}>
+      <Options of={options} />
     </SelectField>
   );
 }
@@ -93,13 +82,3 @@ export function SettingSwitch({ name, isUsual = false }: { name: SwitchSetting; 
     />
   );
 }
-
-/** A long text that begins with a template of the house. */
-export const SettingTemplate = ({
-  name,
-  usual,
-  ...more
-}: { name: TextSetting; usual: string } & Partial<ComponentProps<'textarea'>>) => {
-  const setting = useTextSetting(name);
-  return <TextArea {...setting} value={setting.value || usual} {...more} />;
-};

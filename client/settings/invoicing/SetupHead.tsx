@@ -2,6 +2,8 @@ import { FileText, RotateCw, SlidersHorizontal } from 'lucide-react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { MayChange } from '../../shell/ui/MayChange.tsx';
+import { CardHead } from '../CardHead.tsx';
+import { WordButton } from '../WordButton.tsx';
 import { useInvoicing } from './useInvoicingSetup.ts';
 
 interface SetupHeadProps {
@@ -16,39 +18,32 @@ export function SetupHead({ showsInvoices, onSwitch }: SetupHeadProps) {
   const refresh = t('invoicing.refresh');
   const other = t(showsInvoices ? 'invoicing.advanced' : 'invoicing.invoicesView');
   return (
-    <div className="list-head reach">
-      <div>
-        <h1 className="title">{t('invoicing.title')}</h1>
-        <p className="note not-phone">
-          {t(showsInvoices ? 'invoicing.invoicesNote' : 'invoicing.setupNote')}
-        </p>
-      </div>
-      <div className="actions">
-        <Button
-          icon={RotateCw}
-          aria-label={refresh}
-          title={refresh}
-          isBusy={loadInvoicingSetup.isPending}
-          onClick={() => loadInvoicingSetup.mutate()}
-        >
-          <span className="word">{refresh}</span>
+    <CardHead
+      className="reach"
+      title={t('invoicing.title')}
+      note={t(showsInvoices ? 'invoicing.invoicesNote' : 'invoicing.setupNote')}
+      hasSpareNote
+    >
+      <WordButton
+        icon={RotateCw}
+        label={refresh}
+        title={refresh}
+        isBusy={loadInvoicingSetup.isPending}
+        onClick={() => loadInvoicingSetup.mutate()}
+      />
+      {onSwitch && (
+        <WordButton
+          icon={showsInvoices ? SlidersHorizontal : FileText}
+          label={other}
+          title={other}
+          onClick={onSwitch}
+        />
+      )}
+      <MayChange resource="settings.additionalSettings">
+        <Button kind="primary" isBusy={isBusy} onClick={() => saveInvoicingConfiguration.mutate()}>
+          {t('common.save')}
         </Button>
-        {onSwitch && (
-          <Button
-            icon={showsInvoices ? SlidersHorizontal : FileText}
-            aria-label={other}
-            title={other}
-            onClick={onSwitch}
-          >
-            <span className="word">{other}</span>
-          </Button>
-        )}
-        <MayChange resource="settings.additionalSettings">
-          <Button kind="primary" isBusy={isBusy} onClick={() => saveInvoicingConfiguration.mutate()}>
-            {t('common.save')}
-          </Button>
-        </MayChange>
-      </div>
-    </div>
+      </MayChange>
+    </CardHead>
   );
 }

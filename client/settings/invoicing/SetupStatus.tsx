@@ -35,7 +35,7 @@ export function SetupStatus() {
             <p>{t('invoicing.status.completeNote')}</p>
           </Notice>
         ) : (
-          <MissingFields missing={missing} />
+          <MissingFields />
         )}
       </Part>
       <Part title={t('invoicing.status.lastError')}>
@@ -56,9 +56,9 @@ export function LastError() {
 }
 
 /** Each of them leads to the control that mends it. */
-function MissingFields({ missing }: { missing: MissingInvoicingField[] }) {
+function MissingFields() {
   const { t } = useTexts();
-  const { goTo } = useInvoicing();
+  const { missing, goTo } = useInvoicing();
   const fix = ({ field, fixStep }: MissingInvoicingField) => {
     flushSync(() => goTo(fixStep));
     document.getElementsByName(field)[0]?.focus();

@@ -19,26 +19,18 @@ import { Tabs } from '../../shell/ui/Tabs.tsx';
 import { CredentialsStep } from './CredentialsStep.tsx';
 import { type InvoicingStep, invoicingSetupSteps } from './configuration.ts';
 import { IssuerFields } from './IssuerFields.tsx';
-import { NumberingFields } from './NumberingFields.tsx';
+import { NumberingStep } from './NumberingStep.tsx';
 import { Part } from './Part.tsx';
 import { SentStep } from './SentStep.tsx';
 import { TestsStep } from './TestsStep.tsx';
 import { useInvoicing } from './useInvoicingSetup.ts';
 
-const ICONS: Record<InvoicingStep, LucideIcon> = {
-  company: Building2,
-  dian: KeyRound,
-  numbering: Hash,
-  tests: FlaskConical,
-  sent: FileCheck,
-};
-
-const PANELS: Record<InvoicingStep, ComponentType> = {
-  company: CompanyStep,
-  dian: CredentialsStep,
-  numbering: NumberingStep,
-  tests: TestsStep,
-  sent: SentStep,
+const STEPS: Record<InvoicingStep, { icon: LucideIcon; panel: ComponentType }> = {
+  company: { icon: Building2, panel: CompanyStep },
+  dian: { icon: KeyRound, panel: CredentialsStep },
+  numbering: { icon: Hash, panel: NumberingStep },
+  tests: { icon: FlaskConical, panel: TestsStep },
+  sent: { icon: FileCheck, panel: SentStep },
 };
 
 /** The road to the first accepted invoice. Every step can be looked at; what needs the others waits for them. */
@@ -66,7 +58,7 @@ export function SetupSteps() {
 function StepPanel({ step }: { step: InvoicingStep }) {
   const { t } = useTexts();
   const { goTo } = useInvoicing();
-  const Panel = PANELS[step];
+  const { panel: Panel } = STEPS[step];
   const position = invoicingSetupSteps.indexOf(step);
   const [previous, next] = [invoicingSetupSteps[position - 1], invoicingSetupSteps[position + 1]];
   return (
@@ -94,7 +86,7 @@ function StepName({ step }: { step: InvoicingStep }) {
   const isLocked = needsOthers && !isReady;
   const count = missing.filter(({ fixStep }) => fixStep === step).length;
   const isDone = !needsOthers && count === 0;
-  const Icon = isLocked ? Lock : isDone ? Check : ICONS[step];
+  const Icon = isLocked ? Lock : isDone ? Check : STEPS[step].icon;
   return (
     <>
       <span className={classes('picture', isDone && 'good')}>
@@ -114,15 +106,6 @@ function CompanyStep() {
   return (
     <Part isWhole title={t('invoicing.parts.company')}>
       <IssuerFields hasType />
-    </Part>
-  );
-}
-
-function NumberingStep() {
-  const { t } = useTexts();
-  return (
-    <Part isWhole title={t('invoicing.parts.numbering')}>
-      <NumberingFields />
     </Part>
   );
 }

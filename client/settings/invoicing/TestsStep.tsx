@@ -4,6 +4,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Check } from '../../shell/ui/Choices.tsx';
 import { Options, SelectField, TextField } from '../../shell/ui/Field.tsx';
+import { FormHead } from '../../shell/ui/FormHead.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import { isAcceptedInvoice } from './documents.ts';
 import { Part } from './Part.tsx';
@@ -65,12 +66,10 @@ export function TestsStep() {
           checked={test.isSigned}
           onChange={event => changeTest({ isSigned: event.target.checked })}
         />
-        <div className="form-head form-part">
-          <div>
-            <h3>{t('invoicing.tests.payload')}</h3>
-            <p className="note">{t('invoicing.tests.payloadNote')}</p>
-          </div>
-          <Button onClick={() => openPayload(true)}>{t('invoicing.tests.editPayload')}</Button>
+        <div className="form-part">
+          <FormHead title={t('invoicing.tests.payload')} note={t('invoicing.tests.payloadNote')}>
+            <Button onClick={() => openPayload(true)}>{t('invoicing.tests.editPayload')}</Button>
+          </FormHead>
         </div>
         <ZipKeyCheck />
       </fieldset>

@@ -1,5 +1,30 @@
+import type { Dictionary } from '../../shell/texts/translator.ts';
+
+export type NumberSetting = 'last_number' | 'numbering_from' | 'numbering_to' | 'smtp_port';
+
+export type SwitchSetting =
+  | 'smtp_enabled'
+  | 'smtp_secure'
+  | 'invoice_email_attach_pdf'
+  | 'invoice_email_attach_xml'
+  | 'invoice_email_attach_zip';
+
+/** Whatever else has a label is a text. */
+export type TextSetting = Exclude<
+  keyof Dictionary['invoicing']['fields'],
+  NumberSetting | SwitchSetting | 'has_certificate'
+>;
+
+/** A number that was cleared is an empty text. */
+type Settings = Partial<
+  Record<TextSetting, string | null> &
+    Record<NumberSetting, number | '' | null> &
+    Record<SwitchSetting, boolean | null>
+>;
+
 /** What a company prepares for its electronic invoices, as the server keeps it. */
-export interface DianSetupConfiguration extends Texts, Numbers, Switches {
+export interface DianSetupConfiguration extends Settings {
+  active?: boolean;
   has_certificate?: boolean;
   certificate_name?: string | null;
   certificate_expires_at?: string | null;
@@ -9,62 +34,6 @@ export interface DianSetupConfiguration extends Texts, Numbers, Switches {
   /** A stand-in on the server accepts the documents: nothing reaches the tax authority. */
   stand_in?: boolean;
 }
-
-type Texts = Partial<
-  Record<
-    | 'identification_number'
-    | 'dv'
-    | 'email'
-    | 'phone'
-    | 'organization_type'
-    | 'tax_regime'
-    | 'address'
-    | 'postal_code'
-    | 'department_code'
-    | 'municipality_code'
-    | 'country_code'
-    | 'environment'
-    | 'software_id'
-    | 'software_pin'
-    | 'test_set_id'
-    | 'technical_key'
-    | 'numbering_prefix'
-    | 'resolution_number'
-    | 'resolution_date'
-    | 'resolution_from'
-    | 'resolution_to'
-    | 'smtp_host'
-    | 'smtp_user'
-    | 'smtp_password'
-    | 'smtp_from_email'
-    | 'smtp_from_name'
-    | 'invoice_email_subject_template'
-    | 'invoice_email_logo_url'
-    | 'invoice_email_html_template',
-    string | null
-  >
->;
-
-/** A number that was cleared is an empty text. */
-type Numbers = Partial<
-  Record<'last_number' | 'numbering_from' | 'numbering_to' | 'smtp_port', number | '' | null>
->;
-
-type Switches = Partial<
-  Record<
-    | 'active'
-    | 'smtp_enabled'
-    | 'smtp_secure'
-    | 'invoice_email_attach_pdf'
-    | 'invoice_email_attach_xml'
-    | 'invoice_email_attach_zip',
-    boolean | null
-  >
->;
-
-export type TextSetting = keyof Texts;
-export type NumberSetting = keyof Numbers;
-export type SwitchSetting = Exclude<keyof Switches, 'active'>;
 
 export const invoicingSetupSteps = ['company', 'dian', 'numbering', 'tests', 'sent'] as const;
 export type InvoicingStep = (typeof invoicingSetupSteps)[number];

@@ -36,7 +36,7 @@ export const isRealInvoice = ({ document_type, environment, full_number }: DianD
 const TELLING = ['error', 'message', 'status_message', 'status_description', 'validation_errors', 'errors'];
 
 /** Whatever shape an answer has, the texts in it that say what is wrong. */
-export function collectDianErrors(value: unknown): string[] {
+function collectDianErrors(value: unknown): string[] {
   if (!value) return [];
   if (Array.isArray(value)) return value.flatMap(collectDianErrors);
   if (typeof value !== 'object') return [String(value)];

@@ -15,7 +15,7 @@ const CONFIGURATION = '/dian/configuration';
 const DOCUMENTS = '/dian/documents';
 
 const post = <Data>(path: string, body?: object) =>
-  request<Data>(path, { method: 'POST', asksOutside: true, ...(body && { body }) });
+  request<Data>(path, { method: 'POST', asksOutside: true, body });
 
 /** What the server does for electronic invoicing, always for the company of the signed-in user. */
 export const electronicInvoicingApi = {
@@ -44,5 +44,5 @@ export const electronicInvoicingApi = {
   sendDocument: (id: number) => post<DianDocument>(`${DOCUMENTS}/${id}/send`),
   refreshStatus: (id: number) => post<DianDocument>(`${DOCUMENTS}/${id}/status`),
   validateZipKey: (zip_key: string, document_id?: number) =>
-    post<ZipKeyStatusResult>('/dian/zipkey/status', { zip_key, ...(document_id && { document_id }) }),
+    post<ZipKeyStatusResult>('/dian/zipkey/status', { zip_key, document_id }),
 };

@@ -10,34 +10,22 @@ import { useDeed } from './useDeed.ts';
 import { readAgain, type useInvoicingForm } from './useInvoicingForm.ts';
 
 /** What the next test document is made of. */
-interface TestDocument {
-  type: DocumentType;
+const FIRST_TEST = {
+  type: 'INVOICE' as DocumentType,
   /** Key or number; empty for a document that comes from the payload alone. */
-  sale: string;
-  isSigned: boolean;
-  /** The invoice that a note corrects. */
-  correctedId: string;
-  /** JSON, as somebody types it. */
-  payload: string;
-}
-
-const FIRST_TEST: TestDocument = {
-  type: 'INVOICE',
   sale: '',
   isSigned: true,
+  /** The invoice that a note corrects. */
   correctedId: '',
+  /** JSON, as somebody types it. */
   payload: JSON.stringify(sampleTestInvoicePayload, null, 2),
 };
+
+type TestDocument = typeof FIRST_TEST;
 
 /** How long the list waits for a mail that is on its way, in milliseconds. */
 const MAIL_PAUSE = 2000;
 const isBeingMailed = ({ email_status }: DianDocument) => email_status === 'SENDING';
-
-const ACTIONS = {
-  sign: electronicInvoicingApi.signDocument,
-  send: electronicInvoicingApi.sendDocument,
-  status: electronicInvoicingApi.refreshStatus,
-};
 
 /** The server says which field it refuses. */
 const isAboutSale = (error: Error | null) =>
@@ -45,7 +33,7 @@ const isAboutSale = (error: Error | null) =>
 
 interface DocumentAction {
   id: number;
-  action: keyof typeof ACTIONS;
+  action: 'signDocument' | 'sendDocument' | 'refreshStatus';
   /** What happens instead where the document would be a real one. */
   onReal?: () => void;
 }
@@ -103,7 +91,7 @@ export function useInvoicingDocuments(
       onReal();
       return undefined;
     }
-    const { data } = await whileListed(ACTIONS[action](id));
+    const { data } = await whileListed(electronicInvoicingApi[action](id));
     return t(`invoicing.documents.${data.credit_note_due ? 'creditNoteDue' : 'done'}`);
   });
 

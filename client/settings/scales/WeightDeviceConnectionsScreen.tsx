@@ -4,11 +4,12 @@ import { useChange } from '../../shell/records/changes.ts';
 import { request } from '../../shell/session/api.ts';
 import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { Button } from '../../shell/ui/Button.tsx';
 import { type Column, DataTable } from '../../shell/ui/DataTable.tsx';
 import { Figures } from '../../shell/ui/Figures.tsx';
 import { RowActions } from '../../shell/ui/RowActions.tsx';
 import { Empty, Notice } from '../../shell/ui/Signs.tsx';
+import { CardHead } from '../CardHead.tsx';
+import { WordButton } from '../WordButton.tsx';
 import { ScaleModal } from './ScaleModal.tsx';
 import { NEW_SCALE, SCALE_TYPES, type Scale, scaleOf } from './scaleForm.ts';
 import { SCALES, useScales, useScaleTest, useWeightUnits } from './scales.ts';
@@ -52,25 +53,17 @@ export default function WeightDeviceConnectionsScreen() {
     ),
   };
   const addButton = mayChange && (
-    <Button kind="primary" icon={Plus} aria-label={t('scales.add')} onClick={() => setOpen({})}>
-      <span className="word">{t('scales.add')}</span>
-    </Button>
+    <WordButton kind="primary" icon={Plus} label={t('scales.add')} onClick={() => setOpen({})} />
   );
 
   return (
     <>
       <ScaleFigures scales={scales.data} hasFailed={scales.isError} />
       <section className="card">
-        <div className="list-head">
-          <div>
-            <h1 className="title">{t('scales.title')}</h1>
-            <p className="note not-phone">{t('scales.note')}</p>
-          </div>
-          <div className="actions">
-            {mayChange && <TestScaleButton isFirst={scales.data?.length === 0} />}
-            {addButton}
-          </div>
-        </div>
+        <CardHead title={t('scales.title')} note={t('scales.note')} hasSpareNote>
+          {mayChange && <TestScaleButton isFirst={scales.data?.length === 0} />}
+          {addButton}
+        </CardHead>
         <div className="card-body">
           <Notice tone="brand" icon={ScaleIcon}>
             <strong>{t('scales.withoutHardware')}</strong>
@@ -132,14 +125,12 @@ function TestScaleButton({ isFirst }: { isFirst: boolean }) {
     failed: t('scales.testNotAdded'),
   });
   return (
-    <Button
+    <WordButton
       icon={FlaskConical}
-      aria-label={t('scales.addTest')}
+      label={t('scales.addTest')}
       isBusy={adding.isPending}
       disabled={units.isPending}
       onClick={() => adding.mutate(testScale)}
-    >
-      <span className="word">{t('scales.addTest')}</span>
-    </Button>
+    />
   );
 }

@@ -1,0 +1,32 @@
+import type { ReactNode } from 'react';
+import { classes } from '../shell/ui/classes.ts';
+
+interface CardHeadProps {
+  title: string;
+  note?: string;
+  /** The note waits for a wide window. */
+  hasSpareNote?: boolean;
+  /** Another card heads the screen. */
+  isPart?: boolean;
+  className?: string;
+  /** Search and filters. */
+  tools?: ReactNode;
+  /** What can be done here. */
+  children?: ReactNode;
+}
+
+/** The heading of a card. */
+export function CardHead(props: CardHeadProps) {
+  const { title, note, hasSpareNote, isPart, className, tools, children } = props;
+  const Title = isPart ? 'h2' : 'h1';
+  return (
+    <div className={classes('list-head', className)}>
+      <div>
+        <Title className="title">{title}</Title>
+        {note && <p className={classes('note', hasSpareNote && 'not-phone')}>{note}</p>}
+      </div>
+      {tools && <div className="tools">{tools}</div>}
+      {children && <div className="actions">{children}</div>}
+    </div>
+  );
+}

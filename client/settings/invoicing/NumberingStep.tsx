@@ -1,0 +1,23 @@
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Part } from './Part.tsx';
+import { SettingNumber, SettingSecret, SettingText } from './SettingFields.tsx';
+
+/** Which numbers the tax authority allows the company to use, and until when. */
+export function NumberingStep() {
+  const { t } = useTexts();
+  return (
+    <Part isWhole title={t('invoicing.parts.numbering')}>
+      <div className="form">
+        <SettingSecret name="technical_key" />
+        <SettingText name="numbering_prefix" />
+        <SettingNumber name="last_number" />
+        <SettingText name="resolution_number" />
+        <SettingText name="resolution_date" type="date" />
+        <SettingText name="resolution_from" type="date" />
+        <SettingText name="resolution_to" type="date" />
+        <SettingNumber name="numbering_from" />
+        <SettingNumber name="numbering_to" />
+      </div>
+    </Part>
+  );
+}
