@@ -1,6 +1,7 @@
 import { History } from 'lucide-react';
 import { useState } from 'react';
 import { useList } from '../shell/records/lists.ts';
+import { useAnswer } from '../shell/records/useAnswer.ts';
 import { useDateTime } from '../shell/session/companySettings.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import type { Tone } from '../shell/ui/classes.ts';
@@ -9,7 +10,6 @@ import { Options } from '../shell/ui/Field.tsx';
 import { ListCard, SearchBox } from '../shell/ui/ListCard.tsx';
 import { Badge, Empty } from '../shell/ui/Signs.tsx';
 import type { Activity } from './records.ts';
-import { useAnswer } from './useAnswer.ts';
 
 const PATH = '/activities';
 

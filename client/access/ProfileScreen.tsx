@@ -1,5 +1,6 @@
 import { KeyRound, Pencil } from 'lucide-react';
 import { useState } from 'react';
+import { useAnswer } from '../shell/records/useAnswer.ts';
 import { useDateTime } from '../shell/session/companySettings.ts';
 import { roleNamesOf } from '../shell/session/permissions.ts';
 import { useRights } from '../shell/session/rights.ts';
@@ -10,7 +11,6 @@ import { DetailsList } from '../shell/ui/DetailsList.tsx';
 import { Badge, Failure, SkeletonLines } from '../shell/ui/Signs.tsx';
 import { ChangePasswordModal } from './ChangePasswordModal.tsx';
 import { ProfileEditModal } from './ProfileEditModal.tsx';
-import { useAnswer } from './useAnswer.ts';
 import './access.css';
 
 export default function ProfileScreen() {

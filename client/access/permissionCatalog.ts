@@ -1,5 +1,5 @@
+import { useAnswer } from '../shell/records/useAnswer.ts';
 import type { PermissionCatalog, PermissionResource } from './records.ts';
-import { useAnswer } from './useAnswer.ts';
 
 /** Everything that a role can allow; it changes with the server's version only. */
 export const usePermissionCatalog = () =>

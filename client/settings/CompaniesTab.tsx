@@ -1,19 +1,19 @@
 import { Building2, CirclePause, CirclePlay, RotateCw } from 'lucide-react';
 import { useState } from 'react';
 import type { listCompanies } from '../../server/services/access/companyService.ts';
-import { useAnswer } from '../access/useAnswer.ts';
 import { toastService } from '../shell/notifications.ts';
 import { useChange } from '../shell/records/changes.ts';
 import type { Answer } from '../shell/records/served.ts';
+import { useAnswer } from '../shell/records/useAnswer.ts';
 import { request } from '../shell/session/api.ts';
 import { useSession } from '../shell/session/session.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { IconButton } from '../shell/ui/Button.tsx';
+import { CardHead } from '../shell/ui/CardHead.tsx';
 import { type Column, DataTable } from '../shell/ui/DataTable.tsx';
 import { ConfirmationDialog } from '../shell/ui/Dialog.tsx';
 import { Badge, Empty } from '../shell/ui/Signs.tsx';
-import { CardHead } from './CardHead.tsx';
-import { WordButton } from './WordButton.tsx';
+import { WordButton } from '../shell/ui/WordButton.tsx';
 
 type ListedCompany = Answer<typeof listCompanies>[number];
 

@@ -4,7 +4,7 @@ import { toastService } from '../shell/notifications.ts';
 import { getConnectionInfo } from '../shell/start/connection.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Badge } from '../shell/ui/Signs.tsx';
-import { WordButton } from './WordButton.tsx';
+import { WordButton } from '../shell/ui/WordButton.tsx';
 import './settings.css';
 
 const PATIENCE = 8000;

@@ -1,16 +1,16 @@
 import { type FormEvent, useState } from 'react';
 import { PasswordField } from '../access/PasswordField.tsx';
-import { useAnswer } from '../access/useAnswer.ts';
 import { toastService } from '../shell/notifications.ts';
 import { useChange } from '../shell/records/changes.ts';
+import { useAnswer } from '../shell/records/useAnswer.ts';
 import { request } from '../shell/session/api.ts';
 import { useSession } from '../shell/session/session.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button } from '../shell/ui/Button.tsx';
+import { CardHead } from '../shell/ui/CardHead.tsx';
 import { TextField } from '../shell/ui/Field.tsx';
 import { MayChange } from '../shell/ui/MayChange.tsx';
 import { Failure, SkeletonLines } from '../shell/ui/Signs.tsx';
-import { CardHead } from './CardHead.tsx';
 
 interface Settings {
   settings: { setting_key: string; setting_value: string | null }[];

@@ -1,8 +1,8 @@
 import { fieldsOf, rulesOf } from '../../shell/records/rules.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
+import { CardHead } from '../../shell/ui/CardHead.tsx';
 import { Options, SelectField, TextArea, TextField } from '../../shell/ui/Field.tsx';
-import { CardHead } from '../CardHead.tsx';
 import { CompanyLogo } from './CompanyLogo.tsx';
 import { CHOICES, type Company, valuesOf } from './companyForm.ts';
 import { useCompanySaving } from './useCompanySaving.ts';

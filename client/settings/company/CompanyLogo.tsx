@@ -4,7 +4,7 @@ import { toastService } from '../../shell/notifications.ts';
 import { pictureAddress } from '../../shell/start/device.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { PicturePicker, useAddressOf } from '../../shell/ui/PicturePicker.tsx';
-import { WordButton } from '../WordButton.tsx';
+import { WordButton } from '../../shell/ui/WordButton.tsx';
 
 interface CompanyLogoProps {
   stored: string | null;

@@ -1,4 +1,4 @@
-import { useAnswer } from '../../access/useAnswer.ts';
+import { useAnswer } from '../../shell/records/useAnswer.ts';
 import { MayChange } from '../../shell/ui/MayChange.tsx';
 import { Failure, SkeletonLines } from '../../shell/ui/Signs.tsx';
 import { CompanyForm } from './CompanyForm.tsx';

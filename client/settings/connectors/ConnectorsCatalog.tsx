@@ -3,11 +3,11 @@ import { useState } from 'react';
 import { toastService } from '../../shell/notifications.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
+import { CardHead } from '../../shell/ui/CardHead.tsx';
 import { Choice } from '../../shell/ui/Choices.tsx';
 import { SearchBox } from '../../shell/ui/ListCard.tsx';
 import { Badge, Empty } from '../../shell/ui/Signs.tsx';
-import { CardHead } from '../CardHead.tsx';
-import { WordButton } from '../WordButton.tsx';
+import { WordButton } from '../../shell/ui/WordButton.tsx';
 import { connectorCatalog } from './connectorCatalog.ts';
 import './connectors.css';
 

@@ -1,7 +1,7 @@
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
+import { CardHead } from '../../shell/ui/CardHead.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
-import { CardHead } from '../CardHead.tsx';
 import { Json } from './EventMarks.tsx';
 
 const EVENTS = [

@@ -1,7 +1,7 @@
 import { Boxes, FileText, type LucideIcon, Package, ShoppingCart } from 'lucide-react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
+import { CardHead } from '../../shell/ui/CardHead.tsx';
 import { Badge, Empty } from '../../shell/ui/Signs.tsx';
-import { CardHead } from '../CardHead.tsx';
 import { formatTraceDate } from './EventMarks.tsx';
 import type { summarizeEntities } from './traceEvents.ts';
 

@@ -1,11 +1,11 @@
 import { RotateCw } from 'lucide-react';
-import { useAnswer } from '../../access/useAnswer.ts';
+import { useAnswer } from '../../shell/records/useAnswer.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
+import { CardHead } from '../../shell/ui/CardHead.tsx';
 import { Figures } from '../../shell/ui/Figures.tsx';
 import { Failure } from '../../shell/ui/Signs.tsx';
 import { Tabs } from '../../shell/ui/Tabs.tsx';
-import { CardHead } from '../CardHead.tsx';
-import { WordButton } from '../WordButton.tsx';
+import { WordButton } from '../../shell/ui/WordButton.tsx';
 import { EventCatalog } from './EventCatalog.tsx';
 import { EventEntities } from './EventEntities.tsx';
 import { EventTimeline } from './EventTimeline.tsx';

@@ -1,9 +1,9 @@
 import { FileText, RotateCw, SlidersHorizontal } from 'lucide-react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
+import { CardHead } from '../../shell/ui/CardHead.tsx';
 import { MayChange } from '../../shell/ui/MayChange.tsx';
-import { CardHead } from '../CardHead.tsx';
-import { WordButton } from '../WordButton.tsx';
+import { WordButton } from '../../shell/ui/WordButton.tsx';
 import { useInvoicing } from './useInvoicingSetup.ts';
 
 interface SetupHeadProps {

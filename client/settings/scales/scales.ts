@@ -1,8 +1,8 @@
 import type { MeasurementUnit } from '../../../server/model/catalog/measurementUnit.ts';
 import type { testConnection } from '../../../server/services/catalog/weightDeviceConnectionService.ts';
-import { useAnswer } from '../../access/useAnswer.ts';
 import { useChange } from '../../shell/records/changes.ts';
 import type { Answer, Row } from '../../shell/records/served.ts';
+import { useAnswer } from '../../shell/records/useAnswer.ts';
 import { request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { formatQuantity } from '../../shell/values/formatting.ts';

@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react';
-import { Button } from '../shell/ui/Button.tsx';
+import { Button } from './Button.tsx';
 
 interface WordButtonProps extends ComponentProps<typeof Button> {
   /** What it does. The word in it may be another one while that is under way. */

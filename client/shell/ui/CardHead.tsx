@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { classes } from '../shell/ui/classes.ts';
+import { classes } from './classes.ts';
 
 interface CardHeadProps {
   title: string;

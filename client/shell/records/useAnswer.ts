@@ -1,5 +1,5 @@
 import { type UseQueryOptions, useQuery } from '@tanstack/react-query';
-import { request } from '../shell/session/api.ts';
+import { request } from '../session/api.ts';
 
 /** What the server has at an address. Whoever refreshes "/settings" has "/settings?company_id=1" read again, too. */
 export const useAnswer = <Data, Shown = Data>(
