@@ -157,7 +157,6 @@ export const refusals: typeof es.refusals = {
   'Ya existe un ciclo administrativo abierto para este punto': 'This terminal already has an open cycle',
   'El ciclo administrativo está cerrado': 'The cycle is closed',
   'El ciclo administrativo ya está cerrado': 'The cycle is already closed',
-  'El ciclo administrativo no existe': 'This cycle does not exist any more',
   'Ya existe {{what}} con ese código': 'This code is already in use',
   'Fondo no encontrado': 'This fund does not exist any more',
   'Categoría no encontrada': 'This category does not exist any more',
