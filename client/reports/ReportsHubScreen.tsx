@@ -1,29 +1,9 @@
-import {
-  ArrowLeftRight,
-  ChartColumn,
-  type LucideIcon,
-  Package,
-  ShoppingCart,
-  Table2,
-  TriangleAlert,
-} from 'lucide-react';
+import { ChartColumn, type LucideIcon, Table2 } from 'lucide-react';
 import { Link } from 'react-router';
-import type { TextKey } from '../shell/texts/translator.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import '../shell/ui/lists.css';
+import { REPORTS } from './frame/reports.ts';
 import './reports.css';
-
-const REPORTS: readonly [path: string, icon: LucideIcon, title: TextKey, note: TextKey][] = [
-  ['selling-report', ShoppingCart, 'reports.sellingReport', 'reports.sellingReportDesc'],
-  ['critical-stock-levels', Package, 'reports.criticalStockLevels', 'reports.criticalStockItemsDesc'],
-  ['zero-quantity-alerts', TriangleAlert, 'reports.zeroQuantityAlerts', 'reports.zeroQuantityItemsDesc'],
-  [
-    'supplier-supply-analysis',
-    ArrowLeftRight,
-    'reports.supplierSupplyAnalysis',
-    'reports.supplierDetailsDesc',
-  ],
-];
 
 /** The way to each report, as a table and as a chart. */
 export default function ReportsHubScreen() {
@@ -34,7 +14,7 @@ export default function ReportsHubScreen() {
         <h1 className="title">{t('reports.title')}</h1>
       </div>
       <ul className="parted report-doors">
-        {REPORTS.map(([path, Icon, title, note]) => {
+        {Object.entries(REPORTS).map(([path, { icon: Icon, title, promise }]) => {
           const way = (to: string, label: string, Sign: LucideIcon) => (
             <Link className="button only-icon" to={to} title={label} aria-label={`${t(title)}: ${label}`}>
               <Sign aria-hidden />
@@ -47,7 +27,7 @@ export default function ReportsHubScreen() {
               </span>
               <div>
                 <h2>{t(title)}</h2>
-                <p className="note">{t(note)}</p>
+                <p className="note">{t(promise)}</p>
               </div>
               <div className="ways">
                 {way(`/reports/${path}`, t('reports.viewTable'), Table2)}

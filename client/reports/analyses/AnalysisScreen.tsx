@@ -1,35 +1,41 @@
 import { ArrowLeft, PackageSearch, Unplug } from 'lucide-react';
 import { Link } from 'react-router';
-import { useList } from '../../shell/records/lists.ts';
+import { type Reading, useList } from '../../shell/records/lists.ts';
 import { useDate } from '../../shell/session/companySettings.ts';
+import type { Dictionary, TextKey } from '../../shell/texts/translator.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
+import type { Tone } from '../../shell/ui/classes.ts';
 import { type Column, DataTable } from '../../shell/ui/DataTable.tsx';
-import { type Figure, Figures } from '../../shell/ui/Figures.tsx';
+import { Figures } from '../../shell/ui/Figures.tsx';
 import { ListCard, type Noun, SearchBox } from '../../shell/ui/ListCard.tsx';
 import { Empty, Failure } from '../../shell/ui/Signs.tsx';
 import { plainText } from '../../shell/values/plainText.ts';
 import { AiPreparingSplash } from './AiPreparingSplash.tsx';
 import { ApiKeyErrorPanel } from './ApiKeyErrorPanel.tsx';
-import { type AnalysisReading, troubleOf, useAnalysis } from './useAnalysis.ts';
+import type { Results, Rows } from './records.ts';
+import { troubleOf, useAnalysis } from './useAnalysis.ts';
 import './analyses.css';
 
-interface AnalysisScreenProps<Result, Row extends object> {
+/** The figures or the columns for which an analysis has texts. */
+type Named<
+  Name extends keyof Results,
+  Group extends 'metrics' | 'headers',
+> = keyof Dictionary['ai'][Name][Group] & string;
+
+interface AnalysisScreenProps<Name extends keyof Results> {
+  /** Under which its texts stand. */
+  name: Name;
   path: string;
-  texts: {
-    title: string;
-    /** What is being prepared. */
-    preparing: string;
-    search: string;
-    noun: Noun;
-    /** What it means when the analysis has found nothing. */
-    empty: string;
-  };
-  figuresOf: (result: Result) => readonly Figure[];
-  rowsOf: (result: Result) => readonly Row[];
-  keyOf: (row: Row) => string | number;
+  figuresOf: (
+    result: Results[Name],
+  ) => readonly (readonly [name: Named<Name, 'metrics'>, value: string, tone?: Tone])[];
+  rowsOf: (result: Results[Name]) => Rows[Name][];
+  keyOf: (row: Rows[Name]) => string | number;
+  search: TextKey;
   /** The texts of a row in which the search looks. */
-  searchedIn: (row: Row) => readonly (string | null)[];
-  columns: readonly Column<Row>[];
+  searchedIn: (row: Rows[Name]) => readonly (string | null)[];
+  noun: Noun;
+  columns: readonly (Column<Rows[Name]> & { title: Named<Name, 'headers'> })[];
 }
 
 /** Making texts plain takes longer than looking into them, and a shop can have thousands of products. */
@@ -42,52 +48,61 @@ function plainTextOf<Row extends object>(row: Row, textsOf: (row: Row) => readon
 }
 
 /** The screen of an analysis: what it found in figures, and then row by row. */
-export function AnalysisScreen<Result extends { generated_at: string }, Row extends object>(
-  props: AnalysisScreenProps<Result, Row>,
-) {
-  const { path, texts, figuresOf, rowsOf, keyOf, searchedIn, columns } = props;
+export function AnalysisScreen<Name extends keyof Results>(props: AnalysisScreenProps<Name>) {
+  const { name, path, figuresOf, rowsOf, keyOf, search, searchedIn, noun, columns } = props;
   const { t } = useTexts();
   const writeDate = useDate();
-  const analysis = useAnalysis<Result>(path);
+  const analysis = useAnalysis<Results[Name]>(path);
   const { data } = analysis;
   const rows = {
     ...analysis,
-    data: data && [...rowsOf(data)],
+    data: data && rowsOf(data),
     narrowedBy: undefined,
-    isFound: (row: Row, search: string) => plainTextOf(row, searchedIn).includes(plainText(search)),
+    isFound: (row: Rows[Name], search: string) => plainTextOf(row, searchedIn).includes(plainText(search)),
   };
-  const list = useList<Row>(path, { pageSize: 10, among: rows });
+  const list = useList<Rows[Name]>(path, { pageSize: 10, among: rows });
+  const nameOf = (group: 'metrics' | 'headers', text: string) => t(`ai.${name}.${group}.${text}` as TextKey);
 
   if (!data) {
     return (
       <section className="card">
         <div className="list-head">
-          <h1 className="title">{texts.title}</h1>
+          <h1 className="title">{t(`ai.${name}.title`)}</h1>
           <div className="actions">
             <BackLink />
           </div>
         </div>
-        <WithoutResult analysis={analysis} preparing={texts.preparing} />
+        <WithoutResult analysis={analysis} preparing={t(`ai.${name}.splashSubtext`)} />
       </section>
     );
   }
   return (
     <>
-      <Figures figures={figuresOf(data)} hasFailed={false} />
+      <Figures
+        figures={figuresOf(data).map(([text, value, tone]) => ({
+          label: nameOf('metrics', text),
+          value,
+          tone,
+        }))}
+        hasFailed={false}
+      />
       <ListCard
-        title={texts.title}
+        title={t(`ai.${name}.title`)}
         note={`${t('ai.crossSell.metrics.generatedAt')} ${writeDate(data.generated_at)}`}
-        noun={texts.noun}
+        noun={noun}
         list={list}
         action={<BackLink />}
-        tools={<SearchBox search={list.search} label={texts.search} />}
+        tools={<SearchBox search={list.search} label={t(search)} />}
       >
         <DataTable
           query={list.rows}
-          columns={columns}
+          columns={columns.map(column => ({ ...column, title: nameOf('headers', column.title) }))}
           keyOf={keyOf}
           empty={
-            <Empty icon={PackageSearch} title={list.search.text ? t('ai.common.notFound') : texts.empty} />
+            <Empty
+              icon={PackageSearch}
+              title={t(list.search.text ? 'ai.common.notFound' : `ai.${name}.empty`)}
+            />
           }
         />
       </ListCard>
@@ -106,15 +121,15 @@ const BackLink = () => {
 };
 
 /** What stands in the place of a result: it is being prepared, or why there is none. */
-function WithoutResult({ analysis, preparing }: { analysis: AnalysisReading; preparing: string }) {
+function WithoutResult({ analysis, preparing }: { analysis: Reading<unknown>; preparing: string }) {
   const { t } = useTexts();
   const { isFetching, error } = analysis;
   if (isFetching) return <AiPreparingSplash subtext={preparing} />;
-  switch (troubleOf(error)) {
+  const trouble = troubleOf(error);
+  switch (trouble) {
     case 'keyMissing':
-      return <ApiKeyErrorPanel isRefused={false} />;
     case 'keyRefused':
-      return <ApiKeyErrorPanel isRefused />;
+      return <ApiKeyErrorPanel isRefused={trouble === 'keyRefused'} />;
     case 'switchedOff':
       return <Empty icon={Unplug} title={t('ai.common.switchedOff')} />;
     case 'noData':

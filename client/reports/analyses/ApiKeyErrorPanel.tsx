@@ -1,30 +1,33 @@
-import { Brain, KeyRound, type LucideIcon, Settings } from 'lucide-react';
+import { Brain, KeyRound, Settings } from 'lucide-react';
 import { Link } from 'react-router';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
+
+const STEPS = [
+  ['getApiKey', Brain],
+  ['configureSettings', Settings],
+] as const;
 
 /** What to do when the language model has no key of the company, or does not accept it. */
 export function ApiKeyErrorPanel({ isRefused }: { isRefused: boolean }) {
   const { t } = useTexts();
   const { hasPermission } = usePermissions();
+  const trouble = isRefused ? 'apiKeyRefused' : 'apiKeyMissing';
   return (
     <div className="empty key-panel" role="alert">
       <KeyRound aria-hidden className="large" />
-      <h2>{t(`ai.demandForecasting.errors.${isRefused ? 'apiKeyRefused' : 'apiKeyMissing'}`)}</h2>
-      <p className="note">
-        {t(`ai.demandForecasting.errors.${isRefused ? 'apiKeyRefusedDesc' : 'apiKeyMissingDesc'}`)}
-      </p>
+      <h2>{t(`ai.demandForecasting.errors.${trouble}`)}</h2>
+      <p className="note">{t(`ai.demandForecasting.errors.${trouble}Desc`)}</p>
       <ol>
-        <Step
-          icon={Brain}
-          title={t('ai.demandForecasting.errors.getApiKeyTitle')}
-          note={t('ai.demandForecasting.errors.getApiKeyDesc')}
-        />
-        <Step
-          icon={Settings}
-          title={t('ai.demandForecasting.errors.configureSettingsTitle')}
-          note={t('ai.demandForecasting.errors.configureSettingsDesc')}
-        />
+        {STEPS.map(([step, Icon]) => (
+          <li key={step}>
+            <Icon aria-hidden />
+            <div>
+              <strong>{t(`ai.demandForecasting.errors.${step}Title`)}</strong>
+              <p className="note">{t(`ai.demandForecasting.errors.${step}Desc`)}</p>
+            </div>
+          </li>
+        ))}
       </ol>
       {hasPermission('settings.additionalSettings', 'read') && (
         <Link className="button primary" to="/organization-settings">
@@ -34,17 +37,5 @@ export function ApiKeyErrorPanel({ isRefused }: { isRefused: boolean }) {
       )}
       <p className="note">{t('ai.demandForecasting.errors.footerInfo')}</p>
     </div>
-  );
-}
-
-function Step({ icon: Icon, title, note }: { icon: LucideIcon; title: string; note: string }) {
-  return (
-    <li>
-      <Icon aria-hidden />
-      <div>
-        <strong>{title}</strong>
-        <p className="note">{note}</p>
-      </div>
-    </li>
   );
 }

@@ -4,36 +4,28 @@ import { Badge } from '../../shell/ui/Signs.tsx';
 import { AnalysisScreen } from './AnalysisScreen.tsx';
 import { namedFigure } from './cells.tsx';
 import { writeShare, writeWhole } from './numbers.ts';
-import { type Offer, offersOf } from './offers.ts';
-import type { CrossSell } from './records.ts';
+import { offersOf } from './offers.ts';
 
 export default function CrossSellBundlesScreen() {
   const { t } = useTexts();
   const writeDate = useDate();
   return (
-    <AnalysisScreen<CrossSell, Offer>
+    <AnalysisScreen
+      name="crossSell"
       path="/cross-sell"
-      texts={{
-        title: t('ai.crossSell.title'),
-        preparing: t('ai.crossSell.splashSubtext'),
-        search: t('ai.crossSell.searchPlaceholder'),
-        noun: 'bundles',
-        empty: t('ai.crossSell.empty'),
-      }}
       figuresOf={({ suggestions, bundles, generated_at }) => [
-        { label: t('ai.crossSell.metrics.suggestions'), value: writeWhole(suggestions.length) },
-        { label: t('ai.crossSell.metrics.bundles'), value: writeWhole(bundles.length) },
-        {
-          label: t('ai.crossSell.metrics.generatedAt'),
-          value: writeDate(generated_at),
-        },
+        ['suggestions', writeWhole(suggestions.length)],
+        ['bundles', writeWhole(bundles.length)],
+        ['generatedAt', writeDate(generated_at)],
       ]}
       rowsOf={offersOf}
       keyOf={({ key }) => key}
+      search="ai.crossSell.searchPlaceholder"
       searchedIn={({ label }) => [label]}
+      noun="bundles"
       columns={[
         {
-          title: t('ai.crossSell.headers.suggestionOrBundle'),
+          title: 'suggestionOrBundle',
           place: 'item-cell',
           cell: ({ isBundle, label, products }) => (
             <>
@@ -45,14 +37,10 @@ export default function CrossSellBundlesScreen() {
             </>
           ),
         },
-        { title: t('ai.crossSell.headers.products'), cell: ({ products }) => products },
+        { title: 'products', cell: ({ products }) => products },
+        { title: 'affinity', isAmount: true, cell: ({ affinity }) => writeShare(affinity) },
         {
-          title: t('ai.crossSell.headers.affinity'),
-          isAmount: true,
-          cell: ({ affinity }) => writeShare(affinity),
-        },
-        {
-          title: t('ai.crossSell.headers.aovLift'),
+          title: 'aovLift',
           place: 'figure',
           isAmount: true,
           cell: ({ lift }) => namedFigure(t('ai.crossSell.headers.aovLift'), writeShare(lift)),

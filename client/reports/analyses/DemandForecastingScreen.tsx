@@ -1,73 +1,41 @@
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import type { Tone } from '../../shell/ui/classes.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { AnalysisScreen } from './AnalysisScreen.tsx';
-import { namedFigure, productColumn, productSearch } from './cells.tsx';
+import { namedFigure, ofProducts, ProductCell } from './cells.tsx';
 import { writeNumber, writeWhole } from './numbers.ts';
-import type { DemandForecast, Forecast } from './records.ts';
+import type { Rows } from './records.ts';
 
 const CONFIDENCE_TONES = { HIGH: 'good', MEDIUM: 'warn', LOW: undefined } as const;
-const RISK_TONES = { STOCKOUT_RISK: 'bad', OVERSTOCK_RISK: 'warn', OK: 'good' } satisfies Record<
-  string,
-  Tone
->;
+const RISK_TONES = { STOCKOUT_RISK: 'bad', OVERSTOCK_RISK: 'warn', OK: 'good' } as const;
 
 export default function DemandForecastingScreen() {
   const { t } = useTexts();
-  const riskOf = ({ risk_indicators }: Forecast) => {
-    const risk = risk_indicators[0] ?? 'OK';
-    return <Badge tone={RISK_TONES[risk]}>{t(`ai.demandForecasting.risks.${risk}`)}</Badge>;
-  };
   return (
-    <AnalysisScreen<DemandForecast, Forecast>
+    <AnalysisScreen
+      {...ofProducts}
+      name="demandForecasting"
       path="/forecast"
-      texts={{
-        title: t('ai.demandForecasting.title'),
-        preparing: t('ai.demandForecasting.splashSubtext'),
-        search: t('ai.common.searchPlaceholder'),
-        noun: 'products',
-        empty: t('ai.demandForecasting.empty'),
-      }}
       figuresOf={({ summary }) => [
-        {
-          label: t('ai.demandForecasting.metrics.productsAnalyzed'),
-          value: String(summary.total_products_analyzed),
-        },
-        {
-          label: t('ai.demandForecasting.metrics.stockoutRisk'),
-          value: String(summary.products_with_stockout_risk),
-          tone: 'bad',
-        },
-        {
-          label: t('ai.demandForecasting.metrics.overstockRisk'),
-          value: String(summary.products_with_overstock_risk),
-          tone: 'warn',
-        },
+        ['productsAnalyzed', String(summary.total_products_analyzed)],
+        ['stockoutRisk', String(summary.products_with_stockout_risk), 'bad'],
+        ['overstockRisk', String(summary.products_with_overstock_risk), 'warn'],
       ]}
       rowsOf={({ forecasts }) => forecasts}
-      keyOf={({ product_id }) => product_id}
-      searchedIn={productSearch}
       columns={[
-        productColumn(t('ai.demandForecasting.headers.product'), {
-          onPhone: forecast => <Periods forecast={forecast} />,
-        }),
         {
-          title: t('ai.demandForecasting.headers.current'),
-          isAmount: true,
-          isSpare: true,
-          cell: ({ current_inventory }) => writeWhole(current_inventory),
+          title: 'product',
+          place: 'item-cell',
+          cell: forecast => (
+            <ProductCell product={forecast}>
+              <Periods forecast={forecast} />
+            </ProductCell>
+          ),
         },
+        { title: 'current', isAmount: true, isSpare: true, cell: row => writeWhole(row.current_inventory) },
+        { title: 'available', isAmount: true, cell: row => writeWhole(row.available_inventory) },
+        { title: 'forecastPeriods', cell: forecast => <Periods forecast={forecast} /> },
         {
-          title: t('ai.demandForecasting.headers.available'),
-          isAmount: true,
-          cell: ({ available_inventory }) => writeWhole(available_inventory),
-        },
-        {
-          title: t('ai.demandForecasting.headers.forecastPeriods'),
-          cell: forecast => <Periods forecast={forecast} />,
-        },
-        {
-          title: t('ai.demandForecasting.headers.confidence'),
+          title: 'confidence',
           cell: ({ confidence }) =>
             confidence && (
               <Badge tone={CONFIDENCE_TONES[confidence]}>
@@ -75,33 +43,28 @@ export default function DemandForecastingScreen() {
               </Badge>
             ),
         },
-        { title: t('ai.demandForecasting.headers.risk'), place: 'detail', cell: riskOf },
         {
-          title: t('ai.demandForecasting.headers.daysInventory'),
-          isAmount: true,
-          cell: ({ days_of_inventory }) => writeWhole(days_of_inventory),
+          title: 'risk',
+          place: 'detail',
+          cell: ({ risk_indicators }) => {
+            const risk = risk_indicators[0] ?? 'OK';
+            return <Badge tone={RISK_TONES[risk]}>{t(`ai.demandForecasting.risks.${risk}`)}</Badge>;
+          },
         },
+        { title: 'daysInventory', isAmount: true, cell: row => writeWhole(row.days_of_inventory) },
         {
-          title: t('ai.demandForecasting.headers.reorderQty'),
+          title: 'reorderQty',
           place: 'figure',
           isAmount: true,
-          cell: ({ recommended_reorder_quantity }) =>
-            namedFigure(
-              t('ai.demandForecasting.headers.reorderQty'),
-              writeWhole(recommended_reorder_quantity),
-            ),
+          cell: ({ recommended_reorder_quantity: quantity }) =>
+            namedFigure(t('ai.demandForecasting.headers.reorderQty'), writeWhole(quantity)),
         },
+        { title: 'reorderPoint', isAmount: true, isSpare: true, cell: row => writeWhole(row.reorder_point) },
         {
-          title: t('ai.demandForecasting.headers.reorderPoint'),
+          title: 'avgMonthly',
           isAmount: true,
           isSpare: true,
-          cell: ({ reorder_point }) => writeWhole(reorder_point),
-        },
-        {
-          title: t('ai.demandForecasting.headers.avgMonthly'),
-          isAmount: true,
-          isSpare: true,
-          cell: ({ historical_avg_monthly_sales }) => writeWhole(historical_avg_monthly_sales),
+          cell: row => writeWhole(row.historical_avg_monthly_sales),
         },
       ]}
     />
@@ -109,7 +72,7 @@ export default function DemandForecastingScreen() {
 }
 
 /** How much will be sold in one, two and three months, and on each day of them. */
-function Periods({ forecast }: { forecast: Forecast }) {
+function Periods({ forecast }: { forecast: Rows['demandForecasting'] }) {
   const { t } = useTexts();
   const periods = [
     [t('ai.demandForecasting.forecastDays.short30'), forecast.forecast_30_days],

@@ -1,38 +1,38 @@
 import type { ReactNode } from 'react';
-import type { Column } from '../../shell/ui/DataTable.tsx';
 
 interface Product {
+  product_id: number;
   product_name: string;
   sku: string | null;
   category: string | null;
 }
 
-interface ProductDetails<Row> {
+interface ProductCellProps {
+  product: Product;
   /** A word before the name. */
-  markOf?: (row: Row) => ReactNode;
-  adviceOf?: (row: Row) => ReactNode;
+  mark?: ReactNode;
+  advice?: string;
   /** What other columns tell, which a phone has not. */
-  onPhone?: (row: Row) => ReactNode;
+  children?: ReactNode;
 }
 
 /** The product that a row is about. */
-export const productColumn = <Row extends Product>(
-  title: string,
-  { markOf, adviceOf, onPhone }: ProductDetails<Row> = {},
-): Column<Row> => ({
-  title,
-  place: 'item-cell',
-  cell: row => (
-    <>
-      {markOf?.(row)} <strong>{row.product_name}</strong>
-      <p className="note">{[row.sku || '-', row.category].filter(Boolean).join(' • ')}</p>
-      {adviceOf && <p className="note">{adviceOf(row)}</p>}
-      {onPhone && <div className="note phone-only">{onPhone(row)}</div>}
-    </>
-  ),
-});
+export const ProductCell = ({ product, mark, advice, children }: ProductCellProps) => (
+  <>
+    {mark} <strong>{product.product_name}</strong>
+    <p className="note">{[product.sku || '-', product.category].filter(Boolean).join(' • ')}</p>
+    {advice && <p className="note">{advice}</p>}
+    {children && <div className="note phone-only">{children}</div>}
+  </>
+);
 
-export const productSearch = ({ product_name, sku, category }: Product) => [product_name, sku, category];
+/** What the analyses of single products have in common. */
+export const ofProducts = {
+  keyOf: ({ product_id }: Product) => product_id,
+  search: 'ai.common.searchPlaceholder',
+  searchedIn: ({ product_name, sku, category }: Product) => [product_name, sku, category],
+  noun: 'products',
+} as const;
 
 /** A figure that stands alone on a phone, with what it means. */
 export const namedFigure = (name: string, figure: ReactNode) => (

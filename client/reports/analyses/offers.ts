@@ -1,4 +1,6 @@
-import type { Bundle, CrossSell, Suggestion } from './records.ts';
+import type { Results } from './records.ts';
+
+type CrossSell = Results['crossSell'];
 
 /** One thing to offer: a product to whoever takes another, or several in one bundle. */
 export interface Offer {
@@ -16,16 +18,12 @@ export const offersOf = ({ suggestions, bundles }: CrossSell): Offer[] => [
   ...bundles.map(offerOfBundle),
 ];
 
-function offerOfSuggestion(suggestion: Suggestion, position: number): Offer {
+function offerOfSuggestion(suggestion: CrossSell['suggestions'][number], position: number): Offer {
   const { product_a, product_b, product_a_name, product_b_name } = suggestion;
-  const names = new Map([
-    [product_a, product_a_name],
-    [product_b, product_b_name],
-  ]);
   return {
     key: `s:${position}`,
     isBundle: false,
-    label: withNames(suggestion.suggestion, names),
+    label: withNames(suggestion.suggestion, [product_a, product_b], [product_a_name, product_b_name]),
     products: `${product_a_name} • ${product_b_name}`,
     affinity: suggestion.affinity,
     lift: suggestion.expected_aov_lift_pct,
@@ -33,14 +31,13 @@ function offerOfSuggestion(suggestion: Suggestion, position: number): Offer {
 }
 
 function offerOfBundle(
-  { products, product_names, label, expected_aov_lift_pct }: Bundle,
+  { products, product_names, label, expected_aov_lift_pct }: CrossSell['bundles'][number],
   position: number,
 ): Offer {
-  const names = new Map(products.map((product, index) => [product, product_names[index] ?? '']));
   return {
     key: `b:${position}`,
     isBundle: true,
-    label: withNames(label, names),
+    label: withNames(label, products, product_names),
     products: product_names.join(', '),
     affinity: null,
     lift: expected_aov_lift_pct,
@@ -48,5 +45,5 @@ function offerOfBundle(
 }
 
 /** The model was shown no names, and writes "product 12" or "producto 12". */
-const withNames = (text: string | null, names: Map<number, string>) =>
-  (text ?? '').replace(/\bproducto? (\d+)/gi, (words, key) => names.get(Number(key)) || words);
+const withNames = (text: string | null, products: readonly number[], names: readonly string[]) =>
+  (text ?? '').replace(/\bproducto? (\d+)/gi, (words, key) => names[products.indexOf(Number(key))] || words);

@@ -5,27 +5,28 @@ import type { productPerformance } from '../../../server/services/reports/analys
 import type { slowMoving } from '../../../server/services/reports/analyses/slowMovingService.ts';
 import type { stockoutImpact } from '../../../server/services/reports/analyses/stockoutImpactService.ts';
 import type { Served } from '../../shell/records/served.ts';
+import type { Offer } from './offers.ts';
 
-/** What an analysis answers. */
 type ResultOf<Analysis extends { result: (...given: never[]) => unknown }> = Served<
   ReturnType<Analysis['result']>
 > & { generated_at: string };
 
-export type DemandForecast = ResultOf<typeof demandForecast>;
-export type Forecast = DemandForecast['forecasts'][number];
+/** What each analysis answers, under the name of its texts. */
+export interface Results {
+  demandForecasting: ResultOf<typeof demandForecast>;
+  stockOutImpact: ResultOf<typeof stockoutImpact>;
+  priceOptimization: ResultOf<typeof priceOptimization>;
+  productPerformance: ResultOf<typeof productPerformance>;
+  slowMoving: ResultOf<typeof slowMoving>;
+  crossSell: ResultOf<typeof crossSell>;
+}
 
-export type PriceAdvice = ResultOf<typeof priceOptimization>;
-export type Recommendation = PriceAdvice['recommendations'][number];
-
-export type Performance = ResultOf<typeof productPerformance>;
-export type RatedProduct = Performance['products'][number];
-
-export type SlowStock = ResultOf<typeof slowMoving>;
-export type SlowProduct = SlowStock['alerts'][number];
-
-export type StockoutImpact = ResultOf<typeof stockoutImpact>;
-export type Impact = StockoutImpact['impacts'][number];
-
-export type CrossSell = ResultOf<typeof crossSell>;
-export type Suggestion = CrossSell['suggestions'][number];
-export type Bundle = CrossSell['bundles'][number];
+/** What it tells row by row. */
+export interface Rows {
+  demandForecasting: Results['demandForecasting']['forecasts'][number];
+  stockOutImpact: Results['stockOutImpact']['impacts'][number];
+  priceOptimization: Results['priceOptimization']['recommendations'][number];
+  productPerformance: Results['productPerformance']['products'][number];
+  slowMoving: Results['slowMoving']['alerts'][number];
+  crossSell: Offer;
+}

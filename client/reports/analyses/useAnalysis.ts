@@ -1,14 +1,11 @@
 import { useQuery } from '@tanstack/react-query';
 import type { AnalysisTrouble } from '../../../server/services/reports/analyses/analysisService.ts';
-import type { Reading } from '../../shell/records/lists.ts';
 import { RequestError, request } from '../../shell/session/api.ts';
 
 /** What is being prepared can be read before it gives way to the result. */
 const SHORTEST_WAIT = 5000;
 
 const pause = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds));
-
-export type AnalysisReading = Reading<unknown>;
 
 /** Why there is no result, where the server knows it. */
 export const troubleOf = (error: unknown) =>

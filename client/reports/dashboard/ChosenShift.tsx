@@ -3,6 +3,7 @@ import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
+import { PartHead } from '../frame/PartHead.tsx';
 import type { Shift } from './stats.ts';
 import { useClock } from './useClock.ts';
 
@@ -22,11 +23,10 @@ export function ChosenShift({ shift }: { shift: Shift }) {
   ];
   return (
     <section className="card chosen">
-      <header className="card-head">
-        <div>
-          <h2>{t('dashboard.chosenShift')}</h2>
-          <p className="note">{t('dashboard.session', { session: session_id, terminal: terminal_id })}</p>
-        </div>
+      <PartHead
+        title={t('dashboard.chosenShift')}
+        note={t('dashboard.session', { session: session_id, terminal: terminal_id })}
+      >
         {shift.status === 'OPEN' ? (
           <Badge tone="good">
             <CircleDot aria-hidden className="small" />
@@ -35,7 +35,7 @@ export function ChosenShift({ shift }: { shift: Shift }) {
         ) : (
           <Badge>{t('dashboard.isClosed')}</Badge>
         )}
-      </header>
+      </PartHead>
       <dl className="figures">
         {figures.map(([label, value]) => (
           <div key={label}>

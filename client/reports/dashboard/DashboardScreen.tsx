@@ -2,6 +2,7 @@ import { useState } from 'react';
 import type { Translate } from '../../shell/texts/translator.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
+import { PartHead } from '../frame/PartHead.tsx';
 import { PeriodCard } from '../period/PeriodCard.tsx';
 import { type PeriodFilter, periodParameters } from '../period/period.ts';
 import { useScope } from '../scope/useScope.ts';
@@ -46,13 +47,9 @@ export default function DashboardScreen() {
       {reading.error && <OldFigures reading={reading} since={stats.now} />}
       <DashboardKpiCards stats={stats} />
       <section className="card timeline">
-        <header className="card-head">
-          <div>
-            <h2>{t('dashboard.timeline')}</h2>
-            <p className="note">{t(`dashboard.timelineOf.${stats.period.type}`)}</p>
-          </div>
+        <PartHead title={t('dashboard.timeline')} note={t(`dashboard.timelineOf.${stats.period.type}`)}>
           <Badge>{caption}</Badge>
-        </header>
+        </PartHead>
         <ShiftTimeline
           stats={stats}
           selectedDay={day}

@@ -3,6 +3,8 @@ import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
+import { PartHead } from '../frame/PartHead.tsx';
+import { sumOf } from '../frame/reportRows.ts';
 import type { CashierSales, MethodSales, TopProduct } from './stats.ts';
 
 interface RankingProps {
@@ -74,16 +76,12 @@ function Ranking({ title, note, empty, caption, rows }: RankingCardProps) {
   const { t } = useTexts();
   const money = useMoney();
   const ranked = rows.toSorted((a, b) => b.amount - a.amount);
-  const total = rows.reduce((sum, { amount }) => sum + amount, 0);
+  const total = sumOf(rows, ({ amount }) => amount);
   return (
     <section className="card half">
-      <header className="card-head">
-        <div>
-          <h2>{title}</h2>
-          <p className="note">{note}</p>
-        </div>
+      <PartHead title={title} note={note}>
         {ranked[0] && <Badge>{t('dashboard.leader', { caption, name: ranked[0].name })}</Badge>}
-      </header>
+      </PartHead>
       {ranked.length === 0 && <p className="card-body note">{empty}</p>}
       <ol className="card-body ranking">
         {ranked.map(({ key, name, note, amount, profit }, index) => {
@@ -116,12 +114,7 @@ export function TopProducts({ products }: { products: readonly TopProduct[] }) {
   const money = useMoney();
   return (
     <section className="card best">
-      <header className="card-head">
-        <div>
-          <h2>{t('dashboard.topProducts')}</h2>
-          <p className="note">{t('dashboard.topProductsNote')}</p>
-        </div>
-      </header>
+      <PartHead title={t('dashboard.topProducts')} note={t('dashboard.topProductsNote')} />
       {products.length === 0 && <p className="card-body note">{t('dashboard.noTopProducts')}</p>}
       <ol className="card-body ranking">
         {products.map((product, index) => (

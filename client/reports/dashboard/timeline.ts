@@ -45,7 +45,7 @@ interface Stay {
 }
 
 /** The hours of a day that hold sessions, with one more on each side. */
-export function computeHourWindows(stays: readonly Pick<Stay, 'start' | 'end'>[], day: number) {
+function computeHourWindows(stays: readonly Pick<Stay, 'start' | 'end'>[], day: number) {
   const windows: HourWindow[] = [];
   const present = stays.filter(({ start, end }) => end >= day && start < day + DAY);
   for (const { start, end } of present.toSorted((a, b) => a.start - b.start)) {
@@ -104,7 +104,7 @@ function fillSight<Day extends { key: string; width: number }>(days: readonly Da
   return shown[0];
 }
 
-export type TimelineDay = ReturnType<typeof layOutDays>['days'][number];
+type TimelineDay = ReturnType<typeof layOutDays>['days'][number];
 
 /** The labels of a day's hours: every sixth, where there is room for it. */
 export const hourMarks = ({ windows }: TimelineDay) =>

@@ -1,42 +1,40 @@
-import { type ReactNode, useState } from 'react';
+import { useState } from 'react';
 import { Bar, BarChart, CartesianGrid, ResponsiveContainer, Tooltip, XAxis, YAxis } from 'recharts';
+import type { TextKey } from '../../shell/texts/translator.ts';
 import { classes } from '../../shell/ui/classes.ts';
 import { Across } from './Across.tsx';
+import { ReportTip, type Tip } from './ReportTip.tsx';
+import type { Group } from './reportRows.ts';
 
 /** What a bar stands for. */
-export interface BarKind<Entry> {
-  name: string;
-  read: (entry: Entry) => number;
+interface BarKind<Row> {
+  name: TextKey;
+  read: (rows: readonly Row[]) => number;
   tone: 'brand' | 'good';
 }
 
-export interface Named {
-  name: string;
-}
-
-interface ReportBarsProps<Entry> {
-  label: string;
-  entries: readonly Entry[];
-  bars: readonly BarKind<Entry>[];
+export interface ReportBarsProps<Row> {
+  entries: readonly Group<Row>[];
+  bars: readonly BarKind<Row>[];
   /** From how many letters on a name is cut under its bar. */
-  longestName: number;
+  longestName?: number;
   write: (value: number) => string;
   /** What there is to know about an entry. */
-  tipOf: (entry: Entry) => ReactNode;
+  tipOf: (rows: readonly Row[]) => Tip;
 }
 
 const GRID = { stroke: 'var(--color-line)', strokeDasharray: '3 3' };
 const AXIS = { axisLine: GRID, tickLine: false, tick: { fill: 'var(--color-ink-soft)', fontSize: 12 } };
 
 /** Upright bars. Where they have no room they move sideways. */
-export function ReportBars<Entry extends Named>(props: ReportBarsProps<Entry>) {
-  const { label, entries, bars, longestName, write, tipOf } = props;
+export function ReportBars<Row>(props: ReportBarsProps<Row> & { label: string }) {
+  const { label, entries, bars, longestName = 15, write, tipOf } = props;
   const [tips, setTip] = useState<HTMLElement | null>(null);
   const shorten = (name: string) => (name.length > longestName ? `${name.slice(0, longestName)}...` : name);
   // Beside the bar that it tells of, and not on it.
-  const showTip = (entry: Entry) => (
+  const showTip = (entry: Group<Row>) => (
     <div className={classes('tip', entries.indexOf(entry) >= entries.length / 2 && 'on-left')}>
-      {tipOf(entry)}
+      <ReportTip name={entry.name} {...tipOf(entry.rows)} />
     </div>
   );
   return (
@@ -66,8 +64,7 @@ export function ReportBars<Entry extends Named>(props: ReportBarsProps<Entry>) {
               {bars.map(({ name, read, tone }) => (
                 <Bar
                   key={name}
-                  name={name}
-                  dataKey={read}
+                  dataKey={({ rows }: Group<Row>) => read(rows)}
                   fill={`var(--color-${tone})`}
                   radius={[4, 4, 0, 0]}
                   maxBarSize={96}

@@ -2,44 +2,41 @@ import { ArrowLeft, ChartColumn, type LucideIcon } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Link } from 'react-router';
 import type { Reading } from '../../shell/records/lists.ts';
+import type { TextKey } from '../../shell/texts/translator.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import type { Figure } from '../../shell/ui/Figures.tsx';
 import { Empty, Failure, Skeleton } from '../../shell/ui/Signs.tsx';
-import { type BarKind, type Named, ReportBars } from './ReportBars.tsx';
+import { formatQuantity } from '../../shell/values/formatting.ts';
+import { ReportBars, type ReportBarsProps } from './ReportBars.tsx';
+import { REPORTS, type ReportName } from './reports.ts';
 import '../../shell/ui/lists.css';
 import '../reports.css';
 
-interface ReportChartFrameProps<Entry> {
-  title: string;
-  /** Its table. */
-  table: string;
+interface ReportChartFrameProps<Row> extends ReportBarsProps<Row> {
+  name: ReportName;
+  /** Stands in the place of a chart that would be empty. */
+  icon: LucideIcon;
   tools: ReactNode;
   query: Reading<unknown>;
-  sums: readonly Figure[];
-  heading: string;
-  note?: string | undefined;
-  entries: readonly Entry[];
-  bars: readonly BarKind<Entry>[];
-  longestName?: number;
-  write: (value: number) => string;
-  tipOf: (entry: Entry) => ReactNode;
-  empty: { icon: LucideIcon; title: string; note: string };
+  /** What all rows come to. A note may have a word for one and for many. */
+  sums: readonly (readonly [label: TextKey, value: number | string, note?: TextKey])[];
+  heading: TextKey;
+  note?: string;
 }
 
 /** The chart of a report: its sums, and a bar for each of the largest entries. */
-export function ReportChartFrame<Entry extends Named>(props: ReportChartFrameProps<Entry>) {
-  const { title, table, tools, query } = props;
+export function ReportChartFrame<Row>(props: ReportChartFrameProps<Row>) {
+  const { name, tools, query } = props;
   const { t } = useTexts();
   return (
     <section className="card" aria-busy={query.isPending || query.isPlaceholderData}>
       <div className="list-head beside">
         <div className="with-sign">
-          <Link className="button quiet only-icon" to={table} aria-label={t('reports.back')}>
+          <Link className="button quiet only-icon" to={`/reports/${name}`} aria-label={t('reports.back')}>
             <ArrowLeft aria-hidden />
           </Link>
           <ChartColumn aria-hidden />
           <h1 className="title">
-            {title}&nbsp;- {t('reports.viewChart')}
+            {t(REPORTS[name].title)}&nbsp;- {t('reports.viewChart')}
           </h1>
         </div>
         <div className="tools">{tools}</div>
@@ -59,40 +56,40 @@ export function ReportChartFrame<Entry extends Named>(props: ReportChartFramePro
   );
 }
 
-function Chart<Entry extends Named>(props: ReportChartFrameProps<Entry>) {
-  const { sums, heading, note, entries, bars, longestName = 15, write, tipOf, empty } = props;
-  if (entries.length === 0) {
+function Chart<Row>({ name, icon, sums, heading, note, ...chart }: ReportChartFrameProps<Row>) {
+  const { t } = useTexts();
+  if (chart.entries.length === 0) {
     return (
-      <Empty icon={empty.icon} title={empty.title}>
-        {empty.note}
+      <Empty icon={icon} title={t(REPORTS[name].empty)}>
+        {t(REPORTS[name].emptyNote)}
       </Empty>
     );
   }
   return (
     <>
       <dl className="figures sums">
-        {sums.map(({ label, value, note }) => (
+        {sums.map(([label, value, note]) => (
           <div key={label}>
-            <dt>{label}</dt>
-            <dd>{value}</dd>
-            {note && <dd>{note}</dd>}
+            <dt>{t(label)}</dt>
+            <dd>{typeof value === 'number' ? formatQuantity(value) : value}</dd>
+            {note && <dd>{t(note, { count: value })}</dd>}
           </div>
         ))}
       </dl>
       <header className="chart-head">
         <div>
-          <h2>{heading}</h2>
+          <h2>{t(heading)}</h2>
           {note && <p className="note">{note}</p>}
         </div>
         <ul className="legend note">
-          {bars.map(({ name, tone }) => (
+          {chart.bars.map(({ name, tone }) => (
             <li key={name} className={tone}>
-              {name}
+              {t(name)}
             </li>
           ))}
         </ul>
       </header>
-      <ReportBars {...{ label: heading, entries, bars, longestName, write, tipOf }} />
+      <ReportBars label={t(heading)} {...chart} />
     </>
   );
 }

@@ -1,14 +1,14 @@
+import type { TextKey } from '../../shell/texts/translator.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 
-interface ReportTipProps {
-  name: string;
-  facts: readonly (readonly [label: string, value: string | number | undefined])[];
+export interface Tip {
+  facts: readonly (readonly [label: TextKey, value: string | number | undefined])[];
   /** Names that belong to the entry, of which the first few are told. */
-  list?: { label: string; names: readonly string[]; most: number };
+  list?: { label: TextKey; names: readonly string[]; most: number };
 }
 
 /** What there is to know about a bar. */
-export function ReportTip({ name, facts, list }: ReportTipProps) {
+export function ReportTip({ name, facts, list }: Tip & { name: string }) {
   const { t } = useTexts();
   return (
     <>
@@ -18,7 +18,7 @@ export function ReportTip({ name, facts, list }: ReportTipProps) {
           ([label, value]) =>
             value !== undefined && (
               <div key={label}>
-                <dt>{label}:</dt>
+                <dt>{t(label)}:</dt>
                 <dd>{value}</dd>
               </div>
             ),
@@ -26,7 +26,7 @@ export function ReportTip({ name, facts, list }: ReportTipProps) {
       </dl>
       {list && list.names.length > 0 && (
         <div>
-          {list.label}:
+          {t(list.label)}:
           <ul>
             {list.names.slice(0, list.most).map(each => (
               <li key={each}>• {each}</li>

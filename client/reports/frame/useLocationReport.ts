@@ -5,14 +5,15 @@ import { request } from '../../shell/session/api.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { useSession } from '../../shell/session/session.ts';
 import { usePersistentState } from '../../shell/usePersistentState.ts';
+import type { ReportName } from './reports.ts';
 
 const ALL = 'all';
 
 /** A report on all locations or on one, whole. Each screen keeps a location of its own on the device. */
 export function useLocationReport<Entry, Row>(
-  report: string,
-  screen: string,
+  name: ReportName,
   rowsOf: (entries: Entry[]) => Row[],
+  screen: string = name,
 ) {
   const { hasPermission } = usePermissions();
   const company_id = useSession()?.user.company_id;
@@ -23,7 +24,7 @@ export function useLocationReport<Entry, Row>(
   const chosen = locations.data?.find(({ location_id }) => String(location_id) === kept);
   // A location that has gone narrows nothing.
   const location_id = locations.data ? chosen?.location_id : Number(kept) || undefined;
-  const path = `/reports/${report}`;
+  const path = `/reports/${name}`;
   const rows = useQuery({
     queryKey: [path, location_id],
     queryFn: async () => (await request<Entry[]>(withQuery(path, { company_id, location_id }))).data,
@@ -32,6 +33,7 @@ export function useLocationReport<Entry, Row>(
     refetchOnWindowFocus: true,
   });
   return {
+    name,
     rows,
     locations: locations.data ?? [],
     location: location_id ? String(location_id) : ALL,

@@ -1,4 +1,5 @@
 import { useTexts } from '../../shell/texts/useTexts.ts';
+import { PartHead } from '../frame/PartHead.tsx';
 import { PeriodFilterFields, type PeriodFilterFieldsProps } from './PeriodFilterFields.tsx';
 import { PeriodModeTabs } from './PeriodModeTabs.tsx';
 
@@ -8,13 +9,9 @@ export function PeriodCard(props: PeriodFilterFieldsProps) {
   const { filter, onChange } = props;
   return (
     <section className="card period">
-      <header className="card-head">
-        <div>
-          <h2>{t('period.title')}</h2>
-          <p className="note">{t('period.note')}</p>
-        </div>
+      <PartHead title={t('period.title')} note={t('period.note')}>
         <PeriodModeTabs mode={filter.mode} onChoose={mode => onChange({ ...filter, mode })} />
-      </header>
+      </PartHead>
       <div className="card-body">
         <PeriodFilterFields {...props} />
       </div>

@@ -1,6 +1,6 @@
 import type { getSellingReport } from '../../../server/services/reports/sellingReport.ts';
 import type { Answer } from '../../shell/records/served.ts';
-import { countDifferent, sumOf } from '../frame/reportRows.ts';
+import { countDifferent, type Orders, sumOf } from '../frame/reportRows.ts';
 
 export const PATH = '/reports/selling-report';
 
@@ -27,10 +27,8 @@ export function addUp(lines: readonly SellingReportLine[]) {
   };
 }
 
-/** What each column of the table sorts by. */
-export const ORDERS: Record<string, (line: SellingReportLine) => string | number | null | undefined> = {
-  order_id: line => line.order_id,
-  order_date: line => line.order_date,
+/** By these columns the lines of a page are sorted. By the others the server can sort all lines. */
+export const ORDERS_OF_PAGE: Orders<SellingReportLine> = {
   order_status: line => line.order_status,
   location_name: line => line.location.name,
   customer_name: line => line.customer.name,

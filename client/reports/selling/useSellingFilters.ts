@@ -5,18 +5,19 @@ import { useSellingRules } from './useSellingRules.ts';
 
 /** What narrows a selling report. Its table and its chart have choices of their own, which the device keeps. */
 export function useSellingFilters(screen: 'selling-report' | 'selling-report-chart') {
-  const [month, chooseMonth] = usePersistentState(`reports:${screen}:month`, 'all');
+  const [chosen, chooseMonth] = usePersistentState(`reports:${screen}:month`, 'all');
+  const month = chosen === 'all' ? undefined : chosen;
   const scope = useScope(`reports:${screen}:scope`);
   const rules = useSellingRules(`reports:${screen}:advanced`);
   const company_id = useSession()?.user.company_id;
   return {
-    month: month === 'all' ? undefined : month,
+    month,
     chooseMonth,
     scope,
     rules,
     parameters: {
       company_id,
-      month: month === 'all' ? undefined : month,
+      month,
       ...scope.parameters,
       advanced_filters: rules.parameter,
     },

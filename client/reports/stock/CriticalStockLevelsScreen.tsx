@@ -1,13 +1,7 @@
-import { useTexts } from '../../shell/texts/useTexts.ts';
-import { formatQuantity } from '../../shell/values/formatting.ts';
-import { ReportTableFrame } from '../frame/ReportTableFrame.tsx';
-import { countDifferent } from '../frame/reportRows.ts';
+import { LocationReportTable } from '../frame/LocationReportTable.tsx';
 import { useLocationReport } from '../frame/useLocationReport.ts';
-import { type CriticalStock, fileColumns, keyOf, type StockRow } from './stockRows.ts';
-import { useStockColumns } from './useStockColumns.tsx';
-
-const NAME = 'critical-stock-levels';
-const asTheyAre = (rows: CriticalStock[]): StockRow[] => rows;
+import { criticalRows, type StockRow } from './stockRows.ts';
+import { useStockTable } from './useStockTable.tsx';
 
 const ORDERS = {
   available: (row: StockRow) => row.available_quantity,
@@ -18,26 +12,11 @@ const ORDERS = {
 
 /** What is about to run out, or has. */
 export default function CriticalStockLevelsScreen() {
-  const { t } = useTexts();
   return (
-    <ReportTableFrame
-      report={useLocationReport(NAME, NAME, asTheyAre)}
-      texts={{
-        title: t('reports.criticalStockLevels'),
-        note: t('reports.criticalStockDesc'),
-        empty: t('reports.noCriticalStockFound'),
-        emptyNote: t('reports.noCriticalStockDesc'),
-      }}
-      summaryOf={rows =>
-        t('reports.criticalSummary', {
-          locations: countDifferent(rows, row => row.location?.location_id),
-          products: formatQuantity(rows.length),
-        })
-      }
-      columns={useStockColumns()}
-      keyOf={keyOf}
+    <LocationReportTable
+      {...useStockTable('reports.criticalSummary')}
+      report={useLocationReport('critical-stock-levels', criticalRows)}
       orders={ORDERS}
-      file={{ name: NAME, columns: fileColumns(t) }}
     />
   );
 }

@@ -1,66 +1,44 @@
 import { TriangleAlert } from 'lucide-react';
-import { useTexts } from '../../shell/texts/useTexts.ts';
 import { formatQuantity } from '../../shell/values/formatting.ts';
 import { LocationChoice } from '../frame/LocationChoice.tsx';
 import { ReportChartFrame } from '../frame/ReportChartFrame.tsx';
-import { ReportTip } from '../frame/ReportTip.tsx';
 import { countDifferent, largestGroups, namesOf, sumOf } from '../frame/reportRows.ts';
 import { useLocationReport } from '../frame/useLocationReport.ts';
 import { missingRows, type StockRow } from './stockRows.ts';
 
-const NAME = 'zero-quantity-alerts';
-
 const countOf = (rows: readonly StockRow[]) => rows.length;
-const reservedIn = (rows: readonly StockRow[]) => formatQuantity(sumOf(rows, row => row.reserved_quantity));
-const totalIn = (rows: readonly StockRow[]) => formatQuantity(sumOf(rows, row => row.total_quantity));
+const reservedIn = (rows: readonly StockRow[]) => sumOf(rows, row => row.reserved_quantity);
+const totalIn = (rows: readonly StockRow[]) => sumOf(rows, row => row.total_quantity);
 
 /** How many products each location has none of. */
 export default function ZeroQuantityAlertsChartScreen() {
-  const { t } = useTexts();
-  const report = useLocationReport(NAME, `${NAME}-chart`, missingRows);
+  const report = useLocationReport('zero-quantity-alerts', missingRows, 'zero-quantity-alerts-chart');
   const { data: rows = [] } = report.rows;
   const locations = countDifferent(rows, row => row.location?.location_id);
-  const average = Math.round(rows.length / (locations || 1));
   return (
     <ReportChartFrame
-      title={t('reports.zeroQuantityAlerts')}
-      table={`/reports/${NAME}`}
+      name={report.name}
+      icon={TriangleAlert}
       tools={<LocationChoice report={report} />}
       query={report.rows}
       sums={[
-        { label: t('reports.locations'), value: formatQuantity(locations), note: t('reports.withNothing') },
-        {
-          label: t('reports.products'),
-          value: formatQuantity(rows.length),
-          note: t('reports.soldOut', { count: rows.length }),
-        },
-        {
-          label: t('reports.average'),
-          value: formatQuantity(average),
-          note: t('reports.perLocation', { count: average }),
-        },
-        { label: t('reports.reserved'), value: reservedIn(rows), note: t('reports.reservedInAll') },
+        ['reports.locations', locations, 'reports.withNothing'],
+        ['reports.products', rows.length, 'reports.soldOut'],
+        ['reports.average', Math.round(rows.length / (locations || 1)), 'reports.perLocation'],
+        ['reports.reserved', reservedIn(rows), 'reports.reservedInAll'],
       ]}
-      heading={t('reports.missingByLocation')}
+      heading="reports.missingByLocation"
       entries={largestGroups(rows, row => row.location?.name, countOf)}
-      bars={[{ name: t('reports.missingProducts'), read: ({ rows }) => countOf(rows), tone: 'brand' }]}
+      bars={[{ name: 'reports.missingProducts', read: countOf, tone: 'brand' }]}
       write={formatQuantity}
-      tipOf={({ name, rows }) => (
-        <ReportTip
-          name={name}
-          facts={[
-            [t('reports.missingProducts'), rows.length],
-            [t('reports.reserved'), reservedIn(rows)],
-            [t('reports.totalStock'), totalIn(rows)],
-          ]}
-          list={{ label: t('reports.products'), names: namesOf(rows, row => row.product?.name), most: 5 }}
-        />
-      )}
-      empty={{
-        icon: TriangleAlert,
-        title: t('reports.noZeroQuantityFound'),
-        note: t('reports.noZeroQuantityDesc'),
-      }}
+      tipOf={rows => ({
+        facts: [
+          ['reports.missingProducts', rows.length],
+          ['reports.reserved', formatQuantity(reservedIn(rows))],
+          ['reports.totalStock', formatQuantity(totalIn(rows))],
+        ],
+        list: { label: 'reports.products', names: namesOf(rows, row => row.product?.name), most: 5 },
+      })}
     />
   );
 }

@@ -6,8 +6,8 @@ import type { Answer } from '../../shell/records/served.ts';
 import type { Translate } from '../../shell/texts/translator.ts';
 import type { CsvColumn } from '../frame/exportReportCsv.ts';
 
-export type CriticalStock = Answer<typeof getCriticalStockLevels>[number];
-export type MissingStock = Answer<typeof getZeroQuantityAlerts>[number];
+type CriticalStock = Answer<typeof getCriticalStockLevels>[number];
+type MissingStock = Answer<typeof getZeroQuantityAlerts>[number];
 
 /** A product at a location, where there is too little of it or nothing. */
 export type StockRow = Omit<CriticalStock, 'inventory_id' | 'location' | 'status'> & {
@@ -15,7 +15,7 @@ export type StockRow = Omit<CriticalStock, 'inventory_id' | 'location' | 'status
   status: string;
 };
 
-export const keyOf = ({ location, product }: StockRow) => `${location?.location_id} ${product?.product_id}`;
+export const criticalRows = (entries: CriticalStock[]): StockRow[] => entries;
 
 export const missingRows = (entries: MissingStock[]): StockRow[] =>
   entries.flatMap(({ location, products }) => products.map(row => ({ ...row, location })));

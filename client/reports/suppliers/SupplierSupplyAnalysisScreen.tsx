@@ -2,10 +2,11 @@ import { useDate } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { Column } from '../../shell/ui/DataTable.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
-import { ReportTableFrame } from '../frame/ReportTableFrame.tsx';
+import { LocationReportTable } from '../frame/LocationReportTable.tsx';
+import { PlaceCell } from '../frame/PlaceCell.tsx';
 import { countDifferent } from '../frame/reportRows.ts';
 import { useLocationReport } from '../frame/useLocationReport.ts';
-import { NAME, type Supply, suppliesOf, totalOf } from './supplies.ts';
+import { type Supply, suppliesOf, totalOf } from './supplies.ts';
 
 const ORDERS = {
   quantity: (supply: Supply) => supply.total_supplied,
@@ -17,14 +18,8 @@ export default function SupplierSupplyAnalysisScreen() {
   const { t } = useTexts();
   const dateOf = useSupplyDate();
   return (
-    <ReportTableFrame
-      report={useLocationReport(NAME, NAME, suppliesOf)}
-      texts={{
-        title: t('reports.supplierSupplyAnalysis'),
-        note: t('reports.supplierSupplyDesc'),
-        empty: t('reports.noSupplierDataFound'),
-        emptyNote: t('reports.noSupplierDataDesc'),
-      }}
+    <LocationReportTable
+      report={useLocationReport('supplier-supply-analysis', suppliesOf)}
       summaryOf={rows =>
         t('reports.supplierSummary', {
           suppliers: countDifferent(rows, row => row.supplier.supplier_id),
@@ -36,22 +31,19 @@ export default function SupplierSupplyAnalysisScreen() {
       keyOf={row => `${row.supplier.supplier_id} ${row.product.product_id} ${row.location.location_id}`}
       orders={ORDERS}
       isDescending
-      file={{
-        name: NAME,
-        columns: [
-          ['Supplier Name', row => row.supplier.name],
-          ['Contact Person', row => row.supplier.contact_name || '-'],
-          ['Phone', row => row.supplier.phone || '-'],
-          ['Email', row => row.supplier.email || '-'],
-          ['Product Name', row => row.product.name],
-          [t('reports.sku'), row => row.product.sku || '-'],
-          ['Unit', row => row.product.unit || '-'],
-          [t('reports.location'), row => row.location.name],
-          ['Location Address', row => row.location.address || '-'],
-          ['Quantity Supplied', row => row.total_supplied],
-          ['Last Supply Date', dateOf],
-        ],
-      }}
+      fileColumns={[
+        ['Supplier Name', row => row.supplier.name],
+        ['Contact Person', row => row.supplier.contact_name || '-'],
+        ['Phone', row => row.supplier.phone || '-'],
+        ['Email', row => row.supplier.email || '-'],
+        ['Product Name', row => row.product.name],
+        [t('reports.sku'), row => row.product.sku || '-'],
+        ['Unit', row => row.product.unit || '-'],
+        [t('reports.location'), row => row.location.name],
+        ['Location Address', row => row.location.address || '-'],
+        ['Quantity Supplied', row => row.total_supplied],
+        ['Last Supply Date', dateOf],
+      ]}
     />
   );
 }
@@ -91,15 +83,7 @@ function useSupplyColumns(): Column<Supply>[] {
       ),
     },
     { title: t('reports.sku'), cell: ({ product }) => <span className="code">{product.sku || '-'}</span> },
-    {
-      title: t('reports.location'),
-      cell: ({ location }) => (
-        <>
-          {location.name}
-          {location.address && <p className="small-note cut">{location.address}</p>}
-        </>
-      ),
-    },
+    { title: t('reports.location'), cell: ({ location }) => <PlaceCell place={location} /> },
     {
       title: t('reports.quantitySupplied'),
       sortKey: 'quantity',

@@ -3,24 +3,32 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { Column } from '../../shell/ui/DataTable.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
-import type { StockRow } from './stockRows.ts';
+import { PlaceCell } from '../frame/PlaceCell.tsx';
+import { countDifferent } from '../frame/reportRows.ts';
+import { fileColumns, type StockRow } from './stockRows.ts';
 
-/** What both stock reports tell of a product at a location. */
-export function useStockColumns(): Column<StockRow>[] {
+/** What the tables of both stock reports have in common. */
+export function useStockTable(summary: 'reports.criticalSummary' | 'reports.zeroSummary') {
+  const { t } = useTexts();
+  return {
+    columns: useStockColumns(),
+    fileColumns: fileColumns(t),
+    keyOf: ({ location, product }: StockRow) => `${location?.location_id} ${product?.product_id}`,
+    summaryOf: (rows: readonly StockRow[]) =>
+      t(summary, {
+        locations: countDifferent(rows, row => row.location?.location_id),
+        products: formatQuantity(rows.length),
+      }),
+  };
+}
+
+function useStockColumns(): Column<StockRow>[] {
   const { t } = useTexts();
   const quantityOf = (quantity: number, { product }: StockRow) =>
     `${formatQuantity(quantity)} ${product?.unit || t('reports.pieces')}`;
   const isOut = ({ status }: StockRow) => status === 'Out of Stock';
   return [
-    {
-      title: t('reports.location'),
-      cell: ({ location }) => (
-        <>
-          {location?.name}
-          {location?.address && <p className="small-note cut">{location.address}</p>}
-        </>
-      ),
-    },
+    { title: t('reports.location'), cell: ({ location }) => <PlaceCell place={location} /> },
     {
       title: t('reports.product'),
       place: 'item-cell',

@@ -1,0 +1,53 @@
+import { useList } from '../../shell/records/lists.ts';
+import type { Column } from '../../shell/ui/DataTable.tsx';
+import { useSort } from '../../shell/ui/SortTitle.tsx';
+import { type CsvColumn, exportReportCsv, writeRows } from './exportReportCsv.ts';
+import { LocationChoice } from './LocationChoice.tsx';
+import { ReportTableFrame } from './ReportTableFrame.tsx';
+import { type Orders, sortRows } from './reportRows.ts';
+import type { LocationReport } from './useLocationReport.ts';
+import { useToday } from './useToday.ts';
+
+interface LocationReportTableProps<Row> {
+  report: LocationReport<Row>;
+  summaryOf: (rows: readonly Row[]) => string;
+  columns: readonly Column<Row>[];
+  keyOf: (row: Row) => string | number;
+  /** By what the rows can be sorted. The first one is the order of the report, and of its file. */
+  orders: Orders<Row>;
+  isDescending?: boolean;
+  fileColumns: readonly CsvColumn<Row>[];
+}
+
+/** A report whose rows are all on the device: five of them at a time, in any order, and all of them in a file. */
+export function LocationReportTable<Row>(props: LocationReportTableProps<Row>) {
+  const { report, summaryOf, columns, keyOf, orders, isDescending = false, fileColumns } = props;
+  const { name, rows, place } = report;
+  const { data } = rows;
+  const today = useToday();
+  const [first = ''] = Object.keys(orders);
+  const sort = useSort(first, isDescending);
+  const sorted = sortRows(data, orders[sort.key], sort.isDescending);
+  const narrowedBy = [report.location, sort.key, sort.isDescending];
+  const list = useList<Row>(name, { among: { ...rows, data: sorted, narrowedBy } });
+  const exportAll = () =>
+    exportReportCsv({
+      name: [name, place],
+      today,
+      columns: fileColumns,
+      rows: [writeRows(fileColumns, sortRows(data, orders[first], isDescending) ?? [])],
+    });
+  return (
+    <ReportTableFrame
+      name={name}
+      list={list}
+      tools={<LocationChoice report={report} />}
+      summary={`(${summaryOf(data ?? [])})`}
+      onExport={exportAll}
+      query={list.rows}
+      columns={columns}
+      keyOf={keyOf}
+      sort={sort}
+    />
+  );
+}
