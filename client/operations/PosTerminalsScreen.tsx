@@ -8,9 +8,10 @@ import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button } from '../shell/ui/Button.tsx';
 import { ListCard, SearchBox } from '../shell/ui/ListCard.tsx';
 import { Empty, Failure, Skeleton } from '../shell/ui/Signs.tsx';
-import { PosTerminalAccessDialog } from './PosTerminalAccessDialog.tsx';
 import { PosTerminalModal } from './PosTerminalModal.tsx';
 import type { Terminal } from './records.ts';
+import { REGISTER_ACCESS } from './registerAccess.ts';
+import { TerminalAccessDialog } from './TerminalAccessDialog.tsx';
 import { TerminalCard } from './TerminalCard.tsx';
 import './terminals.css';
 
@@ -71,7 +72,7 @@ export default function PosTerminalsScreen() {
       </ul>
       {open?.dialog === 'edit' && <PosTerminalModal id={open.terminal?.terminal_id} onClose={close} />}
       {open?.dialog === 'access' && open.terminal && (
-        <PosTerminalAccessDialog terminal={open.terminal} onClose={close} />
+        <TerminalAccessDialog terminal={open.terminal} access={REGISTER_ACCESS} onClose={close} />
       )}
       {open?.dialog === 'remove' && open.terminal && (
         <RecordRemoval

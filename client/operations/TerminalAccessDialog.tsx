@@ -1,4 +1,3 @@
-import { useQuery } from '@tanstack/react-query';
 import { useRef } from 'react';
 import type { listStaffAccess } from '../../server/services/cash/staffAccessService.ts';
 import { useChange } from '../shell/records/changes.ts';
@@ -10,32 +9,36 @@ import { Check } from '../shell/ui/Choices.tsx';
 import { type FieldColumn, FieldTable, namesOf } from '../shell/ui/FieldTable.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
 import type { Terminal } from './records.ts';
+import { useReading } from './useReading.ts';
 import './terminals.css';
 
 /** A user, with what she can do at the terminal and which boxes would change nothing. */
 type StaffMember = Answer<typeof listStaffAccess>[number];
 
-interface TerminalAccessDialogProps {
-  terminal: Pick<Terminal, 'terminal_id' | 'terminal_name'>;
-  /** Where the rights of this kind are. */
+/** Rights of one kind at a terminal. */
+export interface TerminalAccess {
+  /** Where they are. */
   path: string;
-  title: string;
-  savedNote: string;
+  title: TextKey;
+  savedNote: TextKey;
   /** What can be allowed, in the order of the columns. */
-  actions: readonly { action: string; text: TextKey }[];
+  actions: Record<string, TextKey>;
   /** Other addresses whose answers depend on them. */
   shownIn: string[];
+}
+
+interface TerminalAccessDialogProps {
+  terminal: Terminal;
+  access: TerminalAccess;
   onClose: () => void;
 }
 
 /** What each user may do at one terminal. */
-export function TerminalAccessDialog(props: TerminalAccessDialogProps) {
-  const { terminal, path, title, savedNote, actions: offered, shownIn, onClose } = props;
-  const { t } = useTexts();
+export function TerminalAccessDialog({ terminal, access, onClose }: TerminalAccessDialogProps) {
   const { terminal_id, terminal_name } = terminal;
-  const access = useQuery({
-    queryKey: [path, terminal_id],
-    queryFn: async () => (await request<StaffMember[]>(`${path}?terminal_id=${terminal_id}`)).data,
+  const { path } = access;
+  const { t } = useTexts();
+  const staff = useReading<StaffMember[]>([path, terminal_id], `${path}?terminal_id=${terminal_id}`, {
     gcTime: 0,
   });
   // Hundreds of people have thousands of boxes, and a press draws none of them again.
@@ -50,9 +53,9 @@ export function TerminalAccessDialog(props: TerminalAccessDialogProps) {
       const body = { terminal_id, changes: [...changes.current.values()] };
       return request(path, { method: 'PATCH', body });
     },
-    refreshes: [path, ...shownIn],
+    refreshes: [path, ...access.shownIn],
     done: t('terminalAccess.saved'),
-    doneNote: savedNote,
+    doneNote: t(access.savedNote),
     failed: t('terminalAccess.notSaved'),
     onDone: onClose,
   });
@@ -68,7 +71,7 @@ export function TerminalAccessDialog(props: TerminalAccessDialogProps) {
         </div>
       ),
     },
-    ...offered.map(({ action, text }) => ({
+    ...Object.entries(access.actions).map(([action, text]) => ({
       key: action,
       title: t(text),
       cell: ({ user_id, full_name, username, actions, fixed }: StaffMember) => (
@@ -85,15 +88,15 @@ export function TerminalAccessDialog(props: TerminalAccessDialogProps) {
   return (
     <FormDialog
       className="terminal-access"
-      title={title}
+      title={t(access.title)}
       note={`${t('terminalAccess.note', { name: terminal_name })} ${t('terminalAccess.rule')}`}
       submit={t('terminalAccess.save')}
-      record={access}
+      record={staff}
       isBusy={saving.isPending}
       onSubmit={() => saving.mutate(undefined)}
       onClose={onClose}
     >
-      <FieldTable columns={columns} rows={access.data ?? []} keyOf={({ user_id }) => user_id} />
+      <FieldTable columns={columns} rows={staff.data ?? []} keyOf={({ user_id }) => user_id} />
     </FormDialog>
   );
 }

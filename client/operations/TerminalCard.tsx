@@ -67,7 +67,7 @@ function OpenSessionSales({ terminal: { terminal_id } }: { terminal: Terminal })
     staleTime: 15_000,
     refetchInterval: 30_000,
   });
-  const figure = data ? money(data.totals.net_sales_amount) : t('posTerminals.noSession');
+  const figure = data?.totals ? money(data.totals.net_sales_amount) : t('posTerminals.noSession');
   return (
     <dl>
       <dt className="note">{t('posTerminals.sales')}</dt>

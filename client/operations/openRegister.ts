@@ -1,25 +1,9 @@
+import type { getSessionMethods, getSessionSummary } from '../../server/services/cash/sessionSummary.ts';
+import type { Answer } from '../shell/records/served.ts';
 import { request } from '../shell/session/api.ts';
-import type { PaymentMethod } from './records.ts';
 
-export interface SessionMethod {
-  session_method_id: number;
-  payment_method_id: number;
-  payment_method_name: string;
-  payment_method_type: PaymentMethod['type'] | null;
-  register_name: string;
-  opening_amount: number;
-  net_sales_amount: number;
-}
-
-export interface SessionSummary {
-  session: {
-    session_id: number;
-    closed_at: string | null;
-    closed_by_name: string | null;
-  } | null;
-  methods: SessionMethod[];
-  totals: { opening_amount: number; net_sales_amount: number; real_amount: number };
-}
+export type SessionMethod = Answer<typeof getSessionMethods>[number];
+export type SessionSummary = Answer<typeof getSessionSummary>;
 
 export const SESSIONS = '/pos-cash/sessions';
 /** What the user may do at a terminal. */

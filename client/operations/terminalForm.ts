@@ -1,17 +1,10 @@
 import type { Register, Terminal } from './records.ts';
 
 /** A register as the form has it. */
-export type RegisterRow = Pick<Register, 'name' | 'code' | 'status' | 'payment_method_ids'> & {
+type RegisterRow = Pick<Register, 'name' | 'code' | 'status' | 'payment_method_ids'> & {
   /** None until it is stored. */
   register_id?: number;
 };
-
-export interface TerminalFormValues {
-  location_id: string;
-  terminal_name: string;
-  status: Terminal['status'];
-  registers: RegisterRow[];
-}
 
 export const newRegister = (name: string): RegisterRow => ({
   name,
@@ -20,12 +13,14 @@ export const newRegister = (name: string): RegisterRow => ({
   payment_method_ids: [],
 });
 
-export const newTerminal = (register: RegisterRow): TerminalFormValues => ({
+export const newTerminal = (register: RegisterRow) => ({
   location_id: '',
   terminal_name: '',
-  status: 'ACTIVE',
+  status: 'ACTIVE' as Terminal['status'],
   registers: [register],
 });
+
+export type TerminalFormValues = ReturnType<typeof newTerminal>;
 
 const toRegisterRow = ({ register_id, name, code, status, payment_method_ids }: Register) => ({
   register_id,

@@ -2,7 +2,7 @@ import type { UseFormReturn } from 'react-hook-form';
 import { fieldsOf } from '../../shell/records/rules.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Choice } from '../../shell/ui/Choices.tsx';
-import { AmountField, SelectField, TextArea } from '../../shell/ui/Field.tsx';
+import { AmountField, Options, SelectField, TextArea } from '../../shell/ui/Field.tsx';
 import { readAmount } from '../../shell/values/amounts.ts';
 import { FundMovementParty } from './FundMovementParty.tsx';
 import type { choicesOf, FundMovementValues } from './fundMovementValues.ts';
@@ -12,9 +12,23 @@ interface FundMovementFieldsProps {
   choices: ReturnType<typeof choicesOf>;
 }
 
+/** Funds, categories and payment methods have a name, and each kind has a key of its own. */
+type Key = 'fund_id' | 'category_id' | 'payment_method_id';
+type Row = { name: string } & Partial<Record<Key, number>>;
+
 export function FundMovementFields({ form, choices }: FundMovementFieldsProps) {
   const { t } = useTexts();
   const { types, type, funds, fund, categories, category, methods, method } = choices;
+  const selectOf = (key: Key, label: string, rows: readonly Row[], chosen: Row | undefined) => (
+    <SelectField
+      label={label}
+      value={chosen?.[key] ?? ''}
+      disabled={!chosen}
+      onChange={event => form.setValue(key, event.target.value)}
+    >
+      <Options of={rows.map(row => [row[key], row.name])} />
+    </SelectField>
+  );
   return (
     <>
       <div className="whole">
@@ -25,24 +39,9 @@ export function FundMovementFields({ form, choices }: FundMovementFieldsProps) {
           onChoose={chosen => form.setValue('movement_type', chosen)}
         />
       </div>
-      <ChoiceField
-        label={t('operationalCash.fund')}
-        options={funds.map(({ fund_id, name }) => [fund_id, name])}
-        value={fund?.fund_id}
-        onChoose={id => form.setValue('fund_id', id)}
-      />
-      <ChoiceField
-        label={t('operationalCash.category')}
-        options={categories.map(({ category_id, name }) => [category_id, name])}
-        value={category?.category_id}
-        onChoose={id => form.setValue('category_id', id)}
-      />
-      <ChoiceField
-        label={t('operationalCash.method')}
-        options={methods.map(({ payment_method_id, name }) => [payment_method_id, name])}
-        value={method?.payment_method_id}
-        onChoose={id => form.setValue('payment_method_id', id)}
-      />
+      {selectOf('fund_id', t('operationalCash.fund'), funds, fund)}
+      {selectOf('category_id', t('operationalCash.category'), categories, category)}
+      {selectOf('payment_method_id', t('operationalCash.method'), methods, method)}
       <AmountField
         label={t('operationalCash.amount')}
         {...fieldsOf(form)('amount', {
@@ -57,30 +56,5 @@ export function FundMovementFields({ form, choices }: FundMovementFieldsProps) {
       />
       <FundMovementParty form={form} />
     </>
-  );
-}
-
-interface ChoiceFieldProps {
-  label: string;
-  options: [id: number, name: string][];
-  /** None when there is nothing to choose from. */
-  value: number | undefined;
-  onChoose: (id: string) => void;
-}
-
-function ChoiceField({ label, options, value, onChoose }: ChoiceFieldProps) {
-  return (
-    <SelectField
-      label={label}
-      value={value ?? ''}
-      disabled={value === undefined}
-      onChange={event => onChoose(event.target.value)}
-    >
-      {options.map(([id, name]) => (
-        <option key={id} value={id}>
-          {name}
-        </option>
-      ))}
-    </SelectField>
   );
 }

@@ -8,7 +8,8 @@ import { Button, IconButton } from '../../shell/ui/Button.tsx';
 import { Options } from '../../shell/ui/Field.tsx';
 import { Empty, Failure, SkeletonLines } from '../../shell/ui/Signs.tsx';
 import type { Terminal } from '../records.ts';
-import { OperationalCashAccessDialog } from './OperationalCashAccessDialog.tsx';
+import { TerminalAccessDialog } from '../TerminalAccessDialog.tsx';
+import { CASH_ACCESS } from './cashAccess.ts';
 import { TerminalCash } from './TerminalCash.tsx';
 import '../../shell/ui/lists.css';
 import './cash.css';
@@ -39,9 +40,7 @@ export default function OperationalCashScreen() {
                 value={terminal.terminal_id}
                 onChange={event => choose(event.target.value)}
               >
-                <Options
-                  of={terminals.data?.map(({ terminal_id, terminal_name }) => [terminal_id, terminal_name])}
-                />
+                <Options of={terminals.data?.map(each => [each.terminal_id, each.terminal_name])} />
               </select>
               <AccessButton key={terminal.terminal_id} terminal={terminal} />
             </div>
@@ -63,24 +62,20 @@ export default function OperationalCashScreen() {
 function NoTerminals() {
   const { t } = useTexts();
   const navigate = useNavigate();
-  if (!usePermissions().hasPermission('posTerminals', 'create')) {
-    return (
-      <Empty icon={MonitorSmartphone} title={t('posTerminals.noTerminals')}>
-        {t('posTerminals.noneForYou')}
-      </Empty>
-    );
-  }
+  const mayAdd = usePermissions().hasPermission('posTerminals', 'create');
   return (
     <Empty
       icon={MonitorSmartphone}
-      title={t('operationalCash.noTerminals')}
+      title={t(mayAdd ? 'operationalCash.noTerminals' : 'posTerminals.noTerminals')}
       action={
-        <Button kind="primary" onClick={() => navigate('/pos-terminals')}>
-          {t('operationalCash.toTerminals')}
-        </Button>
+        mayAdd && (
+          <Button kind="primary" onClick={() => navigate('/pos-terminals')}>
+            {t('operationalCash.toTerminals')}
+          </Button>
+        )
       }
     >
-      {t('operationalCash.noTerminalsNote')}
+      {t(mayAdd ? 'operationalCash.noTerminalsNote' : 'posTerminals.noneForYou')}
     </Empty>
   );
 }
@@ -100,7 +95,9 @@ function AccessButton({ terminal }: { terminal: Terminal }) {
         title={t('operationalCash.configureAccessShort')}
         onClick={() => setOpen(true)}
       />
-      {isOpen && <OperationalCashAccessDialog terminal={terminal} onClose={() => setOpen(false)} />}
+      {isOpen && (
+        <TerminalAccessDialog terminal={terminal} access={CASH_ACCESS} onClose={() => setOpen(false)} />
+      )}
     </>
   );
 }

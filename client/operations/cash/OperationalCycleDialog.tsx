@@ -9,12 +9,12 @@ import { isUnreadable, readAmount } from '../../shell/values/amounts.ts';
 import { CYCLES, useMayBook } from './operationalCash.ts';
 import type { OperationalCycle } from './records.ts';
 
-interface OperationalCycleDialogProps {
+export interface OperationalCycleDialogProps {
   terminalId: number;
   /** What the user may do with the cash of the terminal. */
   actions: readonly string[];
   /** The cycle to end; without one, a new one begins. */
-  cycle: OperationalCycle | undefined;
+  cycle?: OperationalCycle | undefined;
   onClose: () => void;
 }
 

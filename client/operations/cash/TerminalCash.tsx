@@ -4,10 +4,9 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Empty, Failure, SkeletonLines } from '../../shell/ui/Signs.tsx';
 import type { Terminal } from '../records.ts';
-import { OperationalCycleDialog } from './OperationalCycleDialog.tsx';
+import { OperationalCycleDialog, type OperationalCycleDialogProps } from './OperationalCycleDialog.tsx';
 import { OperationalCyclePanel } from './OperationalCyclePanel.tsx';
 import { useOperationalCash } from './operationalCash.ts';
-import type { OperationalCycle } from './records.ts';
 
 /** The open cycle of a terminal, or the way to begin one. */
 export function TerminalCash({ terminal: { terminal_id, terminal_name } }: { terminal: Terminal }) {
@@ -52,23 +51,16 @@ export function TerminalCash({ terminal: { terminal_id, terminal_name } }: { ter
   );
 }
 
-interface CycleButtonProps {
-  terminalId: number;
-  /** What the user may do with the cash of the terminal. */
-  actions: readonly string[];
-  cycle?: OperationalCycle;
-}
-
 /** Begins a cycle, or ends the given one. */
-function CycleButton({ cycle, ...terminal }: CycleButtonProps) {
+function CycleButton(props: Omit<OperationalCycleDialogProps, 'onClose'>) {
   const { t } = useTexts();
   const [isOpen, setOpen] = useState(false);
   return (
     <>
-      <Button kind={cycle ? undefined : 'primary'} onClick={() => setOpen(true)}>
-        {t(cycle ? 'operationalCash.end.action' : 'operationalCash.start.action')}
+      <Button kind={props.cycle ? undefined : 'primary'} onClick={() => setOpen(true)}>
+        {t(props.cycle ? 'operationalCash.end.action' : 'operationalCash.start.action')}
       </Button>
-      {isOpen && <OperationalCycleDialog {...terminal} cycle={cycle} onClose={() => setOpen(false)} />}
+      {isOpen && <OperationalCycleDialog {...props} onClose={() => setOpen(false)} />}
     </>
   );
 }

@@ -1,19 +1,6 @@
 import { readAmount } from '../../shell/values/amounts.ts';
-import type { PaymentMethod } from '../records.ts';
 import type { Fund, MovementCategory, MovementType, OperationalCycle } from './records.ts';
-
-/** What the form of a movement holds, as it is typed and chosen. */
-export interface FundMovementValues {
-  movement_type: MovementType;
-  fund_id: string;
-  category_id: string;
-  payment_method_id: string;
-  amount: string;
-  description: string;
-  supplier_id: string;
-  third_party_name: string;
-  third_party_document: string;
-}
+import type { useFundMovementLists } from './useFundMovementLists.ts';
 
 /** What belongs to one movement only. The rest stays for the next one. */
 export const NO_DETAILS = {
@@ -24,20 +11,16 @@ export const NO_DETAILS = {
   third_party_document: '',
 };
 
-export const newFundMovement: FundMovementValues = {
-  movement_type: 'OUT',
+export const newFundMovement = {
+  movement_type: 'OUT' as MovementType,
   fund_id: '',
   category_id: '',
   payment_method_id: '',
   ...NO_DETAILS,
 };
 
-/** What can be chosen from. */
-export interface FundMovementLists {
-  funds: readonly Fund[];
-  categories: readonly MovementCategory[];
-  methods: readonly PaymentMethod[];
-}
+/** What the form of a movement holds, as it is typed and chosen. */
+export type FundMovementValues = typeof newFundMovement;
 
 /** The codes of the funds that rights speak of. */
 const FUNDS = ['inventory', 'profit'];
@@ -70,7 +53,7 @@ const chosenOf = <Row>(rows: readonly Row[], key: keyof Row, chosen: string) =>
 /** What the user can choose now, and what is chosen: each choice narrows those after it. */
 export function choicesOf(
   values: FundMovementValues,
-  { funds, categories, methods }: FundMovementLists,
+  { funds, categories, methods }: ReturnType<typeof useFundMovementLists>['lists'],
   actions: readonly string[],
 ) {
   const types = allowedTypes(actions);

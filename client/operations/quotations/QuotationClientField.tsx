@@ -1,10 +1,8 @@
-import { useMemo } from 'react';
 import { useController } from 'react-hook-form';
 import type { Contact } from '../../catalog/records.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { SearchSelect } from '../../shell/ui/SearchSelect.tsx';
 import type { Quotation } from '../records.ts';
-import { choosable } from './choosable.ts';
 import type { QuotationFormOf } from './quotationForm.ts';
 
 interface QuotationClientFieldProps {
@@ -13,24 +11,24 @@ interface QuotationClientFieldProps {
   stored: Quotation | undefined;
 }
 
+type Client = Pick<Contact, 'name'> & { client_id?: number | null };
+
+const keyOf = ({ client_id }: Client) => String(client_id);
+
 /** To whom is offered. A client who was deleted since is named, and has to give way. */
 export function QuotationClientField({ form, clients = [], stored }: QuotationClientFieldProps) {
   const { t } = useTexts();
-  const gone = stored?.is_client_gone ? String(stored.client_id) : undefined;
-  const check = (key: string) => key !== gone || t('quotations.clientGone');
-  const { field } = useController({ control: form.control, name: 'client_id', rules: { validate: check } });
-  const name = stored?.client?.name ?? '';
-  const choices = useMemo(() => {
-    const there = clients.map(({ client_id, name }) => ({ key: String(client_id), text: name }));
-    return gone ? [{ key: gone, text: name }, ...there] : there;
-  }, [clients, gone, name]);
+  const gone = stored?.is_client_gone && { client_id: stored.client_id, name: stored.client?.name ?? '' };
+  const errorOf = (key: string) => (gone && key === keyOf(gone) ? t('quotations.clientGone') : undefined);
+  const { field } = useController({ control: form.control, name: 'client_id', rules: { validate: errorOf } });
   return (
-    <SearchSelect
-      {...choosable}
+    <SearchSelect<Client>
       label={t('quotations.client')}
       placeholder={t('quotations.finalConsumer')}
-      items={choices}
-      error={field.value === gone ? t('quotations.clientGone') : undefined}
+      items={gone ? [gone, ...clients] : clients}
+      keyOf={keyOf}
+      textOf={({ name }) => name}
+      error={errorOf(field.value)}
       ref={field.ref}
       value={field.value}
       onChoose={field.onChange}

@@ -1,4 +1,3 @@
-import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import type { convertToSale, findPlaceToLend } from '../../../server/services/sales/quotationService.ts';
 import type { Location } from '../../catalog/records.ts';
@@ -6,7 +5,6 @@ import { refresh, useChange } from '../../shell/records/changes.ts';
 import { useChoices } from '../../shell/records/choices.ts';
 import { together, useRecord } from '../../shell/records/lists.ts';
 import type { Answer } from '../../shell/records/served.ts';
-import { request } from '../../shell/session/api.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -14,6 +12,7 @@ import { Options, SelectField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import type { PaymentMethod, Quotation, Terminal } from '../records.ts';
+import { useReading } from '../useReading.ts';
 
 const PATH = '/quotations';
 
@@ -22,9 +21,7 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
   const { t } = useTexts();
   const money = useMoney();
   const quotation = useRecord<Quotation>(PATH, id);
-  const possible = useQuery({
-    queryKey: [PATH, 'place', id],
-    queryFn: async () => (await request<Answer<typeof findPlaceToLend>>(`${PATH}/${id}/place`)).data,
+  const possible = useReading<Answer<typeof findPlaceToLend>>([PATH, 'place', id], `${PATH}/${id}/place`, {
     gcTime: 0,
   });
   const locations = useChoices<Location>('/locations');

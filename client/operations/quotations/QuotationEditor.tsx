@@ -23,11 +23,10 @@ import {
   quotationOf,
   toQuotationForm,
 } from './quotationForm.ts';
-import { EDITABLE_QUOTATION_STATUSES } from './quotationStatus.tsx';
+import { EDITABLE_STATUSES } from './quotationStatus.tsx';
 import './quotations.css';
 
 const PATH = '/quotations';
-const NOTHING: never[] = [];
 
 /** A new offer, or one that is changed before it becomes a sale. */
 export function QuotationEditor({ id, onClose }: { id?: number | undefined; onClose: () => void }) {
@@ -36,7 +35,7 @@ export function QuotationEditor({ id, onClose }: { id?: number | undefined; onCl
   const clients = useChoices<Contact>('/clients');
   const products = useChoices<ProductChoice>('/products');
   const form = useForm<QuotationForm>({
-    defaultValues: newQuotationForm(),
+    defaultValues: newQuotationForm,
     ...(quotation.data && { values: toQuotationForm(quotation.data) }),
   });
   const saving = useChange<QuotationForm>({
@@ -73,11 +72,9 @@ export function QuotationEditor({ id, onClose }: { id?: number | undefined; onCl
       <QuotationClientField form={form} clients={clients.data} stored={quotation.data} />
       <DateField label={t('quotations.validUntil')} field={rule => fieldsOf(form)('valid_until', rule)} />
       <SelectField label={t('quotations.status')} {...form.register('status')}>
-        <Options
-          of={EDITABLE_QUOTATION_STATUSES.map(status => [status, t(`quotations.statuses.${status}`)])}
-        />
+        <Options of={EDITABLE_STATUSES.map(status => [status, t(`quotations.statuses.${status}`)])} />
       </SelectField>
-      <QuotationLines form={form} products={products.data ?? NOTHING} />
+      <QuotationLines form={form} products={products.data ?? []} />
       <TextArea isWhole={false} label={t('quotations.notes')} {...form.register('notes')} />
       <TextArea isWhole={false} label={t('quotations.terms')} {...form.register('terms')} />
       <QuotationSummary form={form} />

@@ -15,10 +15,10 @@ export function QuotationFigures({ quotations }: { quotations: Reading<ListedQuo
     value: number | string | undefined,
   ) => ({
     label: t(`quotations.figures.${name}`),
-    value: value === undefined ? undefined : String(value),
+    value: value?.toString(),
     note: t('quotations.figures.note'),
   });
-  const worth = data?.reduce((sum, { total_amount }) => sum + total_amount, 0);
+  const worth = data && money(data.reduce((sum, { total_amount }) => sum + total_amount, 0));
   return (
     <Figures
       hasFailed={error !== null}
@@ -26,7 +26,7 @@ export function QuotationFigures({ quotations }: { quotations: Reading<ListedQuo
         figure('listed', data?.length),
         figure('accepted', countOf('accepted')),
         figure('converted', countOf('converted')),
-        figure('worth', worth === undefined ? undefined : money(worth)),
+        figure('worth', worth),
       ]}
     />
   );

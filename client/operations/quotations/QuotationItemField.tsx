@@ -6,7 +6,6 @@ import { TextField } from '../../shell/ui/Field.tsx';
 import { namesOf } from '../../shell/ui/FieldTable.tsx';
 import { SearchSelect } from '../../shell/ui/SearchSelect.tsx';
 import { writeAmount } from '../../shell/values/amounts.ts';
-import { type Choosable, choosable } from './choosable.ts';
 import { isBlank, newFormLine, type QuotationFormLine, type QuotationFormOf } from './quotationForm.ts';
 
 interface QuotationItemFieldProps {
@@ -15,17 +14,21 @@ interface QuotationItemFieldProps {
   /** What the line is called. */
   name: string;
   products: readonly ProductChoice[];
-  choices: readonly Choosable[];
 }
 
+/** Of what has left the catalog since it was offered only the name is known. */
+type Offered = Pick<ProductChoice, 'product_id' | 'name'> & Partial<ProductChoice>;
+
+const keyOf = ({ product_id }: Offered) => String(product_id);
+
 /** The product or service of a line, and what the client reads of it. */
-export function QuotationItemField({ form, index, name, products, choices }: QuotationItemFieldProps) {
+export function QuotationItemField({ form, index, name, products }: QuotationItemFieldProps) {
   const { t } = useTexts();
   const row = `items.${index}` as const;
   const line = useWatch({ control: form.control, name: row });
   const { stored } = line;
-  const product = products.find(({ product_id }) => String(product_id) === line.product_id);
-  const check = (line = newFormLine()) => {
+  const product = products.find(each => keyOf(each) === line.product_id);
+  const check = (line: QuotationFormLine = newFormLine) => {
     if (line.stored?.is_gone) return t('quotations.gone');
     return line.product_id !== '' || isBlank(line) || t('quotations.itemNeeded');
   };
@@ -35,7 +38,7 @@ export function QuotationItemField({ form, index, name, products, choices }: Quo
     rules: { validate: (_, { items }) => check(items[index]) },
   });
   const choose = (product_id: string) => {
-    const product = products.find(each => String(each.product_id) === product_id);
+    const product = products.find(each => keyOf(each) === product_id);
     const price = product?.selling_price;
     const chosen = {
       ...form.getValues(row),
@@ -46,14 +49,17 @@ export function QuotationItemField({ form, index, name, products, choices }: Quo
     };
     form.setValue(row, chosen, { shouldValidate: form.formState.isSubmitted });
   };
-  const missing = stored && !product && { key: line.product_id, text: stored.product?.name ?? '' };
+  const missing = stored && !product && { product_id: stored.product_id, name: stored.product?.name ?? '' };
+  // Looked up once, and not for each of thousands of products.
+  const kinds = { product: t('quotations.product'), service: t('quotations.service') };
   return (
     <>
-      <SearchSelect
-        {...choosable}
+      <SearchSelect<Offered>
         {...namesOf(t('quotations.item'), name)}
         placeholder={t('quotations.chooseItem')}
-        items={missing ? [missing, ...choices] : choices}
+        items={missing ? [missing, ...products] : products}
+        keyOf={keyOf}
+        textOf={({ item_type, name }) => (item_type ? `${kinds[item_type]} · ${name}` : name)}
         error={stored?.is_gone ? t('quotations.gone') : fieldState.error?.message}
         ref={field.ref}
         value={field.value}

@@ -1,5 +1,4 @@
 import { Plus, Trash2 } from 'lucide-react';
-import { useMemo } from 'react';
 import { useFieldArray, useWatch } from 'react-hook-form';
 import type { ProductChoice } from '../../catalog/records.ts';
 import { fieldsOf } from '../../shell/records/rules.ts';
@@ -31,22 +30,14 @@ interface QuotationLinesProps {
 export function QuotationLines({ form, products }: QuotationLinesProps) {
   const { t } = useTexts();
   const lines = useFieldArray({ control: form.control, name: 'items' });
-  const choices = useMemo(
-    () =>
-      products.map(({ product_id, item_type, name }) => ({
-        key: String(product_id),
-        text: `${t(`quotations.${item_type}`)} · ${name}`,
-      })),
-    [products, t],
-  );
   const remove = (index: number) =>
-    lines.fields.length > 1 ? lines.remove(index) : lines.replace([newFormLine()]);
+    lines.fields.length > 1 ? lines.remove(index) : lines.replace([newFormLine]);
 
   const lineAt = (index: number) => t('quotations.line', { number: index + 1 });
   const numberColumn = (
     name: 'quantity' | 'unit_price' | 'discount' | 'tax',
     NumberInput: typeof NumberField,
-    isGood: (text: string, line: QuotationFormLine) => boolean,
+    check: (text: string, line: QuotationFormLine) => string | boolean,
   ): LineColumn => ({
     key: name,
     title: t(`quotations.heads.${name}`),
@@ -54,27 +45,27 @@ export function QuotationLines({ form, products }: QuotationLinesProps) {
       <NumberInput
         {...namesOf(t(`quotations.${name}`), lineAt(index))}
         {...fieldsOf(form)(`items.${index}.${name}`, {
-          validate: (text, { items }) =>
-            isGood(text, items[index] ?? newFormLine()) ||
-            (name === 'quantity'
-              ? (doubtAbout(text, t) ?? t('controls.badQuantity'))
-              : t('controls.badAmount')),
+          validate: (text, { items }) => check(text, items[index] ?? newFormLine),
         })}
       />
     ),
   });
-  const isReadable = (text: string) => readSignedAmount(text) !== undefined;
+  const checkQuantity = (text: string) =>
+    doubtAbout(text, t) ?? ((readQuantity(text) ?? 0) > 0 || t('controls.badQuantity'));
+  const checkPrice = (text: string, line: QuotationFormLine) =>
+    readAmount(text) !== undefined || isBlank(line) || t('controls.badAmount');
+  const checkAmount = (text: string) => readSignedAmount(text) !== undefined || t('controls.badAmount');
 
   const columns: LineColumn[] = [
     {
       key: 'item',
       title: t('quotations.heads.item'),
-      cell: (_, index) => <QuotationItemField {...{ form, index, products, choices }} name={lineAt(index)} />,
+      cell: (_, index) => <QuotationItemField {...{ form, index, products }} name={lineAt(index)} />,
     },
-    numberColumn('quantity', NumberField, text => !doubtAbout(text, t) && (readQuantity(text) ?? 0) > 0),
-    numberColumn('unit_price', AmountField, (text, line) => readAmount(text) !== undefined || isBlank(line)),
-    numberColumn('discount', AmountField, isReadable),
-    numberColumn('tax', AmountField, isReadable),
+    numberColumn('quantity', NumberField, checkQuantity),
+    numberColumn('unit_price', AmountField, checkPrice),
+    numberColumn('discount', AmountField, checkAmount),
+    numberColumn('tax', AmountField, checkAmount),
     {
       key: 'total',
       title: t('quotations.total'),
@@ -96,7 +87,7 @@ export function QuotationLines({ form, products }: QuotationLinesProps) {
   return (
     <>
       <FormHead title={t('quotations.detail')} note={t('quotations.detailNote')}>
-        <Button icon={Plus} onClick={() => lines.append(newFormLine())}>
+        <Button icon={Plus} onClick={() => lines.append(newFormLine)}>
           {t('quotations.add')}
         </Button>
       </FormHead>

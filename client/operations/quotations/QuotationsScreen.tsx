@@ -13,7 +13,7 @@ import type { ListedQuotation } from '../records.ts';
 import { QuotationConversionDialog } from './QuotationConversionDialog.tsx';
 import { QuotationEditor } from './QuotationEditor.tsx';
 import { QuotationFigures } from './QuotationFigures.tsx';
-import { QUOTATION_STATUS_FILTERS } from './quotationStatus.tsx';
+import { STATUSES } from './quotationStatus.tsx';
 import { type QuotationDeed, useQuotationColumns } from './useQuotationColumns.tsx';
 
 const PATH = '/quotations';
@@ -57,7 +57,7 @@ export default function QuotationsScreen() {
               onChange={event => setStatus(event.target.value)}
             >
               <option value="">{t('quotations.allStatuses')}</option>
-              <Options of={QUOTATION_STATUS_FILTERS.map(each => [each, t(`quotations.statuses.${each}`)])} />
+              <Options of={STATUSES.map(each => [each, t(`quotations.statuses.${each}`)])} />
             </select>
           </>
         }

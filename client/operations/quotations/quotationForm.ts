@@ -4,49 +4,34 @@ import type { Language } from '../../shell/texts/language.ts';
 import { readAmount, readQuantity, writeAmount, writeQuantity } from '../../shell/values/amounts.ts';
 import type { Quotation } from '../records.ts';
 
-/** A line as it is typed. */
-export interface QuotationFormLine {
-  product_id: string;
-  description: string;
-  quantity: string;
-  unit_price: string;
-  discount: string;
-  tax: string;
-  /** The stored line, for what the form does not show. Another product has nothing of it. */
-  stored?: Quotation['items'][number] | undefined;
-}
-
-export interface QuotationForm {
-  client_id: string;
-  valid_until: string;
-  status: Quotation['status'];
-  notes: string;
-  terms: string;
-  items: QuotationFormLine[];
-  /** Given and charged on the whole offer. The form does not show it, and the total counts it. */
-  beside: { discount: number; tax: number };
-}
-
-export type QuotationFormOf = UseFormReturn<QuotationForm>;
-
-export const newFormLine = (): QuotationFormLine => ({
+export const newFormLine = {
   product_id: '',
   description: '',
   quantity: '1',
   unit_price: '',
   discount: '',
   tax: '',
-});
+};
 
-export const newQuotationForm = (): QuotationForm => ({
+/** A line as it is typed. */
+export type QuotationFormLine = typeof newFormLine & {
+  /** The stored line, for what the form does not show. Another product has nothing of it. */
+  stored?: Quotation['items'][number] | undefined;
+};
+
+export const newQuotationForm = {
   client_id: '',
   valid_until: '',
-  status: 'draft',
+  status: 'draft' as Quotation['status'],
   notes: '',
   terms: '',
-  items: [newFormLine()],
+  items: [newFormLine] as QuotationFormLine[],
+  /** Given and charged on the whole offer. The form does not show it, and the total counts it. */
   beside: { discount: 0, tax: 0 },
-});
+};
+
+export type QuotationForm = typeof newQuotationForm;
+export type QuotationFormOf = UseFormReturn<QuotationForm>;
 
 const toFormLine = (stored: Quotation['items'][number]): QuotationFormLine => ({
   product_id: String(stored.product_id),
@@ -64,7 +49,7 @@ export const toQuotationForm = (quotation: Quotation): QuotationForm => ({
   status: quotation.status,
   notes: quotation.notes ?? '',
   terms: quotation.terms ?? '',
-  items: quotation.items.length > 0 ? quotation.items.map(toFormLine) : [newFormLine()],
+  items: quotation.items.length > 0 ? quotation.items.map(toFormLine) : [newFormLine],
   beside: amountsBesideLines(quotation, quotation.items),
 });
 

@@ -5,17 +5,10 @@ import type { Quotation } from '../records.ts';
 
 type Status = Quotation['status'];
 
-/** What people say of an offer. It becomes a converted one by its sale alone. */
-export const EDITABLE_QUOTATION_STATUSES = ['draft', 'sent', 'accepted', 'rejected', 'expired'] as const;
+export const STATUSES: readonly Status[] = ['draft', 'sent', 'accepted', 'converted', 'rejected', 'expired'];
 
-export const QUOTATION_STATUS_FILTERS = [
-  'draft',
-  'sent',
-  'accepted',
-  'converted',
-  'rejected',
-  'expired',
-] as const satisfies readonly Status[];
+/** What people say of an offer. It becomes a converted one by its sale alone. */
+export const EDITABLE_STATUSES = STATUSES.filter(status => status !== 'converted');
 
 const TONES: Partial<Record<Status, Tone>> = {
   sent: 'brand',
@@ -27,6 +20,5 @@ const TONES: Partial<Record<Status, Tone>> = {
 
 export function QuotationBadge({ status }: { status: Status }) {
   const { t } = useTexts();
-  const tone = TONES[status];
-  return <Badge {...(tone && { tone })}>{t(`quotations.statuses.${status}`)}</Badge>;
+  return <Badge tone={TONES[status]}>{t(`quotations.statuses.${status}`)}</Badge>;
 }

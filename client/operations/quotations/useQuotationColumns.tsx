@@ -1,4 +1,4 @@
-import { ArrowRightLeft, type LucideIcon, Pencil, Trash2 } from 'lucide-react';
+import { ArrowRightLeft, Pencil, Trash2 } from 'lucide-react';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import type { useRights } from '../../shell/session/rights.ts';
@@ -23,15 +23,11 @@ export function useQuotationColumns(
   const mayConvert = seesPlaces && hasPermission('quotations', 'convert');
   const clientOf = ({ client }: ListedQuotation) => client?.name ?? t('quotations.finalConsumer');
   const actionsOf = (row: ListedQuotation) => {
-    const action = (icon: LucideIcon, label: string, deed: QuotationDeed) => ({
-      icon,
-      label,
-      onChoose: () => onChoose(deed, row),
-    });
+    const choose = (deed: QuotationDeed) => () => onChoose(deed, row);
     return [
-      mayConvert && action(ArrowRightLeft, t('quotations.convert'), 'convert'),
-      rights.update && action(Pencil, t('common.edit'), 'edit'),
-      rights.delete && action(Trash2, t('common.delete'), 'remove'),
+      mayConvert && { icon: ArrowRightLeft, label: t('quotations.convert'), onChoose: choose('convert') },
+      rights.update && { icon: Pencil, label: t('common.edit'), onChoose: choose('edit') },
+      rights.delete && { icon: Trash2, label: t('common.delete'), onChoose: choose('remove') },
     ];
   };
   return [

@@ -1,10 +1,10 @@
 import type { LucideIcon } from 'lucide-react';
 import { type FormEvent, type ReactNode, useId } from 'react';
+import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Dialog } from '../../shell/ui/Dialog.tsx';
 import { useFocusOnFields } from '../../shell/ui/FormDialog.tsx';
-import { CheckoutTally } from './CheckoutTally.tsx';
 
 interface CheckoutStepProps {
   total: number;
@@ -19,6 +19,8 @@ interface CheckoutStepProps {
 /** How the bill stands, what can be done about it now, and the button that does it. */
 export function CheckoutStep({ total, missing, change = 0, end, onClose, children }: CheckoutStepProps) {
   const { t } = useTexts();
+  const money = useMoney();
+  const figures = { total, paid: total - missing, missing, change };
   const form = useId();
   const fields = useFocusOnFields(end !== undefined);
   const submit = (event: FormEvent) => {
@@ -50,7 +52,15 @@ export function CheckoutStep({ total, missing, change = 0, end, onClose, childre
         // A finger that rests on the key would go through all steps, and charge.
         onKeyDown={event => event.repeat && event.key === 'Enter' && event.preventDefault()}
       >
-        <CheckoutTally total={total} missing={missing} change={change} />
+        {/* The largest thing in sight. */}
+        <dl className="tally">
+          {Object.entries(figures).map(([name, amount]) => (
+            <div key={name} className={name === 'missing' ? (amount > 0 ? 'warn' : 'good') : undefined}>
+              <dt className="note">{t(`checkout.${name as keyof typeof figures}`)}</dt>
+              <dd>{money(amount)}</dd>
+            </div>
+          ))}
+        </dl>
         {children}
       </form>
     </Dialog>

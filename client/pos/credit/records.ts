@@ -1,9 +1,14 @@
 import type { listOpenRegisters } from '../../../server/services/cash/openRegisters.ts';
-import type { CreditAccount, listOpenCredits } from '../../../server/services/sales/creditAccounts.ts';
+import type {
+  CreditAccount,
+  getDebtTotals,
+  listOpenCredits,
+} from '../../../server/services/sales/creditAccounts.ts';
 import type { Answer } from '../../shell/records/served.ts';
 import type { Translate } from '../../shell/texts/translator.ts';
 
 export type { CreditAccount };
+export type Debts = Answer<typeof getDebtTotals>;
 export type CreditSale = Answer<typeof listOpenCredits>[number];
 export type OpenRegister = Answer<typeof listOpenRegisters>[number];
 

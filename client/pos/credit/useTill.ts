@@ -1,6 +1,5 @@
-import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
-import { request } from '../../shell/session/api.ts';
+import { useReading } from '../../operations/useReading.ts';
 import { isCash } from '../bill/payments.ts';
 import { ACCOUNTS, type CreditSale, type OpenRegister } from './records.ts';
 
@@ -8,9 +7,7 @@ import { ACCOUNTS, type CreditSale, type OpenRegister } from './records.ts';
 export function useTill(sales: readonly CreditSale[]) {
   const [terminalId, chooseTerminal] = useState<number>();
   const [methodId, chooseMethod] = useState<number>();
-  const reading = useQuery({
-    queryKey: [ACCOUNTS, 'registers'],
-    queryFn: async () => (await request<OpenRegister[]>(`${ACCOUNTS}/registers`)).data,
+  const reading = useReading<OpenRegister[]>([ACCOUNTS, 'registers'], `${ACCOUNTS}/registers`, {
     refetchOnWindowFocus: true,
     gcTime: 0,
   });

@@ -18,6 +18,8 @@ export function PosOrdersSummary({ sales, isFiltered }: PosOrdersSummaryProps) {
   const money = useMoney();
   const valid = sales.data?.filter(sale => !isCancelled(sale));
   const count = (rows: PosSale[] | undefined) => rows && formatQuantity(rows.length);
+  const countOf = (status: PosSale['payment_status']) =>
+    count(valid?.filter(({ payment_status }) => payment_status === status));
   return (
     <Figures
       hasFailed={sales.error !== null}
@@ -27,14 +29,8 @@ export function PosOrdersSummary({ sales, isFiltered }: PosOrdersSummaryProps) {
           value: count(sales.data),
           note: t('posOrders.figures.newest', { count: NEWEST }),
         },
-        {
-          label: t('posOrders.figures.paid'),
-          value: count(valid?.filter(({ payment_status }) => payment_status === 'PAID')),
-        },
-        {
-          label: t('posOrders.figures.pending'),
-          value: count(valid?.filter(({ payment_status }) => payment_status === 'PENDING')),
-        },
+        { label: t('posOrders.figures.paid'), value: countOf('PAID') },
+        { label: t('posOrders.figures.pending'), value: countOf('PENDING') },
         {
           label: t('posOrders.figures.total'),
           value: valid && money(roundMoney(valid.reduce((sum, { total_amount }) => sum + total_amount, 0))),

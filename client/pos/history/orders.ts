@@ -15,12 +15,12 @@ export const isCancelled = ({ status }: Pick<PosSale, 'status'>) => status === '
  * What the sale screen does with a saved sale. On credit and partly paid, it only takes the rest; cancelled, it opens as
  * a new sale. None for a sale that was paid on account, which changes no more, and where the terminal has gone.
  */
-export function reopeningOf(sale: PosSale): 'edit' | 'collect' | 'restore' | undefined {
+export function reopeningOf(sale: PosSale): 'edit' | 'collect' | 'restore' | false {
   const { terminal, is_terminal_gone, payment_status, payments } = sale;
-  if (!terminal || is_terminal_gone) return undefined;
+  if (!terminal || is_terminal_gone) return false;
   if (isCancelled(sale)) return 'restore';
   if (payment_status === 'PENDING') return payments.length > 0 ? 'collect' : 'edit';
-  return isSettledCredit(sale) ? undefined : 'restore';
+  return isSettledCredit(sale) ? false : 'restore';
 }
 
 /** What the newest sales can be narrowed by. */

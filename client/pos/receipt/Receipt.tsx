@@ -27,14 +27,12 @@ interface ReceiptProps {
 
 /** What the customer takes along, on a roll of 80 mm and in Spanish, whatever the screens speak. */
 export function Receipt({ sale, currency, ref }: ReceiptProps) {
-  // Paper shows the cents of a peso, which the screens leave out.
-  const cents = currency === 'COP' ? { minimumFractionDigits: 2 } : {};
-  const grouped = { useGrouping: 'always' } as const;
   const { format: money } = new Intl.NumberFormat('es-ES', {
     style: 'currency',
     currency,
-    ...grouped,
-    ...cents,
+    useGrouping: 'always',
+    // Paper shows the cents of a peso, which the screens leave out.
+    ...(currency === 'COP' && { minimumFractionDigits: 2 }),
   });
   const { location, terminal, client, cashier, payments, saleItems, discount, tax, notes } = sale;
   return (

@@ -1,7 +1,7 @@
-import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { useForm } from 'react-hook-form';
-import type { SessionMethod, SessionSummary } from '../../operations/openRegister.ts';
+import { SESSIONS, type SessionMethod, type SessionSummary } from '../../operations/openRegister.ts';
+import { useReading } from '../../operations/useReading.ts';
 import { refresh, useChange } from '../../shell/records/changes.ts';
 import { request } from '../../shell/session/api.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
@@ -18,8 +18,6 @@ import { type CloseColumn, readVisibleColumns, storeVisibleColumns } from './cas
 import { type ClosingValues, useCloseColumns } from './useCloseColumns.tsx';
 import { useOvertaken } from './useOvertaken.ts';
 import './register.css';
-
-const SESSIONS = '/pos-cash/sessions';
 
 type Closing = SessionSummary & { already_closed: boolean };
 
@@ -45,9 +43,7 @@ export function CloseRegisterDialog(props: CloseRegisterDialogProps) {
   const money = useMoney();
   const timeOf = useSaleTime();
   // Other windows may have sold since this one read the session, or closed it.
-  const session = useQuery({
-    queryKey: [SESSIONS, 'closing', sessionId],
-    queryFn: async () => (await request<SessionSummary>(`${SESSIONS}/${sessionId}`)).data,
+  const session = useReading<SessionSummary>([SESSIONS, 'closing', sessionId], `${SESSIONS}/${sessionId}`, {
     refetchOnWindowFocus: true,
     gcTime: 0,
   });
@@ -73,7 +69,7 @@ export function CloseRegisterDialog(props: CloseRegisterDialogProps) {
     t('register.wasClosed', {
       name: session?.closed_by_name ?? t('register.somebody'),
       time: timeOf(session?.closed_at ?? ''),
-      amount: money(totals.real_amount),
+      amount: money(totals?.real_amount),
     });
 
   const closing = useChange({

@@ -27,12 +27,7 @@ export function MethodField({ label, methods, method, error, disabled, onChoose 
       <option value="" disabled>
         {t(methods.length > 0 ? 'checkout.chooseMethod' : 'checkout.noMethods')}
       </option>
-      <Options
-        of={methods.map(({ payment_method_id, payment_method_name }) => [
-          payment_method_id,
-          payment_method_name,
-        ])}
-      />
+      <Options of={methods.map(each => [each.payment_method_id, each.payment_method_name])} />
     </SelectField>
   );
 }

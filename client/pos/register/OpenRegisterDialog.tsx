@@ -1,6 +1,6 @@
-import { useQuery } from '@tanstack/react-query';
 import { useForm } from 'react-hook-form';
 import type { SessionSummary } from '../../operations/openRegister.ts';
+import { useReading } from '../../operations/useReading.ts';
 import { useChange } from '../../shell/records/changes.ts';
 import { request } from '../../shell/session/api.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
@@ -33,21 +33,15 @@ export function OpenRegisterDialog({ terminalId, opened, onClose }: OpenRegister
   const { t } = useTexts();
   const money = useMoney();
   const goBack = useWayBack();
-  const registers = useQuery({
-    queryKey: ['/pos-cash/registers', terminalId],
-    queryFn: async () => {
-      const path = `/pos-cash/registers?terminal_id=${terminalId}`;
-      return groupRegistersForOpening((await request<RegisterMethod[]>(path)).data);
-    },
-    gcTime: 0,
-  });
-  const { data: rows = [] } = registers;
+  const address = `/pos-cash/registers?terminal_id=${terminalId}`;
+  const registers = useReading<RegisterMethod[]>(['/pos-cash/registers', terminalId], address, { gcTime: 0 });
+  const rows = groupRegistersForOpening(registers.data ?? []);
   const hasRows = rows.length > 0;
   const form = useForm<OpeningValues>({ defaultValues: { description: t('register.opening') } });
   const columns = useOpenColumns(form, rows);
   /** The money that was counted here is not that of the session. */
   const wasOpen = ({ totals }: SessionSummary) =>
-    t('register.wasOpen', { base: money(totals.opening_amount) });
+    t('register.wasOpen', { base: money(totals?.opening_amount) });
 
   const opening = useChange({
     change: ({ description, registers: typed }: OpeningValues) => {

@@ -14,14 +14,9 @@ export interface RegisterMethod {
 }
 
 /** A register as somebody opens it: one drawer, whatever it takes. */
-export interface CashSessionRow {
-  key: string;
-  name: string;
-  methodsLabel: string;
-  methods: readonly RegisterMethod[];
-}
+export type CashSessionRow = ReturnType<typeof groupRegistersForOpening>[number];
 
-export function groupRegistersForOpening(rows: readonly RegisterMethod[]): CashSessionRow[] {
+export function groupRegistersForOpening(rows: readonly RegisterMethod[]) {
   const registers = Map.groupBy(rows, row => row.register_code?.trim() || row.register_name);
   return [...registers].map(([key, methods]) => ({
     key,

@@ -1,9 +1,10 @@
 import { useQuery } from '@tanstack/react-query';
 import { ACCESS, readOpenRegister, SESSIONS } from '../../operations/openRegister.ts';
 import type { Terminal } from '../../operations/records.ts';
+import { useReading } from '../../operations/useReading.ts';
 import { queryClient } from '../../shell/queryClient.ts';
 import { together } from '../../shell/records/lists.ts';
-import { RequestError, request } from '../../shell/session/api.ts';
+import { RequestError } from '../../shell/session/api.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 
 export type Counter = ReturnType<typeof useCounter>;
@@ -14,18 +15,15 @@ const SESSION_RIGHTS: Record<string, string> = { 'session.open': 'create', 'sess
 /** The counter as it is now: where it stands, what the user may do there, and what its open register takes. */
 export function useCounter(terminalId: string) {
   const { hasPermission } = usePermissions();
-  const terminal = useQuery({
-    queryKey: ['/pos-terminals', 'one', terminalId],
-    queryFn: async () => (await request<Terminal>(`/pos-terminals/${terminalId}`)).data,
-  });
-  const access = useQuery({
-    queryKey: [ACCESS, terminalId],
-    queryFn: async () => {
-      const path = `${ACCESS}?terminal_id=${terminalId}`;
-      return (await request<{ actions: string[] }>(path)).data.actions;
-    },
-    refetchOnWindowFocus: true,
-  });
+  const terminal = useReading<Terminal>(
+    ['/pos-terminals', 'one', terminalId],
+    `/pos-terminals/${terminalId}`,
+  );
+  const access = useReading<{ actions: string[] }>(
+    [ACCESS, terminalId],
+    `${ACCESS}?terminal_id=${terminalId}`,
+    { refetchOnWindowFocus: true },
+  );
   const register = useQuery({
     queryKey: [SESSIONS, 'of', terminalId],
     queryFn: ({ queryKey }) => readOpenRegister(terminalId, queryClient.getQueryData(queryKey)),
@@ -46,7 +44,7 @@ export function useCounter(terminalId: string) {
     may(action: string) {
       const right = SESSION_RIGHTS[action];
       if (right && !hasPermission('posRegisterSessions', right)) return false;
-      return !access.isPending && (access.data?.includes(action) ?? true);
+      return !access.isPending && (access.data?.actions.includes(action) ?? true);
     },
     /** What nobody can sell without. */
     reading: together(terminal, register),

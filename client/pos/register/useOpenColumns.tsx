@@ -3,7 +3,7 @@ import { fieldsOf } from '../../shell/records/rules.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { AmountField, TextField } from '../../shell/ui/Field.tsx';
 import { type FieldColumn, namesOf } from '../../shell/ui/FieldTable.tsx';
-import { readAmount } from '../../shell/values/amounts.ts';
+import { isUnreadable } from '../../shell/values/amounts.ts';
 import { isCash } from '../bill/payments.ts';
 import type { CashSessionRow } from './cashSession.ts';
 
@@ -20,8 +20,7 @@ export function useOpenColumns(
   const { t } = useTexts();
   const cash = rows.find(({ methods }) => methods.some(isCash));
   const [base, note] = [t('register.columns.baseAmount'), t('register.columns.note')];
-  const isAmount = (text: string) =>
-    !text.trim() || readAmount(text) !== undefined || t('controls.badAmount');
+  const validate = (text: string) => !isUnreadable(text) || t('controls.badAmount');
   return [
     { key: 'name', title: t('register.columns.name'), cell: ({ name }) => name },
     { key: 'methods', title: t('register.columns.methodsLabel'), cell: ({ methodsLabel }) => methodsLabel },
@@ -33,7 +32,7 @@ export function useOpenColumns(
         <AmountField
           data-first={row === cash || undefined}
           {...namesOf(base, row.name)}
-          {...fieldsOf(form)(`registers.${index}.base`, { validate: isAmount })}
+          {...fieldsOf(form)(`registers.${index}.base`, { validate })}
         />
       ),
     },

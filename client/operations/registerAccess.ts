@@ -1,0 +1,16 @@
+import { ACCESS } from './openRegister.ts';
+import type { TerminalAccess } from './TerminalAccessDialog.tsx';
+
+/** What each user may do with the register and the sales of a terminal. */
+export const REGISTER_ACCESS: TerminalAccess = {
+  path: '/pos-cash/terminals/access',
+  title: 'terminalAccess.title',
+  savedNote: 'terminalAccess.savedNote',
+  actions: {
+    'session.open': 'terminalAccess.actions.open',
+    'session.close': 'terminalAccess.actions.close',
+    'sale.credit.create': 'terminalAccess.actions.credit',
+    'cart.quantity.decrease': 'terminalAccess.actions.decrease',
+  },
+  shownIn: [ACCESS],
+};
