@@ -1,7 +1,7 @@
 import { History } from 'lucide-react';
 import { useState } from 'react';
 import { useList } from '../shell/records/lists.ts';
-import { useAnswer } from '../shell/records/useAnswer.ts';
+import { useReading } from '../shell/records/useReading.ts';
 import { useDateTime } from '../shell/session/companySettings.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import type { Tone } from '../shell/ui/classes.ts';
@@ -125,7 +125,7 @@ interface UsedValuesProps {
 /** Narrows the list to one of the values that it has. */
 function UsedValues({ path, label, all, value, onChoose }: UsedValuesProps) {
   const write = useWords();
-  const used = useAnswer<string[]>(path, { staleTime: 300_000 });
+  const used = useReading<string[]>([path], path, { staleTime: 300_000 });
   return (
     <select
       className="input"

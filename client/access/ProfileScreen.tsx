@@ -1,6 +1,6 @@
 import { KeyRound, Pencil } from 'lucide-react';
 import { useState } from 'react';
-import { useAnswer } from '../shell/records/useAnswer.ts';
+import { useReading } from '../shell/records/useReading.ts';
 import { useDateTime } from '../shell/session/companySettings.ts';
 import { roleNamesOf } from '../shell/session/permissions.ts';
 import { useRights } from '../shell/session/rights.ts';
@@ -18,7 +18,7 @@ export default function ProfileScreen() {
   const [open, setOpen] = useState<'profile' | 'password'>();
   const close = () => setOpen(undefined);
   const mayEdit = useRights('profile', { withCashiers: true }).update;
-  const profile = useAnswer<SignedInUser>('/auth/profile');
+  const profile = useReading<SignedInUser>(['/auth/profile'], '/auth/profile');
   const { data, error } = profile;
   return (
     <section className="card profile">

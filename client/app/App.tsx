@@ -7,7 +7,6 @@ import { ScreenPlace } from '../shell/ScreenPlace.tsx';
 import { useProfileRefresh } from '../shell/session/profileRefresh.ts';
 import { useSession } from '../shell/session/session.ts';
 import { AppUpdate } from '../shell/start/AppUpdate.tsx';
-import { DesktopTerminalSwitchListener } from '../shell/start/DesktopTerminalSwitchListener.ts';
 import { desktop } from '../shell/start/desktop.ts';
 import { StartUpScreen } from '../shell/start/StartUpScreen.tsx';
 import { useServerReadiness } from '../shell/start/serverReadiness.ts';
@@ -53,7 +52,6 @@ export function App() {
         <View />
       </BrowserRouter>
       <ToastViewport />
-      <DesktopTerminalSwitchListener />
     </QueryClientProvider>
   );
 }

@@ -4,6 +4,7 @@ import { watchSent } from '../shell/sending/sendOnce.ts';
 import { followOtherWindows, restoreSession } from '../shell/session/session.ts';
 import { asksOwnServer, isLocalServerMode } from '../shell/start/device.ts';
 import { applyServerPowerMode, ensureEmbeddedServerStarted } from '../shell/start/phone.ts';
+import { watchTerminalSwitches } from '../shell/start/terminalSwitches.ts';
 import { storedLanguage } from '../shell/texts/language.ts';
 import { setLanguage } from '../shell/texts/useTexts.ts';
 import { App } from './App.tsx';
@@ -18,6 +19,7 @@ if (isLocalServerMode() || asksOwnServer()) ensureEmbeddedServerStarted();
 restoreSession(getFirstAccessiblePath);
 followOtherWindows();
 watchSent();
+watchTerminalSwitches();
 // Without its dictionary the client speaks Spanish.
 await setLanguage(storedLanguage()).catch(console.error);
 

@@ -1,32 +1,29 @@
-import { useRecordForm } from '../shell/records/recordForm.ts';
+import { type RecordModalProps, useRecordForm } from '../shell/records/recordForm.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
+import { asked } from '../shell/ui/asked.ts';
 import { TextArea, TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
 import type { Category } from './records.ts';
 
-export function CategoryModal({ id, onClose }: { id?: number | undefined; onClose: () => void }) {
+export function CategoryModal(props: RecordModalProps<Category>) {
   const { t } = useTexts();
   const { form, field, dialog, required } = useRecordForm({
+    ...props,
     kind: 'category',
     path: '/categories',
-    id,
     empty: { name: '', description: '' },
-    valuesOf: ({ name, description }: Category) => ({ name, description: description ?? '' }),
     shownIn: ['/products'],
-    onClose,
   });
   return (
     <FormDialog {...dialog}>
       <TextField
         isWhole
-        label={`${t('modals.category.categoryName')} *`}
-        placeholder={t('modals.category.categoryNamePlaceholder')}
+        {...asked(t, 'modals.category.categoryName', '*')}
         maxLength={100}
         {...field('name', required)}
       />
       <TextArea
-        label={t('modals.category.description')}
-        placeholder={t('modals.category.descriptionPlaceholder')}
+        {...asked(t, 'modals.category.description')}
         rows={4}
         maxLength={1000}
         {...form.register('description')}

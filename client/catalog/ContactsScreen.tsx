@@ -3,6 +3,7 @@ import { useList } from '../shell/records/lists.ts';
 import { RecordsScreen, recordTexts } from '../shell/records/RecordsScreen.tsx';
 import { useTimes } from '../shell/records/useTimes.ts';
 import { useRights } from '../shell/session/rights.ts';
+import type { Translate } from '../shell/texts/translator.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { type ContactKind, ContactModal } from './ContactModal.tsx';
 import type { Contact } from './records.ts';
@@ -10,33 +11,38 @@ import type { Contact } from './records.ts';
 export const ClientsScreen = () => <ContactsScreen key="client" kind="client" />;
 export const SuppliersScreen = () => <ContactsScreen key="supplier" kind="supplier" />;
 
-const WORDS = {
+const KINDS = {
   client: {
     icon: Users,
-    name: 'clients.clientName',
-    add: 'clients.addClient',
-    view: 'clients.viewClient',
-    empty: 'clients.noClients',
-    emptySearch: 'clients.noClientsSearch',
-    notFound: 'errorMessages.clientNotFound',
+    textsOf: (t: Translate) => ({
+      name: t('clients.clientName'),
+      add: t('clients.addClient'),
+      view: t('clients.viewClient'),
+      empty: t('clients.noClients'),
+      emptySearch: t('clients.noClientsSearch'),
+      notFound: t('errorMessages.clientNotFound'),
+    }),
   },
   supplier: {
     icon: Truck,
-    name: 'suppliers.supplierName',
-    add: 'suppliers.addSupplier',
-    view: 'suppliers.viewSupplier',
-    empty: 'suppliers.noSuppliers',
-    emptySearch: 'suppliers.noSuppliersSearch',
-    notFound: 'errorMessages.supplierNotFound',
+    textsOf: (t: Translate) => ({
+      name: t('suppliers.supplierName'),
+      add: t('suppliers.addSupplier'),
+      view: t('suppliers.viewSupplier'),
+      empty: t('suppliers.noSuppliers'),
+      emptySearch: t('suppliers.noSuppliersSearch'),
+      notFound: t('errorMessages.supplierNotFound'),
+    }),
   },
-} as const;
+};
 
 function ContactsScreen({ kind }: { kind: ContactKind }) {
   const { t } = useTexts();
   const timesOf = useTimes();
   const path = `/${kind}s`;
   const key = `${kind}_id` as const;
-  const words = WORDS[kind];
+  const { icon, textsOf } = KINDS[kind];
+  const texts = { ...recordTexts(t, `${kind}s`), ...textsOf(t) };
   const idOf = (contact: Contact) => contact[key] ?? 0;
   const personOf = ({ contact_name }: Contact) => contact_name || t('fallback.noContactName');
   const emailOf = ({ email }: Contact) => email || t('fallback.noEmail');
@@ -46,17 +52,9 @@ function ContactsScreen({ kind }: { kind: ContactKind }) {
       path={path}
       list={useList(path, { parameters: { sortBy: key } })}
       idOf={idOf}
-      icon={words.icon}
+      icon={icon}
       rights={useRights(`${kind}s`, { withCashiers: true })}
-      texts={{
-        ...recordTexts(t, `${kind}s`),
-        name: t(words.name),
-        add: t(words.add),
-        view: t(words.view),
-        empty: t(words.empty),
-        emptySearch: t(words.emptySearch),
-        notFound: t(words.notFound),
-      }}
+      texts={texts}
       columns={[
         { title: t(`${kind}s.contact`), isSpare: true, cell: personOf },
         { title: t(`${kind}s.email`), cell: emailOf },
@@ -67,7 +65,7 @@ function ContactsScreen({ kind }: { kind: ContactKind }) {
         },
       ]}
       detailsOf={contact => [
-        [t(words.name), contact.name],
+        [texts.name, contact.name],
         [t('fallback.contactName'), personOf(contact)],
         [t(`${kind}s.email`), emailOf(contact)],
         [t(`${kind}s.phone`), phoneOf(contact)],

@@ -2,6 +2,7 @@ import { useRef } from 'react';
 import type { listStaffAccess } from '../../server/services/cash/staffAccessService.ts';
 import { useChange } from '../shell/records/changes.ts';
 import type { Answer } from '../shell/records/served.ts';
+import { useReading } from '../shell/records/useReading.ts';
 import { request } from '../shell/session/api.ts';
 import type { TextKey } from '../shell/texts/translator.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
@@ -9,7 +10,6 @@ import { Check } from '../shell/ui/Choices.tsx';
 import { type FieldColumn, FieldTable, namesOf } from '../shell/ui/FieldTable.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
 import type { Terminal } from './records.ts';
-import { useReading } from './useReading.ts';
 import './terminals.css';
 
 /** A user, with what she can do at the terminal and which boxes would change nothing. */

@@ -4,7 +4,7 @@ import type { listCompanies } from '../../server/services/access/companyService.
 import { toastService } from '../shell/notifications.ts';
 import { useChange } from '../shell/records/changes.ts';
 import type { Answer } from '../shell/records/served.ts';
-import { useAnswer } from '../shell/records/useAnswer.ts';
+import { useReading } from '../shell/records/useReading.ts';
 import { request } from '../shell/session/api.ts';
 import { useSession } from '../shell/session/session.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
@@ -24,7 +24,7 @@ export function CompaniesTab() {
   const { t } = useTexts();
   const own = useSession()?.user.company_id;
   const [changing, setChanging] = useState<ListedCompany>();
-  const companies = useAnswer<ListedCompany[]>(PATH);
+  const companies = useReading<ListedCompany[]>([PATH], PATH);
   const reload = async () => {
     const { error } = await companies.refetch();
     if (error) toastService.error(t('companies.notRead'), error.message);

@@ -2,7 +2,7 @@ import { type FormEvent, useState } from 'react';
 import { PasswordField } from '../access/PasswordField.tsx';
 import { toastService } from '../shell/notifications.ts';
 import { useChange } from '../shell/records/changes.ts';
-import { useAnswer } from '../shell/records/useAnswer.ts';
+import { useReading } from '../shell/records/useReading.ts';
 import { request } from '../shell/session/api.ts';
 import { useSession } from '../shell/session/session.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
@@ -22,7 +22,7 @@ export function LanguageModelTab() {
   const { t } = useTexts();
   const company = useSession()?.user.company_id;
   const [key, setKey] = useState('');
-  const settings = useAnswer<Settings>(`/settings?company_id=${company}`);
+  const settings = useReading<Settings>(['/settings', company], `/settings?company_id=${company}`);
   const saving = useChange({
     change: (settings: object[]) =>
       request(`/settings/bulk/${company}`, { method: 'PUT', body: { settings } }),

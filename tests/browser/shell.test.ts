@@ -36,6 +36,17 @@ test('a filter in the words of one language hides nothing in another', async () 
   await page.getByText('Arroz').waitFor();
 });
 
+test('a name with two blanks in it is found by a filter that it was chosen for', async () => {
+  const owner = await anOwner();
+  for (const name of ['Pan  de yuca', 'Arroz']) await owner.post('/api/products', { name });
+  const page = await visit('/products', { person: owner });
+  await press(page, 'Filtros');
+  await page.getByLabel('Valor').selectOption({ label: 'Pan de yuca' });
+  await press(page, 'Aplicar filtros');
+  await page.getByRole('cell', { name: 'Arroz' }).waitFor({ state: 'detached' });
+  await page.getByRole('cell', { name: 'Pan de yuca' }).waitFor();
+});
+
 test('a record that could not be read cannot be saved, and an emptied field is gone from its list', async () => {
   const owner = await anOwner();
   const { body } = await owner.post('/api/clients', { name: 'Doña Rosa', phone: '300 555 1212' });

@@ -5,10 +5,12 @@ import { LanguageSwitcher } from '../../shell/LanguageSwitcher.tsx';
 import { SentRequests } from '../../shell/sending/SentRequests.tsx';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { logout, useSession } from '../../shell/session/session.ts';
+import { isLocalServerMode } from '../../shell/start/device.ts';
+import { isAndroidPage, ReloadButton } from '../../shell/start/ReloadButton.tsx';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../../shell/ui/Button.tsx';
-import { PhoneButtons } from './PhoneButtons.tsx';
 import { SellButton } from './SellButton.tsx';
+import { ServerButton } from './ServerButton.tsx';
 import { Sidebar } from './Sidebar.tsx';
 import './frame.css';
 
@@ -33,7 +35,8 @@ export function AppLayout() {
         <p className="place">
           <span className="not-phone">{t('layout.pointOfSale')}</span>
         </p>
-        <PhoneButtons />
+        {isAndroidPage() && isLocalServerMode() && <ServerButton />}
+        <ReloadButton />
         {maySell && <SellButton />}
         <LanguageSwitcher />
         <p className="note greeting not-phone">{t('layout.welcomeUser', { name: user?.full_name })}</p>

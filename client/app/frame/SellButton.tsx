@@ -1,11 +1,10 @@
-import { useQuery } from '@tanstack/react-query';
 import { ChevronDown, ShoppingCart } from 'lucide-react';
 import { DropdownMenu as Menu } from 'radix-ui';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import { nameOfTerminal, saleScreenAddress } from '../../operations/openSaleScreen.ts';
 import type { Terminal } from '../../operations/records.ts';
-import { request } from '../../shell/session/api.ts';
+import { useReading } from '../../shell/records/useReading.ts';
 import { desktop } from '../../shell/start/desktop.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
@@ -17,10 +16,7 @@ export function SellButton() {
   const { t } = useTexts();
   const navigate = useNavigate();
   const [isOpen, setOpen] = useState(false);
-  const { data: terminals = [], refetch } = useQuery({
-    queryKey: ['/pos-terminals', 'active'],
-    queryFn: async () => (await request<Terminal[]>(ACTIVE)).data,
-  });
+  const { data: terminals = [], refetch } = useReading<Terminal[]>(['/pos-terminals', 'active'], ACTIVE);
   const open = (terminal: Terminal) => {
     const address = saleScreenAddress(terminal);
     if (desktop()) window.open(address, '_blank');

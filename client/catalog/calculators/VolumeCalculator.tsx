@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
+import { asked } from '../../shell/ui/asked.ts';
 import { NumberField } from '../../shell/ui/Field.tsx';
 import { readQuantity } from '../../shell/values/amounts.ts';
 import { formatQuantity } from '../../shell/values/formatting.ts';
@@ -37,8 +38,7 @@ export function VolumeCalculator({ ownUnit, precision, onUse, ...place }: Volume
   return (
     <Calculator {...calculator}>
       <NumberField
-        label={t('modals.stockMovement.volume.amount')}
-        placeholder={t('modals.stockMovement.volume.amountPlaceholder')}
+        {...asked(t, 'modals.stockMovement.volume.amount')}
         value={amount}
         onChange={event => setAmount(event.target.value)}
       />

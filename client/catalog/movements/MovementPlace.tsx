@@ -4,6 +4,7 @@ import { useController } from 'react-hook-form';
 import { useChoices } from '../../shell/records/choices.ts';
 import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
+import { asked } from '../../shell/ui/asked.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
 import { Options, SelectField } from '../../shell/ui/Field.tsx';
 import { SearchSelect } from '../../shell/ui/SearchSelect.tsx';
@@ -48,8 +49,7 @@ export function MovementPlace({ form, isProductFixed, isLocationFixed }: Movemen
       <SearchSelect
         isWhole
         ref={product.ref}
-        label={`${t('modals.stockMovement.product')} *`}
-        placeholder={t('modals.stockMovement.productPlaceholder')}
+        {...asked(t, 'modals.stockMovement.product', '*')}
         error={fieldState.error?.message}
         disabled={isProductFixed}
         items={goods}

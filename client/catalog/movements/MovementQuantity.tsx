@@ -1,9 +1,9 @@
-import { useQuery } from '@tanstack/react-query';
 import { FlaskConical } from 'lucide-react';
 import { useState } from 'react';
 import { useChoices } from '../../shell/records/choices.ts';
-import { request } from '../../shell/session/api.ts';
+import { useReading } from '../../shell/records/useReading.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
+import { asked } from '../../shell/ui/asked.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
 import { NumberField } from '../../shell/ui/Field.tsx';
 import { doubtAbout, readQuantity, writeQuantity } from '../../shell/values/amounts.ts';
@@ -41,8 +41,7 @@ export function MovementQuantity({ form }: { form: MovementForm }) {
     <>
       <NumberField
         isWhole
-        label={`${t('modals.stockMovement.quantity')} *`}
-        placeholder={t('modals.stockMovement.quantityPlaceholder')}
+        {...asked(t, 'modals.stockMovement.quantity', '*')}
         note={isChecking ? t('fallback.checkingInventory') : (available ?? failure)}
         error={typeof fault === 'string' ? fault : onHand === 0 ? available : undefined}
         after={
@@ -78,14 +77,11 @@ export function MovementQuantity({ form }: { form: MovementForm }) {
 function useStockOnHand(form: MovementForm) {
   const [direction, product, location] = form.watch(['movement_type', 'product_id', 'location_id']);
   const isNeeded = direction === 'OUT' && product !== '' && location !== '';
-  const { data, isFetching, error } = useQuery({
-    queryKey: ['/stockMovements', 'inventory', product, location],
-    queryFn: async () => {
-      const path = `/stockMovements/inventory/${product}/${location}`;
-      return (await request<{ quantity: number }>(path)).data.quantity;
-    },
-    enabled: isNeeded,
-  });
+  const { data, isFetching, error } = useReading<{ quantity: number }>(
+    ['/stockMovements', 'inventory', product, location],
+    `/stockMovements/inventory/${product}/${location}`,
+    { enabled: isNeeded },
+  );
   if (!isNeeded || isFetching) return { isChecking: isFetching };
-  return { onHand: data, failure: error?.message };
+  return { onHand: data?.quantity, failure: error?.message };
 }

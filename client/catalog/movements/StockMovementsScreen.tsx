@@ -1,17 +1,16 @@
-import { useQuery } from '@tanstack/react-query';
 import { ArrowLeftRight, Plus } from 'lucide-react';
 import { useState } from 'react';
 import { QueryFilterButton, QueryFilterChips } from '../../shell/filter/QueryFilter.tsx';
 import { useQueryFilter } from '../../shell/filter/useQueryFilter.ts';
 import { useList } from '../../shell/records/lists.ts';
-import { request } from '../../shell/session/api.ts';
+import { useReading } from '../../shell/records/useReading.ts';
 import { useDate } from '../../shell/session/companySettings.ts';
 import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { Button } from '../../shell/ui/Button.tsx';
 import { DataTable } from '../../shell/ui/DataTable.tsx';
 import { ListCard } from '../../shell/ui/ListCard.tsx';
 import { Empty } from '../../shell/ui/Signs.tsx';
+import { WordButton } from '../../shell/ui/WordButton.tsx';
 import { MovementFigures } from './MovementFigures.tsx';
 import { type Movement, movementFields, NEWEST } from './movements.ts';
 import { StockMovementModal } from './StockMovementModal.tsx';
@@ -27,19 +26,19 @@ export default function StockMovementsScreen() {
   const mayAdjust = useRights('stockMovementAdjustment', FORM).create;
   const mayAdd = mayAddAll || mayAdjust;
 
-  const newest = useQuery({
-    queryKey: [PATH, 'newest'],
-    queryFn: async () => (await request<Movement[]>(`${PATH}?page=1&limit=${NEWEST}`)).data,
+  const newest = useReading<Movement[]>([PATH, 'newest'], `${PATH}?page=1&limit=${NEWEST}`, {
     refetchOnWindowFocus: true,
   });
   const filter = useQueryFilter(movementFields(t, useDate()), newest);
   const list = useList<Movement>(PATH, { parameters: { sortBy: 'movement_id' }, among: filter.among });
 
-  const addLabel = t(mayAddAll ? 'stockMovements.addMovement' : 'stockMovements.addAdjustment');
   const addButton = mayAdd && (
-    <Button kind="primary" icon={Plus} aria-label={addLabel} onClick={() => setAdding(true)}>
-      <span className="word">{addLabel}</span>
-    </Button>
+    <WordButton
+      kind="primary"
+      icon={Plus}
+      label={t(mayAddAll ? 'stockMovements.addMovement' : 'stockMovements.addAdjustment')}
+      onClick={() => setAdding(true)}
+    />
   );
   return (
     <>

@@ -1,31 +1,20 @@
 import type { UseFormReturn } from 'react-hook-form';
+import { fieldsOf } from '../../shell/records/rules.ts';
 import type { Translate } from '../../shell/texts/translator.ts';
 import { readQuantity } from '../../shell/values/amounts.ts';
 
 /** What people write down by hand. Sales record their own movements. */
 export const MANUAL_TYPES = ['ADJUSTMENT', 'OPENING_STOCK', 'TRANSFER', 'ORDER_PURCHASE'] as const;
 
-/** What the form of a movement holds, as it is typed and chosen. */
-export interface MovementValues {
-  reference_type: (typeof MANUAL_TYPES)[number] | '';
-  movement_type: 'IN' | 'OUT' | '';
-  product_id: string;
-  location_id: string;
-  quantity: string;
-  lot_number: string;
-  expiration_date: string;
-  description: string;
-}
-
-export type MovementForm = UseFormReturn<MovementValues>;
-
 /** What is chosen from lists, and may have been decided before the form opens. */
-export interface MovementPreset extends Pick<MovementValues, 'reference_type' | 'movement_type'> {
+export interface MovementPreset {
+  reference_type: (typeof MANUAL_TYPES)[number];
+  movement_type: 'IN' | 'OUT';
   product_id: number;
   location_id: number;
 }
 
-export const newMovement = (preset: Partial<MovementPreset>): MovementValues => ({
+export const newMovement = (preset: Partial<MovementPreset>) => ({
   reference_type: preset.reference_type ?? '',
   movement_type: preset.movement_type ?? '',
   product_id: String(preset.product_id ?? ''),
@@ -36,12 +25,16 @@ export const newMovement = (preset: Partial<MovementPreset>): MovementValues => 
   description: '',
 });
 
+/** What the form of a movement holds, as it is typed and chosen. */
+export type MovementValues = ReturnType<typeof newMovement>;
+
+export type MovementForm = UseFormReturn<MovementValues>;
+
 /** A list whose choice the form holds. */
 export const choiceOf = (form: MovementForm, field: keyof MovementPreset, t: Translate) => ({
   // `required` would ask the list, which does not show yet what was created a moment ago.
-  ...form.register(field, { validate: choice => choice !== '' || t('validation.required') }),
+  ...fieldsOf(form)(field, { validate: choice => choice !== '' || t('validation.required') }),
   value: form.watch(field),
-  error: form.formState.errors[field]?.message,
 });
 
 export const onlyArrives = (type: string) => type === 'OPENING_STOCK' || type === 'ORDER_PURCHASE';

@@ -1,4 +1,6 @@
+import type { listMovements } from '../../../server/services/catalog/stockMovementService.ts';
 import type { QueryField, QueryFields } from '../../shell/filter/queryFilter.ts';
+import type { Answer } from '../../shell/records/served.ts';
 import type { useDate } from '../../shell/session/companySettings.ts';
 import type { Dictionary, Translate } from '../../shell/texts/translator.ts';
 import { formatQuantity } from '../../shell/values/formatting.ts';
@@ -6,27 +8,7 @@ import { formatQuantity } from '../../shell/values/formatting.ts';
 /** How many movements are counted and can be narrowed; the journal itself has no end. */
 export const NEWEST = 500;
 
-export interface Movement {
-  movement_id: number;
-  quantity: number;
-  movement_type: 'IN' | 'OUT';
-  reference_type:
-    | 'OPENING_STOCK'
-    | 'ADJUSTMENT'
-    | 'TRANSFER'
-    | 'POS_SALE'
-    | 'POS_RETURN'
-    | 'ORDER_PURCHASE'
-    | 'ORDER_SELL'
-    | null;
-  description: string | null;
-  lot_number: string | null;
-  /** A day, without a time. */
-  expiration_date: string | null;
-  created_at: string;
-  product: { name: string; sku: string | null } | null;
-  location: { name: string } | null;
-}
+export type Movement = Answer<typeof listMovements>['data'][number];
 
 /** "+1.200,5" for what came in, "-3" for what went out. */
 export const formatMovementQuantity = ({ movement_type, quantity }: Movement) =>

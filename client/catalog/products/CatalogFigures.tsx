@@ -29,14 +29,13 @@ export function CatalogFigures({ catalog, filtered }: CatalogFiguresProps) {
   const countLots = (...wanted: Lot['status'][]) =>
     formatQuantity(lots?.filter(({ status }) => wanted.includes(status)).length ?? 0);
 
+  const figure = (name: 'all' | 'filtered' | 'categories' | 'margin', value: string | undefined) => ({
+    label: t(`catalog.${name}`),
+    value,
+    note: t(`catalog.${name}Note`, { count }),
+  });
   const figures: Figure[] = [
-    filtered === undefined
-      ? { label: t('catalog.all'), value: count, note: t('catalog.allNote') }
-      : {
-          label: t('catalog.filtered'),
-          value: formatQuantity(filtered),
-          note: t('catalog.filteredNote', { count }),
-        },
+    filtered === undefined ? figure('all', count) : figure('filtered', formatQuantity(filtered)),
     {
       label: t('products.kinds.product'),
       value: products && formatQuantity(products.length - services),
@@ -47,11 +46,7 @@ export function CatalogFigures({ catalog, filtered }: CatalogFiguresProps) {
       value: products && formatQuantity(services),
       note: t('catalog.servicesNote'),
     },
-    {
-      label: t('catalog.categories'),
-      value: products && formatQuantity(categories.size),
-      note: t('catalog.categoriesNote'),
-    },
+    figure('categories', products && formatQuantity(categories.size)),
     {
       label: t('catalog.value'),
       value: worth && money(worth.value),
@@ -62,11 +57,7 @@ export function CatalogFigures({ catalog, filtered }: CatalogFiguresProps) {
           units: formatQuantity(worth.units),
         }),
     },
-    {
-      label: t('catalog.margin'),
-      value: products && `${marginOf(products)}%`,
-      note: t('catalog.marginNote'),
-    },
+    figure('margin', products && `${marginOf(products)}%`),
     {
       label: t('catalog.expiring'),
       value: lots && formatQuantity(lots.length),

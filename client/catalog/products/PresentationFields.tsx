@@ -2,6 +2,7 @@ import { Star, Trash2 } from 'lucide-react';
 import { type UseFormReturn, useWatch } from 'react-hook-form';
 import { fieldsOf } from '../../shell/records/rules.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
+import { asked } from '../../shell/ui/asked.ts';
 import { Button, IconButton } from '../../shell/ui/Button.tsx';
 import { Switch } from '../../shell/ui/Choices.tsx';
 import { AmountField, NumberField, Options, SelectField, TextField } from '../../shell/ui/Field.tsx';
@@ -64,8 +65,7 @@ export function PresentationFields(props: PresentationFieldsProps) {
         <IconButton icon={Trash2} label={t('presentations.remove')} disabled={!onRemove} onClick={onRemove} />
       </FormHead>
       <TextField
-        label={t('presentations.name')}
-        placeholder={t('presentations.namePlaceholder')}
+        {...asked(t, 'presentations.name')}
         maxLength={100}
         {...field(`${row}.name`, {
           validate: text => text.trim() !== '' || t('presentations.nameRequired'),
@@ -103,8 +103,7 @@ export function PresentationFields(props: PresentationFieldsProps) {
         <Options of={units.map(({ unit_id, name, symbol }) => [unit_id, `${name} (${symbol})`])} />
       </SelectField>
       <TextField
-        label={t('presentations.barcode')}
-        placeholder={t('presentations.barcodePlaceholder')}
+        {...asked(t, 'presentations.barcode')}
         maxLength={100}
         {...form.register(`${row}.barcode`)}
       />

@@ -1,8 +1,9 @@
 import { useState } from 'react';
 import { toastService } from '../../shell/notifications.ts';
 import { useChoices, withStored } from '../../shell/records/choices.ts';
-import { useRecordForm } from '../../shell/records/recordForm.ts';
+import { type RecordModalProps, useRecordForm } from '../../shell/records/recordForm.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
+import { asked } from '../../shell/ui/asked.ts';
 import { Choice } from '../../shell/ui/Choices.tsx';
 import { Options, SelectField, TextArea, TextField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
@@ -12,23 +13,16 @@ import { ProductPhoto } from './ProductPhoto.tsx';
 import { ProductPrices } from './ProductPrices.tsx';
 import { NEW_PRODUCT, type PictureChange, productOf, valuesOf } from './productForm.ts';
 
-interface ProductModalProps {
-  id?: number | undefined;
-  onSaved?: (product: Product) => void;
-  onClose: () => void;
-}
-
-export function ProductModal({ id, onSaved, onClose }: ProductModalProps) {
+export function ProductModal(props: RecordModalProps<Product>) {
   const { t } = useTexts();
   const [picture, setPicture] = useState<PictureChange>();
   const { form, field, dialog, required, stored } = useRecordForm({
+    ...props,
     kind: 'product',
     path: '/products',
-    id,
     empty: NEW_PRODUCT,
     valuesOf,
     bodyOf: (values, before) => productOf(values, picture, before),
-    onSaved,
     onRefused: (reason): boolean => {
       // The server names the value in every language.
       if (!reason.includes("sku: '")) return false;
@@ -36,7 +30,6 @@ export function ProductModal({ id, onSaved, onClose }: ProductModalProps) {
       toastService.error(t('modals.product.duplicateSKU'), t('modals.product.duplicateSKUDesc'));
       return true;
     },
-    onClose,
   });
   const categories = withStored(useChoices<Category>('/categories').data, [stored?.category], 'category_id');
   const units = withStored(
@@ -50,7 +43,7 @@ export function ProductModal({ id, onSaved, onClose }: ProductModalProps) {
   return (
     <FormDialog
       {...dialog}
-      title={t(id ? 'modals.product.editing' : 'modals.product.creating')}
+      title={t(props.id ? 'modals.product.editing' : 'modals.product.creating')}
       note={t('modals.product.note')}
     >
       <FormHead title={t('modals.product.basics')} note={t('modals.product.basicsNote')} />
@@ -70,19 +63,11 @@ export function ProductModal({ id, onSaved, onClose }: ProductModalProps) {
       </div>
       <TextField
         isWhole
-        label={`${t(isService ? 'modals.product.serviceName' : 'modals.product.productName')} *`}
-        placeholder={t(
-          isService ? 'modals.product.serviceNamePlaceholder' : 'modals.product.productNamePlaceholder',
-        )}
+        {...asked(t, isService ? 'modals.product.serviceName' : 'modals.product.productName', '*')}
         maxLength={200}
         {...field('name', required)}
       />
-      <TextField
-        label={t('modals.product.sku')}
-        placeholder={t('modals.product.skuPlaceholder')}
-        maxLength={50}
-        {...field('sku')}
-      />
+      <TextField {...asked(t, 'modals.product.sku')} maxLength={50} {...field('sku')} />
       <SelectField label={t('modals.product.category')} {...form.register('category_id')} value={categoryId}>
         <option value="">{t('modals.product.noCategory')}</option>
         <Options of={categories.map(({ category_id, name }) => [category_id, name])} />

@@ -1,8 +1,8 @@
-import { useQuery } from '@tanstack/react-query';
 import { Plus } from 'lucide-react';
 import { useFieldArray, useForm, useWatch } from 'react-hook-form';
 import { useChange } from '../../shell/records/changes.ts';
 import { useChoices, withStored } from '../../shell/records/choices.ts';
+import { useReading } from '../../shell/records/useReading.ts';
 import { request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
@@ -30,9 +30,7 @@ interface Values {
 export function ProductPresentationsModal({ product, onClose }: { product: Product; onClose: () => void }) {
   const { t } = useTexts();
   const { product_id, name } = product;
-  const stored = useQuery({
-    queryKey: [PATH, product_id],
-    queryFn: async () => (await request<Presentation[]>(`${PATH}/by-product/${product_id}`)).data,
+  const stored = useReading<Presentation[]>([PATH, product_id], `${PATH}/by-product/${product_id}`, {
     gcTime: 0,
   });
   const form = useForm<Values>({

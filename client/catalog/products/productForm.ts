@@ -1,21 +1,9 @@
-import { changesOf } from '../../shell/records/recordForm.ts';
+import { changesOf, valuesIn } from '../../shell/records/recordValues.ts';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
 import type { Product } from '../records.ts';
 
-/** What the form of a product holds, as it is typed and chosen. */
-export interface ProductValues {
-  item_type: 'product' | 'service';
-  name: string;
-  sku: string;
-  category_id: string;
-  inventory_unit_id: string;
-  description: string;
-  cost_price: string;
-  selling_price: string;
-}
-
-export const NEW_PRODUCT: ProductValues = {
-  item_type: 'product',
+export const NEW_PRODUCT = {
+  item_type: 'product' as 'product' | 'service',
   name: '',
   sku: '',
   category_id: '',
@@ -25,16 +13,16 @@ export const NEW_PRODUCT: ProductValues = {
   selling_price: '',
 };
 
-const textOf = (value: number | string | null) => String(value ?? '');
+/** What the form of a product holds, as it is typed and chosen. */
+export type ProductValues = typeof NEW_PRODUCT;
+
 const priceOf = (value: number | null) => (value === null ? '' : writeAmount(value));
 
 export const valuesOf = (product: Product): ProductValues => ({
+  ...valuesIn(product, NEW_PRODUCT),
   item_type: product.item_type === 'service' ? 'service' : 'product',
-  name: product.name,
-  sku: textOf(product.sku),
-  category_id: textOf(product.category_id),
-  inventory_unit_id: textOf(product.inventory_unit_id),
-  description: textOf(product.description),
+  category_id: String(product.category_id ?? ''),
+  inventory_unit_id: String(product.inventory_unit_id ?? ''),
   cost_price: priceOf(product.cost_price),
   selling_price: priceOf(product.selling_price),
 });

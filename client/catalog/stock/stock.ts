@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { roundQuantity } from '../../../server/utils/amounts.ts';
 import { queryClient } from '../../shell/queryClient.ts';
 import { refresh } from '../../shell/records/changes.ts';
+import { useReading } from '../../shell/records/useReading.ts';
 import { request } from '../../shell/session/api.ts';
 import type { Reservation } from '../records.ts';
 
@@ -46,10 +47,7 @@ export const useStock = () =>
 
 /** What is left of each product at all locations together. */
 export const useAvailableStock = () =>
-  useQuery({
-    queryKey: AVAILABLE,
-    queryFn: async () =>
-      (await request<Pick<Stock, 'product_id' | 'available_quantity'>[]>(`${STOCK}/available`)).data,
+  useReading<Pick<Stock, 'product_id' | 'available_quantity'>[]>(AVAILABLE, `${STOCK}/available`, {
     refetchOnWindowFocus: true,
   });
 

@@ -1,23 +1,24 @@
-import { useRecordForm } from '../../shell/records/recordForm.ts';
+import { type RecordModalProps, useRecordForm } from '../../shell/records/recordForm.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
+import { asked } from '../../shell/ui/asked.ts';
 import { Switch } from '../../shell/ui/Choices.tsx';
 import { NumberField, Options, SelectField, TextField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { readQuantity } from '../../shell/values/amounts.ts';
+import type { CompanyUnit } from '../records.ts';
 import { familyLabel, UNIT_FAMILIES } from './unitFamilies.ts';
 import { NEW_UNIT, unitOf, valuesOf, withDecimals } from './unitForm.ts';
 
-export function MeasurementUnitModal({ id, onClose }: { id?: number | undefined; onClose: () => void }) {
+export function MeasurementUnitModal(props: RecordModalProps<CompanyUnit>) {
   const { t } = useTexts();
   const { form, field, dialog, required } = useRecordForm({
+    ...props,
     kind: 'unit',
     path: '/measurement-units',
-    id,
     empty: NEW_UNIT,
     valuesOf,
     bodyOf: unitOf,
     shownIn: ['/products', '/product-presentations'],
-    onClose,
   });
   const followDecimals = (areAllowed: boolean) => {
     const { precision, quantity_step } = withDecimals(form.getValues(), areAllowed);
@@ -29,23 +30,12 @@ export function MeasurementUnitModal({ id, onClose }: { id?: number | undefined;
     <FormDialog {...dialog} note={t('modals.unit.note')}>
       <TextField
         isWhole
-        label={`${t('modals.unit.name')} *`}
-        placeholder={t('modals.unit.namePlaceholder')}
+        {...asked(t, 'modals.unit.name', '*')}
         maxLength={120}
         {...field('name', required)}
       />
-      <TextField
-        label={`${t('modals.unit.symbol')} *`}
-        placeholder={t('modals.unit.symbolPlaceholder')}
-        maxLength={20}
-        {...field('symbol', required)}
-      />
-      <TextField
-        label={t('modals.unit.code')}
-        placeholder={t('modals.unit.codePlaceholder')}
-        maxLength={60}
-        {...form.register('code')}
-      />
+      <TextField {...asked(t, 'modals.unit.symbol', '*')} maxLength={20} {...field('symbol', required)} />
+      <TextField {...asked(t, 'modals.unit.code')} maxLength={60} {...form.register('code')} />
       <SelectField isWhole label={t('modals.unit.family')} {...form.register('family')}>
         <Options of={UNIT_FAMILIES.map(family => [family, familyLabel(family, t)])} />
       </SelectField>

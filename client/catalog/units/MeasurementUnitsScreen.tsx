@@ -1,14 +1,14 @@
-import { useQuery } from '@tanstack/react-query';
 import { Pencil, Plus, Ruler } from 'lucide-react';
 import { useState } from 'react';
 import { useList } from '../../shell/records/lists.ts';
-import { request } from '../../shell/session/api.ts';
+import { useReading } from '../../shell/records/useReading.ts';
 import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { Button, IconButton } from '../../shell/ui/Button.tsx';
+import { IconButton } from '../../shell/ui/Button.tsx';
 import { type Column, DataTable } from '../../shell/ui/DataTable.tsx';
 import { ListCard, SearchBox } from '../../shell/ui/ListCard.tsx';
 import { Empty } from '../../shell/ui/Signs.tsx';
+import { WordButton } from '../../shell/ui/WordButton.tsx';
 import type { CompanyUnit } from '../records.ts';
 import { MeasurementUnitModal } from './MeasurementUnitModal.tsx';
 import { familyLabel } from './unitFamilies.ts';
@@ -20,9 +20,7 @@ export default function MeasurementUnitsScreen() {
   const { t } = useTexts();
   const rights = useRights('products', { withCashiers: true });
   const [edited, setEdited] = useState<Partial<CompanyUnit>>();
-  const units = useQuery({
-    queryKey: [PATH, 'all'],
-    queryFn: async () => (await request<CompanyUnit[]>(`${PATH}?includeInactive=true`)).data,
+  const units = useReading<CompanyUnit[]>([PATH, 'all'], `${PATH}?includeInactive=true`, {
     refetchOnWindowFocus: true,
   });
   const isFound = ({ name, symbol, code, family }: CompanyUnit, search: string) =>
@@ -46,14 +44,12 @@ export default function MeasurementUnitsScreen() {
       hasSizes
       action={
         rights.create && (
-          <Button
+          <WordButton
             kind="primary"
             icon={Plus}
-            aria-label={t('measurementUnits.add')}
+            label={t('measurementUnits.add')}
             onClick={() => setEdited({})}
-          >
-            <span className="word">{t('measurementUnits.add')}</span>
-          </Button>
+          />
         )
       }
       tools={<SearchBox search={list.search} label={t('measurementUnits.searchPlaceholder')} />}

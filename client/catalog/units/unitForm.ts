@@ -1,20 +1,8 @@
+import { valuesIn } from '../../shell/records/recordValues.ts';
 import { readQuantity, writeQuantity } from '../../shell/values/amounts.ts';
 import type { CompanyUnit } from '../records.ts';
 
-/** What the form of a unit holds, as it is typed and chosen. */
-export interface UnitValues {
-  name: string;
-  symbol: string;
-  code: string;
-  family: string;
-  allows_decimals: boolean;
-  precision: string;
-  quantity_step: string;
-  is_base: boolean;
-  is_active: boolean;
-}
-
-export const NEW_UNIT: UnitValues = {
+export const NEW_UNIT = {
   name: '',
   symbol: '',
   code: '',
@@ -26,16 +14,13 @@ export const NEW_UNIT: UnitValues = {
   is_active: true,
 };
 
+/** What the form of a unit holds, as it is typed and chosen. */
+type UnitValues = typeof NEW_UNIT;
+
 export const valuesOf = (unit: CompanyUnit): UnitValues => ({
-  name: unit.name,
-  symbol: unit.symbol,
-  code: unit.code,
-  family: unit.family,
-  allows_decimals: unit.allows_decimals,
+  ...valuesIn(unit, NEW_UNIT),
   precision: String(unit.precision),
   quantity_step: writeQuantity(unit.quantity_step),
-  is_base: unit.is_base,
-  is_active: unit.is_active,
 });
 
 const WHOLE = { precision: 0, quantity_step: 1 };

@@ -1,7 +1,7 @@
 import { useChoices } from '../../shell/records/choices.ts';
 import { together } from '../../shell/records/lists.ts';
+import { useReading } from '../../shell/records/useReading.ts';
 import type { PaymentMethod } from '../records.ts';
-import { useReading } from '../useReading.ts';
 import type { Fund, MovementCategory } from './records.ts';
 
 const CATEGORIES = '/pos-cash/movement-categories';

@@ -5,6 +5,7 @@ import { refresh, useChange } from '../../shell/records/changes.ts';
 import { useChoices } from '../../shell/records/choices.ts';
 import { together, useRecord } from '../../shell/records/lists.ts';
 import type { Answer } from '../../shell/records/served.ts';
+import { useReading } from '../../shell/records/useReading.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -12,7 +13,6 @@ import { Options, SelectField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import type { PaymentMethod, Quotation, Terminal } from '../records.ts';
-import { useReading } from '../useReading.ts';
 
 const PATH = '/quotations';
 

@@ -1,7 +1,7 @@
 import { HandCoins } from 'lucide-react';
 import { useRef, useState } from 'react';
-import { useReading } from '../../operations/useReading.ts';
 import { useList } from '../../shell/records/lists.ts';
+import { useReading } from '../../shell/records/useReading.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Figures } from '../../shell/ui/Figures.tsx';

@@ -1,4 +1,4 @@
-import { useReading } from '../../operations/useReading.ts';
+import { useReading } from '../../shell/records/useReading.ts';
 import { ACCOUNTS, type CreditSale } from './records.ts';
 
 /** All that a client has not paid yet, the oldest sale first. */

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { useReading } from '../../operations/useReading.ts';
+import { useReading } from '../../shell/records/useReading.ts';
 import { isCash } from '../bill/payments.ts';
 import { ACCOUNTS, type CreditSale, type OpenRegister } from './records.ts';
 

@@ -2,10 +2,10 @@ import { Ban, Eye, HandCoins, Pencil, Printer, ReceiptText, RotateCcw } from 'lu
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import type { Terminal } from '../../operations/records.ts';
-import { useReading } from '../../operations/useReading.ts';
 import { QueryFilterButton, QueryFilterChips } from '../../shell/filter/QueryFilter.tsx';
 import { useQueryFilter } from '../../shell/filter/useQueryFilter.ts';
 import { useList } from '../../shell/records/lists.ts';
+import { useReading } from '../../shell/records/useReading.ts';
 import { hasFullAccess } from '../../shell/session/permissions.ts';
 import { useRights } from '../../shell/session/rights.ts';
 import { useSession } from '../../shell/session/session.ts';

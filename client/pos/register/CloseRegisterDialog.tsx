@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { useForm } from 'react-hook-form';
 import { SESSIONS, type SessionMethod, type SessionSummary } from '../../operations/openRegister.ts';
-import { useReading } from '../../operations/useReading.ts';
 import { refresh, useChange } from '../../shell/records/changes.ts';
+import { useReading } from '../../shell/records/useReading.ts';
 import { request } from '../../shell/session/api.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';

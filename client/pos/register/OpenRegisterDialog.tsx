@@ -1,7 +1,7 @@
 import { useForm } from 'react-hook-form';
 import type { SessionSummary } from '../../operations/openRegister.ts';
-import { useReading } from '../../operations/useReading.ts';
 import { useChange } from '../../shell/records/changes.ts';
+import { useReading } from '../../shell/records/useReading.ts';
 import { request } from '../../shell/session/api.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';

@@ -1,9 +1,9 @@
 import { useQuery } from '@tanstack/react-query';
 import { ACCESS, readOpenRegister, SESSIONS } from '../../operations/openRegister.ts';
 import type { Terminal } from '../../operations/records.ts';
-import { useReading } from '../../operations/useReading.ts';
 import { queryClient } from '../../shell/queryClient.ts';
 import { together } from '../../shell/records/lists.ts';
+import { useReading } from '../../shell/records/useReading.ts';
 import { RequestError } from '../../shell/session/api.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 

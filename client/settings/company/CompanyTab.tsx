@@ -1,4 +1,4 @@
-import { useAnswer } from '../../shell/records/useAnswer.ts';
+import { useReading } from '../../shell/records/useReading.ts';
 import { MayChange } from '../../shell/ui/MayChange.tsx';
 import { Failure, SkeletonLines } from '../../shell/ui/Signs.tsx';
 import { CompanyForm } from './CompanyForm.tsx';
@@ -6,7 +6,7 @@ import { type Company, OWN_COMPANY } from './companyForm.ts';
 
 /** The company as the server has it now. What could not be read cannot be stored over. */
 export function CompanyTab() {
-  const company = useAnswer<Company>('/companies/current', { queryKey: OWN_COMPANY, gcTime: 0 });
+  const company = useReading<Company>(OWN_COMPANY, '/companies/current', { gcTime: 0 });
   if (company.data) {
     return (
       <MayChange resource="settings.organizationSettings">

@@ -1,5 +1,5 @@
 import { RotateCw } from 'lucide-react';
-import { useAnswer } from '../../shell/records/useAnswer.ts';
+import { useReading } from '../../shell/records/useReading.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { CardHead } from '../../shell/ui/CardHead.tsx';
 import { Figures } from '../../shell/ui/Figures.tsx';
@@ -12,13 +12,14 @@ import { EventTimeline } from './EventTimeline.tsx';
 import { normalizeTraceEvent, summarizeEntities, type TraceRecord } from './traceEvents.ts';
 import './events.css';
 
+const TRACES = '/domain-event-traces';
 const MOST = 200;
 const normalizeTraceEvents = (records: TraceRecord[]) => records.map(normalizeTraceEvent);
 
 /** What the system has done lately, for whoever looks for a fault. */
 export function EventsViewer() {
   const { t } = useTexts();
-  const query = useAnswer(`/domain-event-traces?limit=${MOST}`, { select: normalizeTraceEvents });
+  const query = useReading([TRACES], `${TRACES}?limit=${MOST}`, { select: normalizeTraceEvents });
   const events = query.data ?? [];
   const figure = (name: 'total' | 'errors' | 'entities' | 'traces', count: number) => ({
     label: t(`domainEvents.${name}`),

@@ -2,7 +2,7 @@ import type { MeasurementUnit } from '../../../server/model/catalog/measurementU
 import type { testConnection } from '../../../server/services/catalog/weightDeviceConnectionService.ts';
 import { useChange } from '../../shell/records/changes.ts';
 import type { Answer, Row } from '../../shell/records/served.ts';
-import { useAnswer } from '../../shell/records/useAnswer.ts';
+import { useReading } from '../../shell/records/useReading.ts';
 import { request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { formatQuantity } from '../../shell/values/formatting.ts';
@@ -10,7 +10,7 @@ import type { Scale } from './scaleForm.ts';
 
 export const SCALES = '/weight-device-connections';
 
-export const useScales = () => useAnswer<Scale[]>(`${SCALES}?includeInactive=true`);
+export const useScales = () => useReading<Scale[]>([SCALES], `${SCALES}?includeInactive=true`);
 
 type Unit = Row<typeof MeasurementUnit>;
 
@@ -18,7 +18,9 @@ const weightUnitsOf = (units: Unit[]) => units.filter(({ family }) => family ===
 
 /** The units in which a scale may weigh. */
 export const useWeightUnits = () =>
-  useAnswer('/measurement-units?includeInactive=true', { select: weightUnitsOf });
+  useReading(['/measurement-units', 'weight'], '/measurement-units?includeInactive=true', {
+    select: weightUnitsOf,
+  });
 
 /** "1,25 kg", as fine as scales weigh. */
 export const writeWeight = (weight: number, unit: { symbol: string } | null | undefined) =>

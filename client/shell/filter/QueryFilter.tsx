@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { useTexts } from '../texts/useTexts.ts';
 import { Button } from '../ui/Button.tsx';
 import { QueryFilterDialog } from './QueryFilterDialog.tsx';
-import { describeQueryFilterCount, describeQueryRule, fieldOf } from './queryFilter.ts';
+import { describeQueryRule, fieldOf } from './queryFilter.ts';
 import type { QueryFilter } from './useQueryFilter.ts';
 
 interface QueryFilterButtonProps<Row> {
@@ -20,7 +20,7 @@ export function QueryFilterButton<Row>({ filter, title }: QueryFilterButtonProps
   return (
     <>
       <Button icon={SlidersHorizontal} kind={length > 0 ? 'soft' : undefined} onClick={() => setOpen(true)}>
-        {describeQueryFilterCount(length, t)}
+        {t(length > 0 ? 'queryFilter.count' : 'queryFilter.filters', { count: length })}
       </Button>
       {isOpen && <QueryFilterDialog filter={filter} title={title} onClose={() => setOpen(false)} />}
     </>

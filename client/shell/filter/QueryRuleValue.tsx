@@ -2,8 +2,15 @@ import { X } from 'lucide-react';
 import { useDeferredValue, useId, useMemo } from 'react';
 import { useTexts } from '../texts/useTexts.ts';
 import { Button } from '../ui/Button.tsx';
-import { AmountField, NumberField, Options, SelectField, TextField } from '../ui/Field.tsx';
-import { buildFieldOptions, isNumeric, type QueryField, type QueryRule, readBound } from './queryFilter.ts';
+import { AmountField, NumberField, SelectField, TextField } from '../ui/Field.tsx';
+import {
+  buildFieldOptions,
+  type FieldOption,
+  isNumeric,
+  type QueryField,
+  type QueryRule,
+  readBound,
+} from './queryFilter.ts';
 
 interface QueryRuleValueProps<Row> {
   /** Those to choose a text from; without any it is typed. */
@@ -16,16 +23,16 @@ interface QueryRuleValueProps<Row> {
 
 /** What a rule asks for: numbers are typed, texts are chosen among those of the rows or typed in part. */
 export function QueryRuleValue<Row>(props: QueryRuleValueProps<Row>) {
-  const { rows, field, rule } = props;
-  const options = useMemo(
-    () => (isNumeric(field) ? [] : buildFieldOptions(rows ?? [], field)),
-    [rows, field],
-  );
-  if (field.options) return <WordChoice {...props} options={field.options} />;
+  const { rows, field, rule, onChange } = props;
+  const options = useMemo(() => {
+    if (field.options || isNumeric(field)) return field.options ?? [];
+    return buildFieldOptions(rows ?? [], field).map(text => ({ value: text, text }));
+  }, [rows, field]);
+  const choice = <TextChoice options={options} chosen={rule.values[0]} onChoose={text => onChange([text])} />;
+  if (field.options) return choice;
   if (isNumeric(field)) return <Bounds {...props} />;
   if (rule.operator === 'contains' || !rows) return <PartOfText {...props} options={options} />;
-  if (rule.operator === 'in') return <SeveralTexts {...props} options={options} />;
-  return <TextChoice options={options} chosen={rule.values[0]} onChoose={text => props.onChange([text])} />;
+  return rule.operator === 'in' ? <SeveralTexts {...props} options={options} /> : choice;
 }
 
 function Bounds<Row>({ field, rule, isTried, onChange }: QueryRuleValueProps<Row>) {
@@ -51,7 +58,7 @@ function Bounds<Row>({ field, rule, isTried, onChange }: QueryRuleValueProps<Row
 }
 
 interface TextsProps {
-  options: readonly string[];
+  options: readonly FieldOption[];
   rule: QueryRule;
   onChange: (values: readonly string[]) => void;
 }
@@ -94,28 +101,8 @@ function SeveralTexts({ options, rule: { values }, onChange }: TextsProps) {
   );
 }
 
-interface WordChoiceProps {
-  options: readonly { value: string; text: string }[];
-  rule: QueryRule;
-  onChange: (values: readonly string[]) => void;
-}
-
-function WordChoice({ options, rule, onChange }: WordChoiceProps) {
-  const { t } = useTexts();
-  return (
-    <SelectField
-      label={t('queryFilter.value')}
-      value={rule.values[0] ?? ''}
-      onChange={({ target }) => onChange([target.value])}
-    >
-      <option value="">{t('queryFilter.choose')}</option>
-      <Options of={options.map(({ value, text }) => [value, text])} />
-    </SelectField>
-  );
-}
-
 interface TextChoiceProps {
-  options: readonly string[];
+  options: readonly FieldOption[];
   chosen?: string | undefined;
   onChoose: (text: string) => void;
 }
@@ -138,4 +125,8 @@ function TextChoice({ options, chosen = '', onChoose }: TextChoiceProps) {
   );
 }
 
-const asOption = (text: string) => <option key={text}>{text}</option>;
+const asOption = ({ value, text }: FieldOption) => (
+  <option key={value} value={value}>
+    {text}
+  </option>
+);

@@ -27,7 +27,12 @@ export interface QueryField<Row> {
   /** The ways in which rules may ask, where these are not all that its type knows. */
   operators?: readonly [Operator, ...Operator[]];
   /** Its few possible values, where these are words of the server. */
-  options?: readonly { value: string; text: string }[];
+  options?: readonly FieldOption[];
+}
+
+export interface FieldOption {
+  value: string;
+  text: string;
 }
 
 export type QueryFields<Row> = readonly [QueryField<Row>, ...QueryField<Row>[]];
@@ -115,10 +120,6 @@ export function buildFieldOptions<Row>(
   const firstForms = new Map(texts.toReversed().map(text => [fold(text), text]));
   return [...firstForms.values()].sort(new Intl.Collator('es').compare);
 }
-
-/** What the button says that opens the rules. */
-export const describeQueryFilterCount = (count: number, t: Translate): string =>
-  t(count === 0 ? 'queryFilter.filters' : 'queryFilter.count', { count });
 
 /** "Costo entre 1.000 y 5.000", or "Categoria en Aseo, Bebidas". */
 export function describeQueryRule<Row>(

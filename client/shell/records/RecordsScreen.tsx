@@ -1,19 +1,19 @@
-import { type LucideIcon, Plus } from 'lucide-react';
+import { Eye, type LucideIcon, Pencil, Plus, Trash2 } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import type { useRights } from '../session/rights.ts';
 import type { Translate } from '../texts/translator.ts';
 import { useTexts } from '../texts/useTexts.ts';
-import { Button } from '../ui/Button.tsx';
 import type { Tone } from '../ui/classes.ts';
 import { type Column, DataTable } from '../ui/DataTable.tsx';
 import type { Details } from '../ui/DetailsList.tsx';
 import { ListCard, SearchBox } from '../ui/ListCard.tsx';
-import type { RowAction } from '../ui/RowActions.tsx';
+import { type RowAction, RowActions } from '../ui/RowActions.tsx';
 import { Empty } from '../ui/Signs.tsx';
+import { WordButton } from '../ui/WordButton.tsx';
 import type { List } from './lists.ts';
 import { RecordDialog } from './RecordDialog.tsx';
+import { RecordName } from './RecordName.tsx';
 import { RecordRemoval } from './RecordRemoval.tsx';
-import { RecordActions, type RecordDeed, RecordName } from './RecordRow.tsx';
 
 /** The texts that every kind of record has, under the same names. */
 export const recordTexts = (
@@ -86,18 +86,16 @@ interface Screen<Row extends Named> {
 
 type RecordsScreenProps<Row extends Named> = Screen<Row> & Viewing<Row>;
 
-type Open<Row> = { deed: RecordDeed; row?: Row };
+type Deed = 'view' | 'edit' | 'remove';
 
 /** The screen of a kind of record: its list, and the dialogs that lead from it. */
 export function RecordsScreen<Row extends Named>(props: RecordsScreenProps<Row>) {
   const { path, list, idOf, icon, texts, rights, pictureOf, shownIn } = props;
   const { t } = useTexts();
-  const [open, setOpen] = useState<Open<Row>>();
+  const [open, setOpen] = useState<{ deed: Deed; row?: Row }>();
   const close = () => setOpen(undefined);
   const addButton = rights.create && (
-    <Button kind="primary" icon={Plus} aria-label={texts.add} onClick={() => setOpen({ deed: 'edit' })}>
-      <span className="word">{texts.add}</span>
-    </Button>
+    <WordButton kind="primary" icon={Plus} label={texts.add} onClick={() => setOpen({ deed: 'edit' })} />
   );
   const name: Column<Row> = {
     title: texts.name,
@@ -112,24 +110,24 @@ export function RecordsScreen<Row extends Named>(props: RecordsScreenProps<Row>)
       />
     ),
   };
-  const rightsFor = (row: Row) => {
-    const { mayChange = () => true, isEditable = () => true } = props;
-    return {
-      ...rights,
-      update: rights.update && mayChange(row) && isEditable(row),
-      delete: rights.delete && mayChange(row),
-    };
+  const actionsFor = (row: Row) => {
+    const { mayChange = () => true, isEditable = () => true, moreActions = () => [] } = props;
+    const action = (icon: LucideIcon, label: string, deed: Deed) => ({
+      icon,
+      label,
+      onChoose: () => setOpen({ deed, row }),
+    });
+    return [
+      action(Eye, t('common.view'), 'view'),
+      rights.update && mayChange(row) && isEditable(row) && action(Pencil, t('common.edit'), 'edit'),
+      ...moreActions(row),
+      rights.delete && mayChange(row) && action(Trash2, t('common.delete'), 'remove'),
+    ];
   };
   const actions: Column<Row> = {
     title: t('common.actions'),
     place: 'row-actions',
-    cell: row => (
-      <RecordActions
-        rights={rightsFor(row)}
-        more={props.moreActions?.(row)}
-        onChoose={deed => setOpen({ deed, row })}
-      />
-    ),
+    cell: row => <RowActions actions={actionsFor(row)} />,
   };
 
   return (

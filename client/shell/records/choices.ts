@@ -1,5 +1,4 @@
-import { useQuery } from '@tanstack/react-query';
-import { request } from '../session/api.ts';
+import { useReading } from './useReading.ts';
 
 /** Where the records are that a field offers. */
 const ADDRESSES = {
@@ -15,12 +14,7 @@ const ADDRESSES = {
 
 /** All records of a kind, to choose one from. Whoever stores another one has them read again. */
 export const useChoices = <Row>(path: keyof typeof ADDRESSES, { enabled = true } = {}) =>
-  useQuery({
-    queryKey: [path, 'dropdown'],
-    queryFn: async () => (await request<Row[]>(ADDRESSES[path])).data,
-    refetchOnWindowFocus: true,
-    enabled,
-  });
+  useReading<Row[]>([path, 'dropdown'], ADDRESSES[path], { refetchOnWindowFocus: true, enabled });
 
 /** The choices with what was chosen before: it may be switched off by now, or the choices not be read yet. */
 export const withStored = <Row>(

@@ -1,6 +1,7 @@
 import { type InfiniteData, keepPreviousData, useInfiniteQuery, useQuery } from '@tanstack/react-query';
 import { useEffect, useState } from 'react';
 import { request } from '../session/api.ts';
+import { useReading } from './useReading.ts';
 
 export type Parameters = Record<string, string | number | boolean | null | undefined>;
 
@@ -151,14 +152,8 @@ export async function readAll<Row>(path: string, parameters: Parameters) {
 }
 
 /** One record as the server has it now. */
-export function useRecord<Row>(path: string, id: number | undefined) {
-  return useQuery({
-    queryKey: [path, 'one', id],
-    queryFn: async () => (await request<Row>(`${path}/${id}`)).data,
-    enabled: id !== undefined,
-    gcTime: 0,
-  });
-}
+export const useRecord = <Row>(path: string, id: number | undefined) =>
+  useReading<Row>([path, 'one', id], `${path}/${id}`, { enabled: id !== undefined, gcTime: 0 });
 
 /** Several things that a form needs, as one. */
 export const together = (...parts: Reading<unknown>[]): Reading<unknown> => ({

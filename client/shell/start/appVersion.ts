@@ -1,3 +1,5 @@
+import type { getAppVersionStatus } from '../../../server/services/integrations/appVersionService.ts';
+import type { Answer } from '../records/served.ts';
 import { currentTexts } from '../texts/useTexts.ts';
 import { deployment } from './deployment.ts';
 import { desktop, type UpdateProgress } from './desktop.ts';
@@ -7,15 +9,7 @@ import { isPhoneApp, serverPower } from './phone.ts';
 const CLIENT_VERSION = '0.0.31';
 const PATIENCE = 3500;
 
-export interface AppVersionStatus {
-  updateRequired: boolean;
-  updateAvailable: boolean;
-  currentVersion: string;
-  minimumCompatibleVersion: string;
-  channel?: string;
-  platform: string;
-  downloadUrl?: string;
-}
+export type AppVersionStatus = Answer<typeof getAppVersionStatus>;
 
 export const getClientVersion = () => CLIENT_VERSION;
 

@@ -3,19 +3,15 @@ import * as spanishEntrance from './es/entrance.ts';
 import { type Language, persistLanguage } from './language.ts';
 import { type Dictionary, reword, type Translate, translator } from './translator.ts';
 
-interface Volumes {
-  entrance: () => Promise<typeof spanishEntrance>;
-  device: () => Promise<typeof import('./es/device.ts')>;
-  shop: () => Promise<typeof import('./es/shop.ts')>;
-}
+const spanish = {
+  entrance: async () => spanishEntrance,
+  device: () => import('./es/device.ts'),
+  shop: () => import('./es/shop.ts'),
+};
 
 /** What everybody needs, what connects a device, and what is needed after sign-in, each in the language that is spoken. */
-const volumes: Record<Language, Volumes> = {
-  es: {
-    entrance: async () => spanishEntrance,
-    device: () => import('./es/device.ts'),
-    shop: () => import('./es/shop.ts'),
-  },
+const volumes: Record<Language, typeof spanish> = {
+  es: spanish,
   en: {
     entrance: () => import('./en/entrance.ts'),
     device: () => import('./en/device.ts'),

@@ -4,13 +4,13 @@ import { QueryFilterButton, QueryFilterChips } from '../../filter/QueryFilter.ts
 import type { QueryFields } from '../../filter/queryFilter.ts';
 import { useQueryFilter } from '../../filter/useQueryFilter.ts';
 import { useSearchField } from '../../records/lists.ts';
-import { Button } from '../Button.tsx';
 import { type Column, DataTable } from '../DataTable.tsx';
 import { ConfirmationDialog } from '../Dialog.tsx';
 import { Figures } from '../Figures.tsx';
 import { ListCard, SearchBox } from '../ListCard.tsx';
 import { RowActions } from '../RowActions.tsx';
 import { Badge, Empty } from '../Signs.tsx';
+import { WordButton } from '../WordButton.tsx';
 
 const CLIENTS = [
   { name: 'Ana Lucía Benavides', phone: '300 555 0117', balance: '$ 0' },
@@ -22,11 +22,7 @@ const CLIENTS = [
   },
 ];
 
-const addButton = (
-  <Button kind="primary" icon={Plus}>
-    <span className="word">Añadir Cliente</span>
-  </Button>
-);
+const addButton = <WordButton kind="primary" icon={Plus} label="Añadir Cliente" />;
 
 const FIELDS: QueryFields<(typeof CLIENTS)[number]> = [
   { value: 'name', label: 'Cliente', type: 'text', read: client => client.name },
