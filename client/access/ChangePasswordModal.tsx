@@ -4,6 +4,7 @@ import { fieldsOf, rulesOf } from '../shell/records/rules.ts';
 import { request } from '../shell/session/api.ts';
 import { currentSession, renewToken } from '../shell/session/session.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
+import { asked } from '../shell/ui/asked.ts';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
 import { PasswordField } from './PasswordField.tsx';
 
@@ -37,19 +38,16 @@ export function ChangePasswordModal({ onClose }: { onClose: () => void }) {
       onClose={onClose}
     >
       <PasswordField
-        label={t('modals.changePassword.currentPassword')}
-        placeholder={t('modals.changePassword.currentPasswordPlaceholder')}
+        {...asked(t, 'modals.changePassword.currentPassword')}
         autoComplete="current-password"
         {...field('current_password', required)}
       />
       <PasswordField
-        label={t('modals.changePassword.newPassword')}
-        placeholder={t('modals.changePassword.newPasswordPlaceholder')}
+        {...asked(t, 'modals.changePassword.newPassword')}
         {...field('new_password', { ...required, ...atLeast(6, 'validation.passwordMinLength') })}
       />
       <PasswordField
-        label={t('modals.changePassword.confirmPassword')}
-        placeholder={t('modals.changePassword.confirmPasswordPlaceholder')}
+        {...asked(t, 'modals.changePassword.confirmPassword')}
         {...field('confirm_password', {
           validate: (text, { new_password }) =>
             text ? text === new_password || t('validation.passwordsDoNotMatch') : t('validation.required'),

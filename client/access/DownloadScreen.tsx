@@ -6,6 +6,7 @@ import { isRecipient } from '../../server/utils/email.ts';
 import { toastService } from '../shell/notifications.ts';
 import { requestPublicly } from '../shell/session/api.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
+import { asked } from '../shell/ui/asked.ts';
 import { Button } from '../shell/ui/Button.tsx';
 import { TextField } from '../shell/ui/Field.tsx';
 import { Notice } from '../shell/ui/Signs.tsx';
@@ -59,8 +60,7 @@ function RequestForm() {
         <p>{t('download.platformNote')}</p>
       </Notice>
       <TextField
-        label={t('download.name')}
-        placeholder={t('download.namePlaceholder')}
+        {...asked(t, 'download.name')}
         autoComplete="name"
         value={name}
         onChange={event => setName(event.target.value)}

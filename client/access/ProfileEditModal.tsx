@@ -5,6 +5,7 @@ import { request } from '../shell/session/api.ts';
 import { refreshProfile } from '../shell/session/profileRefresh.ts';
 import type { SignedInUser } from '../shell/session/session.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
+import { asked } from '../shell/ui/asked.ts';
 import { TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
 
@@ -37,8 +38,7 @@ export function ProfileEditModal({ profile, onClose }: { profile: SignedInUser; 
     >
       <TextField
         isWhole
-        label={`${t('modals.profile.fullName')} *`}
-        placeholder={t('modals.profile.fullNamePlaceholder')}
+        {...asked(t, 'modals.profile.fullName', '*')}
         autoComplete="name"
         maxLength={255}
         {...field('full_name', { ...required, ...atLeast(2, 'validation.fullNameMinLength') })}
@@ -46,8 +46,7 @@ export function ProfileEditModal({ profile, onClose }: { profile: SignedInUser; 
       <TextField
         isWhole
         type="email"
-        label={`${t('modals.profile.email')} *`}
-        placeholder={t('modals.profile.emailPlaceholder')}
+        {...asked(t, 'modals.profile.email', '*')}
         autoComplete="email"
         maxLength={255}
         {...field('email', { ...required, ...email })}

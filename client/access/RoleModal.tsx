@@ -1,6 +1,7 @@
 import { together } from '../shell/records/lists.ts';
 import { useRecordForm } from '../shell/records/recordForm.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
+import { asked } from '../shell/ui/asked.ts';
 import { TextArea, TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
 import { PermissionEditor } from './PermissionEditor.tsx';
@@ -41,14 +42,12 @@ export function RoleModal({ id, onClose }: { id?: number; onClose: () => void })
     >
       <TextField
         isWhole
-        label={`${t('modals.role.roleName')} *`}
-        placeholder={t('modals.role.roleNamePlaceholder')}
+        {...asked(t, 'modals.role.roleName', '*')}
         maxLength={50}
         {...field('name', { ...required, ...atLeast(2, 'validation.roleNameMinLength') })}
       />
       <TextArea
-        label={t('modals.role.description')}
-        placeholder={t('modals.role.descriptionPlaceholder')}
+        {...asked(t, 'modals.role.description')}
         rows={2}
         maxLength={255}
         {...form.register('description')}

@@ -6,6 +6,7 @@ import { useRecordForm } from '../shell/records/recordForm.ts';
 import { usePermissions } from '../shell/session/permissions.ts';
 import { useSession } from '../shell/session/session.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
+import { asked } from '../shell/ui/asked.ts';
 import { Options, SelectField, TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
 import { Notice } from '../shell/ui/Signs.tsx';
@@ -56,8 +57,7 @@ export function UserModal({ id, onClose }: { id?: number; onClose: () => void })
     <FormDialog {...dialog} record={together(...parts)}>
       {!id && (
         <TextField
-          label={`${t('modals.user.username')} *`}
-          placeholder={t('modals.user.usernamePlaceholder')}
+          {...asked(t, 'modals.user.username', '*')}
           autoComplete="off"
           maxLength={50}
           {...field('username', { ...required, ...atLeast(3, 'validation.usernameMinLength') })}
@@ -66,24 +66,21 @@ export function UserModal({ id, onClose }: { id?: number; onClose: () => void })
       <TextField
         isWhole={id !== undefined}
         type="email"
-        label={`${t('modals.user.email')} *`}
-        placeholder={t('modals.user.emailPlaceholder')}
+        {...asked(t, 'modals.user.email', '*')}
         autoComplete="off"
         maxLength={255}
         {...field('email', { ...required, ...email })}
       />
       <TextField
         isWhole
-        label={`${t('modals.user.fullName')} *`}
-        placeholder={t('modals.user.fullNamePlaceholder')}
+        {...asked(t, 'modals.user.fullName', '*')}
         autoComplete="off"
         maxLength={255}
         {...field('full_name', { ...required, ...atLeast(2, 'validation.fullNameMinLength') })}
       />
       {!id && (
         <PasswordField
-          label={`${t('modals.user.password')} *`}
-          placeholder={t('modals.user.passwordPlaceholder')}
+          {...asked(t, 'modals.user.password', '*')}
           {...field('password', { ...required, ...atLeast(6, 'validation.passwordMinLength') })}
         />
       )}

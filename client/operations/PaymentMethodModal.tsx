@@ -1,5 +1,6 @@
 import { useRecordForm } from '../shell/records/recordForm.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
+import { asked } from '../shell/ui/asked.ts';
 import { Switch } from '../shell/ui/Choices.tsx';
 import { Options, SelectField, TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
@@ -28,8 +29,7 @@ export function PaymentMethodModal({ id, onSaved, onClose }: PaymentMethodModalP
     <FormDialog {...dialog} note={t(`modals.paymentMethod.${id ? 'descriptionEdit' : 'descriptionAdd'}`)}>
       <TextField
         isWhole
-        label={t('modals.paymentMethod.name')}
-        placeholder={t('modals.paymentMethod.namePlaceholder')}
+        {...asked(t, 'modals.paymentMethod.name')}
         maxLength={100}
         {...field('name', {
           validate: name => name.trim() !== '' || t('modals.paymentMethod.nameRequired'),

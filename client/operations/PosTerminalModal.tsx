@@ -10,6 +10,7 @@ import { fieldsOf } from '../shell/records/rules.ts';
 import { request } from '../shell/session/api.ts';
 import { useRights } from '../shell/session/rights.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
+import { asked } from '../shell/ui/asked.ts';
 import { Button } from '../shell/ui/Button.tsx';
 import { Options, SelectField, TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
@@ -94,8 +95,7 @@ export function PosTerminalModal({ id, onClose }: { id?: number | undefined; onC
         <Options of={locations.data?.map(({ location_id, name }) => [location_id, name])} />
       </SelectField>
       <TextField
-        label={t('posTerminals.terminalName')}
-        placeholder={t('posTerminals.terminalNamePlaceholder')}
+        {...asked(t, 'posTerminals.terminalName')}
         {...field('terminal_name', {
           validate: name => name.trim() !== '' || t('terminalForm.nameRequired'),
         })}

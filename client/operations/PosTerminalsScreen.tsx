@@ -5,9 +5,9 @@ import { RecordRemoval } from '../shell/records/RecordRemoval.tsx';
 import { recordTexts } from '../shell/records/RecordsScreen.tsx';
 import { useRights } from '../shell/session/rights.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
-import { Button } from '../shell/ui/Button.tsx';
 import { ListCard, SearchBox } from '../shell/ui/ListCard.tsx';
 import { Empty, Failure, Skeleton } from '../shell/ui/Signs.tsx';
+import { WordButton } from '../shell/ui/WordButton.tsx';
 import { PosTerminalModal } from './PosTerminalModal.tsx';
 import type { Terminal } from './records.ts';
 import { REGISTER_ACCESS } from './registerAccess.ts';
@@ -25,14 +25,12 @@ export default function PosTerminalsScreen() {
   const { rows, ...list } = useList<Terminal>(PATH, { parameters: { sortBy: 'terminal_id' }, pageSize: 12 });
   const close = () => setOpen(undefined);
   const addButton = rights.create && (
-    <Button
+    <WordButton
       kind="primary"
       icon={Plus}
-      aria-label={t('posTerminals.addTerminal')}
+      label={t('posTerminals.addTerminal')}
       onClick={() => setOpen({ dialog: 'edit' })}
-    >
-      <span className="word">{t('posTerminals.addTerminal')}</span>
-    </Button>
+    />
   );
 
   return (

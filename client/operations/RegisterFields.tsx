@@ -2,6 +2,7 @@ import { Trash2 } from 'lucide-react';
 import type { UseFormReturn } from 'react-hook-form';
 import { fieldsOf } from '../shell/records/rules.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
+import { asked } from '../shell/ui/asked.ts';
 import { IconButton } from '../shell/ui/Button.tsx';
 import { SelectField, TextField } from '../shell/ui/Field.tsx';
 import { FormHead } from '../shell/ui/FormHead.tsx';
@@ -40,8 +41,7 @@ export function RegisterFields({ isAdvanced, onRemove, ...choice }: RegisterFiel
       </FormHead>
       <TextField
         isWhole
-        label={t('terminalForm.registerName')}
-        placeholder={t('terminalForm.registerNamePlaceholder')}
+        {...asked(t, 'terminalForm.registerName')}
         {...fieldsOf(form)(`registers.${index}.name`, {
           validate: (name, { registers }) => {
             if (name.trim() === '') return t('terminalForm.registerNameRequired');
@@ -52,8 +52,7 @@ export function RegisterFields({ isAdvanced, onRemove, ...choice }: RegisterFiel
       {isAdvanced && (
         <>
           <TextField
-            label={t('terminalForm.registerCode')}
-            placeholder={t('terminalForm.registerCodePlaceholder')}
+            {...asked(t, 'terminalForm.registerCode')}
             {...form.register(`registers.${index}.code`)}
           />
           <SelectField label={t('posTerminals.status')} {...form.register(`registers.${index}.status`)}>

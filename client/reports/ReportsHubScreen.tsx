@@ -1,6 +1,7 @@
 import { ChartColumn, type LucideIcon, Table2 } from 'lucide-react';
 import { Link } from 'react-router';
 import { useTexts } from '../shell/texts/useTexts.ts';
+import { CardHead } from '../shell/ui/CardHead.tsx';
 import '../shell/ui/lists.css';
 import { REPORTS } from './frame/reports.ts';
 import './reports.css';
@@ -10,9 +11,7 @@ export default function ReportsHubScreen() {
   const { t } = useTexts();
   return (
     <section className="card">
-      <div className="list-head">
-        <h1 className="title">{t('reports.title')}</h1>
-      </div>
+      <CardHead title={t('reports.title')} />
       <ul className="parted report-doors">
         {Object.entries(REPORTS).map(([path, { icon: Icon, title, promise }]) => {
           const way = (to: string, label: string, Sign: LucideIcon) => (

@@ -1,6 +1,7 @@
 import type { UseFormReturn } from 'react-hook-form';
 import { fieldsOf } from '../../shell/records/rules.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
+import { asked } from '../../shell/ui/asked.ts';
 import { Choice } from '../../shell/ui/Choices.tsx';
 import { AmountField, Options, SelectField, TextArea } from '../../shell/ui/Field.tsx';
 import { readAmount } from '../../shell/values/amounts.ts';
@@ -48,12 +49,7 @@ export function FundMovementFields({ form, choices }: FundMovementFieldsProps) {
           validate: text => (readAmount(text) ?? 0) > 0 || t('operationalCash.badAmount'),
         })}
       />
-      <TextArea
-        rows={2}
-        label={t('operationalCash.description')}
-        placeholder={t('operationalCash.descriptionPlaceholder')}
-        {...form.register('description')}
-      />
+      <TextArea rows={2} {...asked(t, 'operationalCash.description')} {...form.register('description')} />
       <FundMovementParty form={form} />
     </>
   );

@@ -4,6 +4,7 @@ import type { Contact } from '../../catalog/records.ts';
 import { useChoices } from '../../shell/records/choices.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
+import { asked } from '../../shell/ui/asked.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
 import { Options, SelectField, TextField } from '../../shell/ui/Field.tsx';
 import type { FundMovementValues } from './fundMovementValues.ts';
@@ -20,8 +21,7 @@ export function FundMovementParty({ form }: PartyProps) {
       {!form.watch('supplier_id') && (
         <>
           <TextField
-            label={t('operationalCash.thirdParty')}
-            placeholder={t('operationalCash.thirdPartyPlaceholder')}
+            {...asked(t, 'operationalCash.thirdParty')}
             maxLength={180}
             {...form.register('third_party_name')}
           />

@@ -2,6 +2,7 @@ import { ArrowDown, ArrowLeftRight, ArrowUp } from 'lucide-react';
 import type { Reading } from '../../shell/records/lists.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
+import { CardHead } from '../../shell/ui/CardHead.tsx';
 import { DataTable } from '../../shell/ui/DataTable.tsx';
 import { Empty } from '../../shell/ui/Signs.tsx';
 import type { FundMovement } from './records.ts';
@@ -12,12 +13,7 @@ export function FundMovements({ activity }: { activity: Reading<{ movements: Fun
   const money = useMoney();
   return (
     <section className="card">
-      <div className="list-head">
-        <div>
-          <h2 className="title">{t('operationalCash.latest')}</h2>
-          <p className="note">{t('operationalCash.currentCycle')}</p>
-        </div>
-      </div>
+      <CardHead isPart title={t('operationalCash.latest')} note={t('operationalCash.currentCycle')} />
       <DataTable
         query={{ ...activity, data: activity.data?.movements }}
         keyOf={({ movement_id }) => movement_id}

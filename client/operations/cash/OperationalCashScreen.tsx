@@ -5,13 +5,13 @@ import { useChoices } from '../../shell/records/choices.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../../shell/ui/Button.tsx';
+import { CardHead } from '../../shell/ui/CardHead.tsx';
 import { Options } from '../../shell/ui/Field.tsx';
 import { Empty, Failure, SkeletonLines } from '../../shell/ui/Signs.tsx';
 import type { Terminal } from '../records.ts';
 import { TerminalAccessDialog } from '../TerminalAccessDialog.tsx';
 import { CASH_ACCESS } from './cashAccess.ts';
 import { TerminalCash } from './TerminalCash.tsx';
-import '../../shell/ui/lists.css';
 import './cash.css';
 
 /** The operational cash of one terminal at a time. */
@@ -27,25 +27,26 @@ export default function OperationalCashScreen() {
   return (
     <>
       <section className="card">
-        <div className="list-head cash-head">
-          <div>
-            <h1 className="title">{t('operationalCash.title')}</h1>
-            <p className="note">{t('operationalCash.note')}</p>
-          </div>
-          {terminal && (
-            <div className="tools">
-              <select
-                className="input"
-                aria-label={t('operationalCash.terminal')}
-                value={terminal.terminal_id}
-                onChange={event => choose(event.target.value)}
-              >
-                <Options of={terminals.data?.map(each => [each.terminal_id, each.terminal_name])} />
-              </select>
-              <AccessButton key={terminal.terminal_id} terminal={terminal} />
-            </div>
-          )}
-        </div>
+        <CardHead
+          className="cash-head"
+          title={t('operationalCash.title')}
+          note={t('operationalCash.note')}
+          tools={
+            terminal && (
+              <>
+                <select
+                  className="input"
+                  aria-label={t('operationalCash.terminal')}
+                  value={terminal.terminal_id}
+                  onChange={event => choose(event.target.value)}
+                >
+                  <Options of={terminals.data?.map(each => [each.terminal_id, each.terminal_name])} />
+                </select>
+                <AccessButton key={terminal.terminal_id} terminal={terminal} />
+              </>
+            )
+          }
+        />
         {!terminals.data && terminals.error && <Failure of={terminals} />}
         {terminals.isPending && (
           <div className="cash-waiting" aria-busy>

@@ -2,6 +2,7 @@ import { CalendarClock } from 'lucide-react';
 import { useState } from 'react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
+import { CardHead } from '../../shell/ui/CardHead.tsx';
 import { Empty, Failure, SkeletonLines } from '../../shell/ui/Signs.tsx';
 import type { Terminal } from '../records.ts';
 import { OperationalCycleDialog, type OperationalCycleDialogProps } from './OperationalCycleDialog.tsx';
@@ -26,12 +27,11 @@ export function TerminalCash({ terminal: { terminal_id, terminal_name } }: { ter
   const state = cycle === null ? 'none' : 'hidden';
   return (
     <section className="card">
-      <div className="list-head">
-        <div>
-          <h2 className="title">{terminal_name}</h2>
-          {!cash.error && <p className="note">{t(`operationalCash.${cash.isPending ? 'asking' : state}`)}</p>}
-        </div>
-      </div>
+      <CardHead
+        isPart
+        title={terminal_name}
+        note={!cash.error && t(`operationalCash.${cash.isPending ? 'asking' : state}`)}
+      />
       {!cash.data && cash.error && <Failure of={cash} />}
       {cash.isPending && (
         <div className="cash-waiting" aria-busy>

@@ -4,11 +4,11 @@ import { useList } from '../../shell/records/lists.ts';
 import { RecordRemoval } from '../../shell/records/RecordRemoval.tsx';
 import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { Button } from '../../shell/ui/Button.tsx';
 import { DataTable } from '../../shell/ui/DataTable.tsx';
 import { Options } from '../../shell/ui/Field.tsx';
 import { ListCard, SearchBox } from '../../shell/ui/ListCard.tsx';
 import { Empty } from '../../shell/ui/Signs.tsx';
+import { WordButton } from '../../shell/ui/WordButton.tsx';
 import type { ListedQuotation } from '../records.ts';
 import { QuotationConversionDialog } from './QuotationConversionDialog.tsx';
 import { QuotationEditor } from './QuotationEditor.tsx';
@@ -29,14 +29,12 @@ export default function QuotationsScreen() {
   const list = useList<ListedQuotation>(PATH, { parameters: { sortBy: 'quotation_id', status } });
 
   const addButton = rights.create && (
-    <Button
+    <WordButton
       kind="primary"
       icon={Plus}
-      aria-label={t('quotations.new')}
+      label={t('quotations.new')}
       onClick={() => setOpen({ deed: 'edit' })}
-    >
-      <span className="word">{t('quotations.new')}</span>
-    </Button>
+    />
   );
   return (
     <>

@@ -2,6 +2,7 @@ import { ArrowLeft, LayoutGrid, Plus, Wallet, X } from 'lucide-react';
 import { ReloadButton } from '../../shell/start/ReloadButton.tsx';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../../shell/ui/Button.tsx';
+import { WordButton } from '../../shell/ui/WordButton.tsx';
 import type { SaleTabs } from '../account/useSaleTabs.ts';
 import type { Cart } from '../cart/useCart.ts';
 import { useWayBack } from '../useWayBack.ts';
@@ -33,29 +34,25 @@ export function SaleHeader(props: SaleHeaderProps) {
         <span className="word">{t(showsTabs ? 'sale.hideTabs' : 'sale.tabs')}</span>
         <span className="count">{tabs.tabs.length}</span>
       </Button>
-      <Button kind="quiet" icon={Plus} aria-label={t('sale.newTab')} onClick={addTab}>
-        <span className="word">{t('sale.tab')}</span>
-      </Button>
-      <Button
+      <WordButton kind="quiet" icon={Plus} label={t('sale.newTab')} onClick={addTab}>
+        {t('sale.tab')}
+      </WordButton>
+      <WordButton
         kind="quiet"
         tone={isRegisterOpen ? 'warn' : 'good'}
         icon={Wallet}
-        aria-label={register}
+        label={register}
         onClick={onRegister}
-      >
-        <span className="word">{register}</span>
-      </Button>
-      <Button
+      />
+      <WordButton
         kind="quiet"
         tone="bad"
         icon={X}
-        aria-label={t('sale.clear')}
+        label={t('sale.clear')}
         disabled={!cart.clear}
         // On a phone it is a bare cross beside the register, and one touch would cost the whole order.
         onClick={() => window.confirm(t('sale.clearNote')) && cart.clear?.()}
-      >
-        <span className="word">{t('sale.clear')}</span>
-      </Button>
+      />
     </header>
   );
 }

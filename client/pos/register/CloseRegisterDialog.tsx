@@ -6,6 +6,7 @@ import { useReading } from '../../shell/records/useReading.ts';
 import { request } from '../../shell/session/api.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
+import { asked } from '../../shell/ui/asked.ts';
 import { TextField } from '../../shell/ui/Field.tsx';
 import { FieldTable } from '../../shell/ui/FieldTable.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
@@ -118,12 +119,7 @@ export function CloseRegisterDialog(props: CloseRegisterDialogProps) {
         <CloseColumnSettings visible={visible} onChange={show} />
       </FormHead>
       <FieldTable columns={columns} rows={rows} keyOf={row => row.session_method_id} hasTotals />
-      <TextField
-        isWhole
-        label={t('register.remark')}
-        placeholder={t('register.remarkPlaceholder')}
-        {...form.register('description')}
-      />
+      <TextField isWhole {...asked(t, 'register.remark')} {...form.register('description')} />
     </FormDialog>
   );
 }

@@ -9,6 +9,7 @@ import {
 } from 'lucide-react';
 import { Link } from 'react-router';
 import { useTexts } from '../../shell/texts/useTexts.ts';
+import { CardHead } from '../../shell/ui/CardHead.tsx';
 import '../../shell/ui/lists.css';
 import './analyses.css';
 
@@ -26,9 +27,7 @@ export default function AiReportsHubScreen() {
   const { t } = useTexts();
   return (
     <section className="card">
-      <div className="list-head">
-        <h1 className="title">{t('ai.chat.title')}</h1>
-      </div>
+      <CardHead title={t('ai.chat.title')} />
       <ul className="parted analyses">
         {ANALYSES.map(([path, texts, Icon]) => (
           <li key={path}>

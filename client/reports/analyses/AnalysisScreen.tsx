@@ -4,6 +4,7 @@ import { type Reading, useList } from '../../shell/records/lists.ts';
 import { useDate } from '../../shell/session/companySettings.ts';
 import type { Dictionary, TextKey } from '../../shell/texts/translator.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
+import { CardHead } from '../../shell/ui/CardHead.tsx';
 import type { Tone } from '../../shell/ui/classes.ts';
 import { type Column, DataTable } from '../../shell/ui/DataTable.tsx';
 import { Figures } from '../../shell/ui/Figures.tsx';
@@ -66,12 +67,9 @@ export function AnalysisScreen<Name extends keyof Results>(props: AnalysisScreen
   if (!data) {
     return (
       <section className="card">
-        <div className="list-head">
-          <h1 className="title">{t(`ai.${name}.title`)}</h1>
-          <div className="actions">
-            <BackLink />
-          </div>
-        </div>
+        <CardHead title={t(`ai.${name}.title`)}>
+          <BackLink />
+        </CardHead>
         <WithoutResult analysis={analysis} preparing={t(`ai.${name}.splashSubtext`)} />
       </section>
     );

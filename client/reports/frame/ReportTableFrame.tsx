@@ -4,10 +4,10 @@ import { Link } from 'react-router';
 import type { List } from '../../shell/records/lists.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { Button } from '../../shell/ui/Button.tsx';
 import { DataTable } from '../../shell/ui/DataTable.tsx';
 import { ListCard } from '../../shell/ui/ListCard.tsx';
 import { Empty } from '../../shell/ui/Signs.tsx';
+import { WordButton } from '../../shell/ui/WordButton.tsx';
 import { Across } from './Across.tsx';
 import { REPORTS, type ReportName } from './reports.ts';
 import '../reports.css';
@@ -43,15 +43,13 @@ export function ReportTableFrame<Row>(props: ReportTableFrameProps<Row>) {
       action={
         <>
           {hasPermission('reports', 'export') && (
-            <Button
+            <WordButton
               icon={FileSpreadsheet}
-              aria-label={t('reports.exportToExcel')}
+              label={t('reports.exportToExcel')}
               disabled={isEmpty}
               isBusy={isExporting}
               onClick={onExport}
-            >
-              <span className="word">{t('reports.exportToExcel')}</span>
-            </Button>
+            />
           )}
           <Link className="button" to="/reports" aria-label={t('reports.back')}>
             <ArrowLeft aria-hidden />

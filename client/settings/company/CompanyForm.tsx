@@ -6,7 +6,6 @@ import { Options, SelectField, TextArea, TextField } from '../../shell/ui/Field.
 import { CompanyLogo } from './CompanyLogo.tsx';
 import { CHOICES, type Company, valuesOf } from './companyForm.ts';
 import { useCompanySaving } from './useCompanySaving.ts';
-import '../../shell/ui/lists.css';
 
 export function CompanyForm({ company }: { company: Company }) {
   const { t, language } = useTexts();

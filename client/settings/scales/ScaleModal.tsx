@@ -4,6 +4,7 @@ import { useChange } from '../../shell/records/changes.ts';
 import { fieldsOf, rulesOf } from '../../shell/records/rules.ts';
 import { request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
+import { asked } from '../../shell/ui/asked.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Switch } from '../../shell/ui/Choices.tsx';
 import { NumberField, Options, SelectField, TextField } from '../../shell/ui/Field.tsx';
@@ -56,8 +57,7 @@ export function ScaleModal({ scale, onClose }: ScaleModalProps) {
       onClose={onClose}
     >
       <TextField
-        label={t('scales.name')}
-        placeholder={t('scales.namePlaceholder')}
+        {...asked(t, 'scales.name')}
         maxLength={120}
         {...fieldsOf(form)('name', rulesOf(t).required)}
       />

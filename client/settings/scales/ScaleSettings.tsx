@@ -1,5 +1,6 @@
 import type { UseFormRegister } from 'react-hook-form';
 import { useTexts } from '../../shell/texts/useTexts.ts';
+import { asked } from '../../shell/ui/asked.ts';
 import { NumberField, Options, SelectField, TextField } from '../../shell/ui/Field.tsx';
 import type { ScaleType, ScaleValues } from './scaleForm.ts';
 
@@ -31,11 +32,7 @@ export function ScaleSettings({ type, register }: ScaleSettingsProps) {
   }
   return (
     <>
-      <TextField
-        label={t('scales.port')}
-        placeholder={t('scales.portPlaceholder')}
-        {...register('config.port_path')}
-      />
+      <TextField {...asked(t, 'scales.port')} {...register('config.port_path')} />
       <NumberField label={t('scales.baudRate')} {...register('config.baud_rate')} />
       <SelectField label={t('scales.parity')} {...register('config.parity')}>
         <Options of={PARITIES.map(parity => [parity.toLowerCase(), parity])} />

@@ -1,9 +1,10 @@
 import type { ReactNode } from 'react';
 import { classes } from './classes.ts';
+import './lists.css';
 
 interface CardHeadProps {
   title: string;
-  note?: string;
+  note?: ReactNode;
   /** The note waits for a wide window. */
   hasSpareNote?: boolean;
   /** Another card heads the screen. */

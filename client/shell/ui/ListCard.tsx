@@ -5,6 +5,7 @@ import type { Dictionary } from '../texts/translator.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import { formatQuantity } from '../values/formatting.ts';
 import { IconButton } from './Button.tsx';
+import { CardHead } from './CardHead.tsx';
 import { Options } from './Field.tsx';
 import { ResponsivePagination } from './ResponsivePagination.tsx';
 import './lists.css';
@@ -63,14 +64,9 @@ export function ListCard({ title, note, action, tools, list, noun, hasSizes, chi
   const { page, pages, size, resize, turnTo } = list;
   return (
     <section className="card">
-      <div className="list-head">
-        <div>
-          <h1 className="title">{title}</h1>
-          {note && <p className="note">{note}</p>}
-        </div>
-        {tools && <div className="tools">{tools}</div>}
-        {action && <div className="actions">{action}</div>}
-      </div>
+      <CardHead title={title} note={note} tools={tools}>
+        {action}
+      </CardHead>
       {children}
       <footer className="list-foot">
         {hasSizes && <PageSize size={size} onChoose={resize} />}
