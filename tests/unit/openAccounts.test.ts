@@ -229,7 +229,8 @@ test('what an earlier version left on the device is taken over once, with all th
     attempt: { requests: [request('charge'), request('payment')] },
   };
   const part = { invoice: 'F-8', amount: 8000, request: request('on account') };
-  storage.set('pos-tabs:3', JSON.stringify({ tabs: [tab] }));
+  // Whatever else lies there, it takes no account with it.
+  storage.set('pos-tabs:3', JSON.stringify({ tabs: [null, tab, { id: 'bare', name: 'Mesa 9' }] }));
   storage.set('credit-payment::1:5', JSON.stringify({ left: [part], isLost: true, begunAt: Date.now() }));
   takeOverEarlier();
   expect(sentFor('old')).toMatchObject({ id: 'charge', account: { terminalId: '3', changeDue: 300 } });
@@ -249,7 +250,7 @@ test('what an earlier version left on the device is taken over once, with all th
   const opened = { ...createPosTab('Terraza'), cartItems: [newLine(water)] };
   storage.set('pos-tabs:3', JSON.stringify({ tabs: [tab, opened, createPosTab()] }));
   takeOverEarlier();
-  expect(accountsOf(loadAccounts('3')).slice(1)).toEqual(['Terraza: 1 Agua']);
+  expect(accountsOf(loadAccounts('3')).slice(1)).toEqual(['Mesa 9: ', 'Terraza: 1 Agua']);
   expect([...storage.keys()].filter(key => !/^(accounts|sent):/.test(key))).toEqual([]);
 
   for (const sent of allSent()) forget(sent);

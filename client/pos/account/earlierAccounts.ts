@@ -33,10 +33,11 @@ export function takeOverEarlier() {
   for (const key of storedKeys('pos-tabs:')) {
     const [, terminalId = ''] = key.split(':');
     // The first ones did not note yet on which server's terminals they were opened.
-    takeOver(key, ({ tabs, activeTabId, isGuest = hasJoinedAnotherServer() }: EarlierAccounts) => {
+    takeOver(key, ({ tabs = [], activeTabId, isGuest = hasJoinedAnotherServer() }: EarlierAccounts) => {
       const place = keyOfAccounts(terminalId, isGuest);
       const { tabs: known } = readAccounts(readStored(place));
-      const accounts = tabs.filter(tab => !known.some(({ id }) => id === tab.id));
+      // One that is damaged takes no others with it.
+      const accounts = tabs.filter(tab => tab?.id && !known.some(({ id }) => id === tab.id));
       // Every window has an empty account to sell on.
       const taken = accounts.map(fromEarlier).filter(tab => known.length === 0 || hasData(tab));
       return (
@@ -93,7 +94,7 @@ function fromEarlier({ changeDue: _, attempt: _attempt, ...tab }: EarlierTab): P
   return {
     ...emptyAccount(),
     ...tab,
-    cartItems: withKeys(tab.cartItems).map(besideSale),
+    cartItems: withKeys(tab.cartItems ?? []).map(besideSale),
     // What was given on the sale itself goes with it.
     ...(sale && {
       orderLevelDiscount: 0,

@@ -13,9 +13,12 @@ export function useSaleTabs(terminalId: string) {
 
   /** Changes an account as it is by then, if it is still there. What was sent stays as it was sent. */
   const edit = (change: (tab: PosTab) => PosTab, id = active.id) =>
-    accounts.change(state =>
-      sentFor(id) ? state : { ...state, tabs: state.tabs.map(tab => (tab.id === id ? change(tab) : tab)) },
-    );
+    accounts.change(state => {
+      const tab = state.tabs.find(each => each.id === id);
+      const next = tab && !sentFor(id) && change(tab);
+      if (!next || next === tab) return state;
+      return { ...state, tabs: state.tabs.map(each => (each === tab ? next : each)) };
+    });
 
   return {
     accounts,
