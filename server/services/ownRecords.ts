@@ -26,6 +26,7 @@ export function requireFound<Found>(record: Found | undefined, refusal: string):
   return record;
 }
 
+/** The same for what a request names: there, one that is missing is bad input. */
 export async function requireOwn<M extends AnyModel>(
   model: M,
   key: unknown,

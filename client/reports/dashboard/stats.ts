@@ -1,8 +1,7 @@
-import { useQuery } from '@tanstack/react-query';
 import type { getAdminStats, getShiftStats } from '../../../server/services/reports/dashboardFigures.ts';
 import { type Parameters, withQuery } from '../../shell/records/lists.ts';
 import type { Answer } from '../../shell/records/served.ts';
-import { request } from '../../shell/session/api.ts';
+import { useReading } from '../../shell/records/useReading.ts';
 
 export type DashboardStats = Answer<typeof getAdminStats>;
 export type StatsPeriod = DashboardStats['period'];
@@ -26,9 +25,7 @@ const useFigures = <Figures>(
   parameters: Parameters,
   { enabled, every }: { enabled: boolean; every: number },
 ) =>
-  useQuery({
-    queryKey: ['/dashboard', name, parameters],
-    queryFn: async () => (await request<Figures>(withQuery(`/dashboard/admin/${name}`, parameters))).data,
+  useReading<Figures>(['/dashboard', name, parameters], withQuery(`/dashboard/admin/${name}`, parameters), {
     refetchInterval: every * 1000,
     refetchOnWindowFocus: true,
     enabled,

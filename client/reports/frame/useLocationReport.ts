@@ -1,7 +1,7 @@
-import { keepPreviousData, useQuery } from '@tanstack/react-query';
+import { keepPreviousData } from '@tanstack/react-query';
 import { useChoices } from '../../shell/records/choices.ts';
 import { withQuery } from '../../shell/records/lists.ts';
-import { request } from '../../shell/session/api.ts';
+import { useReading } from '../../shell/records/useReading.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { useSession } from '../../shell/session/session.ts';
 import { usePersistentState } from '../../shell/usePersistentState.ts';
@@ -25,9 +25,7 @@ export function useLocationReport<Entry, Row>(
   // A location that has gone narrows nothing.
   const location_id = locations.data ? chosen?.location_id : Number(kept) || undefined;
   const path = `/reports/${name}`;
-  const rows = useQuery({
-    queryKey: [path, location_id],
-    queryFn: async () => (await request<Entry[]>(withQuery(path, { company_id, location_id }))).data,
+  const rows = useReading([path, location_id], withQuery(path, { company_id, location_id }), {
     select: rowsOf,
     placeholderData: keepPreviousData,
     refetchOnWindowFocus: true,

@@ -27,7 +27,7 @@ export function Button({ kind, tone, icon, isBusy, className, children, disabled
   );
 }
 
-export interface IconButtonProps extends Omit<ButtonProps, 'children'> {
+interface IconButtonProps extends Omit<ButtonProps, 'children'> {
   icon: LucideIcon;
   /** What the icon means, for those who cannot see it or do not know it. */
   label: string;

@@ -5,15 +5,14 @@ import {
 } from '../../services/integrations/companyDocumentAutofillService.ts';
 import { answerResult, uploadsOf } from './answerResult.ts';
 
-const failing = {
+const FAILING = {
   log: 'Company document autofill error:',
   message: 'No fue posible procesar los documentos.',
 };
 
 export const CompanyDocumentAutofillController = {
-  process: answerResult(
-    request => processDocuments(request.user, uploadsOf(request), tokenOf(request) ?? ''),
-    failing,
+  process: answerResult(FAILING, request =>
+    processDocuments(request.user, uploadsOf(request), tokenOf(request) ?? ''),
   ),
-  processSoftware: answerResult(request => processSoftwareDocument(uploadsOf(request)[0]), failing),
+  processSoftware: answerResult(FAILING, request => processSoftwareDocument(uploadsOf(request)[0])),
 };

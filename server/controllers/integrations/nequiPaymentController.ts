@@ -3,8 +3,8 @@ import { recordOf } from '../../utils/input.ts';
 import { answerResult } from './answerResult.ts';
 
 export const NequiPaymentController = {
-  validate: answerResult(({ body }) => validatePayment(recordOf(body)), {
-    log: 'Nequi payment validation error:',
-    message: 'No fue posible validar el pago Nequi.',
-  }),
+  validate: answerResult(
+    { log: 'Nequi payment validation error:', message: 'No fue posible validar el pago Nequi.' },
+    ({ body }) => validatePayment(recordOf(body)),
+  ),
 };

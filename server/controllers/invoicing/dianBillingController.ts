@@ -16,10 +16,10 @@ import { readCertificateForm } from './certificateForm.ts';
 
 /** These answers have no common form: some are the record itself. */
 const handler = (work: (request: Request) => Promise<object>) =>
-  relay(work, {
-    log: 'DIAN billing integration error:',
-    message: 'Error integrando facturacion electronica',
-  });
+  relay(
+    { log: 'DIAN billing integration error:', message: 'Error integrando facturacion electronica' },
+    work,
+  );
 
 const succeeded = (data: unknown) => ({ success: true, data });
 

@@ -14,7 +14,7 @@ interface GrantScope {
   resource_id?: unknown;
 }
 
-export interface GrantedUser {
+interface GrantedUser {
   user_id: number;
   company_id?: number | null;
   roles: readonly string[];

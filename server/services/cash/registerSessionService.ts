@@ -7,7 +7,7 @@ import { roundMoney } from '../../utils/amounts.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { readKey, readNumber, readText } from '../../utils/input.ts';
 import { refuse } from '../crudService.ts';
-import { findOwn } from '../ownRecords.ts';
+import { findOwn, requireFound } from '../ownRecords.ts';
 import type { Seller } from '../sales/posSaleService.ts';
 import { lockTerminal } from '../sales/posTerminalService.ts';
 import { addTerminalRegisters } from '../sales/terminalRegisters.ts';
@@ -109,8 +109,7 @@ async function ensureRegistersForTerminal(terminalId: number, requested: unknown
 /** The session of the company with the key. */
 export async function requireSession(sessionId: unknown, companyId: number, { lock = false } = {}) {
   const session = await findOwn(RegisterSession, sessionId, companyId, { lock });
-  if (!session) throw new HttpError(404, 'Sesión de caja no encontrada');
-  return session;
+  return requireFound(session, 'Sesión de caja no encontrada');
 }
 
 /**

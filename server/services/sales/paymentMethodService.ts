@@ -5,7 +5,7 @@ import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { refuse } from '../crudService.ts';
 import { createPaymentMethodCrudService, WITH_COMPANY } from '../crudServiceFactory.ts';
 import { deleteUnlessNamed, notDeleted } from '../deletedRecords.ts';
-import { findOwn } from '../ownRecords.ts';
+import { findOwn, requireFound } from '../ownRecords.ts';
 import { assertPaymentMethodNotUsedByOpenSession } from './openSessionGuard.ts';
 
 const crud = createPaymentMethodCrudService();
@@ -31,8 +31,7 @@ export function listAllPaymentMethods(companyId: number, isActive: boolean) {
 
 export async function getPaymentMethod(id: unknown, companyId: number) {
   const method = await findOwn(PaymentMethod, id, companyId, { include: WITH_COMPANY });
-  if (!method) throw new HttpError(404, 'Payment method not found');
-  return method;
+  return requireFound(method, 'Payment method not found');
 }
 
 interface PaymentMethodForm {

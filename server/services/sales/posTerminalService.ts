@@ -9,7 +9,7 @@ import { doublePageInfo } from '../../utils/pagination.ts';
 import { refuse } from '../crudService.ts';
 import { createPosTerminalCrudService } from '../crudServiceFactory.ts';
 import { deleteUnlessNamed, notDeleted } from '../deletedRecords.ts';
-import { findOwn } from '../ownRecords.ts';
+import { findOwn, requireFound } from '../ownRecords.ts';
 import { assertNoOpenSessionForTerminal } from './openSessionGuard.ts';
 import type { Seller } from './posSaleService.ts';
 import {
@@ -151,9 +151,7 @@ async function requireNoOpenCycle(terminal_id: number, company_id: number): Prom
 
 /** Whoever opens a register or changes the terminal locks it first, so that neither overtakes the other. */
 export async function lockTerminal(id: unknown, companyId: number) {
-  const terminal = await findOwn(PosTerminal, id, companyId, { lock: true });
-  if (!terminal) throw new HttpError(404, 'POS terminal not found');
-  return terminal;
+  return requireFound(await findOwn(PosTerminal, id, companyId, { lock: true }), 'POS terminal not found');
 }
 
 async function requireLocation(id: unknown, companyId: number): Promise<number> {

@@ -1,8 +1,8 @@
-import { HttpError } from '../../lib/errors.ts';
 import { containing } from '../../lib/model/conditions.ts';
 import { Quotation } from '../../model/sales/quotation.ts';
 import { readKey } from '../../utils/input.ts';
 import { pageInfo, readPage } from '../../utils/pagination.ts';
+import { requireFound } from '../ownRecords.ts';
 import { readStatus } from './quotationForm.ts';
 
 const RELATED = {
@@ -28,12 +28,14 @@ const RELATED = {
   },
 } as const;
 
+export const NO_QUOTATION = 'Cotización no encontrada';
+
 const findQuotation = (where: { quotation_id: number; company_id: number }) =>
   Quotation.findOne({ where, include: RELATED });
 
 export async function getQuotation(id: unknown, companyId: number) {
   const where = { quotation_id: readKey(id) ?? 0, company_id: companyId };
-  const quotation = requireFound(await findQuotation(where));
+  const quotation = requireFound(await findQuotation(where), NO_QUOTATION);
   const items = quotation.items.map(item => Object.assign(item, { is_gone: isGone(item) }));
   const { client_id, client } = quotation;
   const is_client_gone = client_id !== null && client?.deleted_at !== null;
@@ -45,11 +47,6 @@ type Item = NonNullable<Awaited<ReturnType<typeof findQuotation>>>['items'][numb
 /** Whether the line offers what has left the catalog since, so that it can be neither sold nor offered again. */
 const isGone = ({ product, presentation_id, presentation }: Item) =>
   !product || product.deleted_at !== null || (presentation_id !== null && !presentation);
-
-export function requireFound<Found>(quotation: Found | undefined): Found {
-  if (!quotation) throw new HttpError(404, 'Cotización no encontrada');
-  return quotation;
-}
 
 /** A page of a company's quotations, the newest first. */
 export async function listQuotations(companyId: number, query: Record<string, unknown>) {

@@ -8,12 +8,12 @@ import { readKey } from '../../utils/input.ts';
 import { createCashSale } from '../cash/cashSaleService.ts';
 import { refuse } from '../crudService.ts';
 import { takeDayNumber } from '../documentNumberService.ts';
-import { findOwn } from '../ownRecords.ts';
+import { findOwn, requireFound } from '../ownRecords.ts';
 import { draftSale, type SaleForm, type Seller } from './posSaleService.ts';
 import { getTerminalsForDropdown } from './posTerminalService.ts';
 import { calculateTotals, changedTotals, type QuotationForm, readColumns } from './quotationForm.ts';
 import { buildItems, type QuotationLine } from './quotationItems.ts';
-import { getQuotation, requireFound } from './quotationReading.ts';
+import { getQuotation, NO_QUOTATION } from './quotationReading.ts';
 import { requireTerminalAt } from './saleRights.ts';
 
 /** Values that no column can hold are refused like any other wrong ones. */
@@ -81,7 +81,7 @@ export function convertToSale(id: unknown, form: ConversionForm, seller: Seller)
 
 /** Where an offer can be lent as it stands: the first terminal that the seller reaches whose rights and shelf allow it. */
 export async function findPlaceToLend(id: unknown, seller: Seller) {
-  const quotation = requireFound(await findOwn(Quotation, id, seller.company_id));
+  const quotation = requireFound(await findOwn(Quotation, id, seller.company_id), NO_QUOTATION);
   const terminals = await getTerminalsForDropdown({ status: 'ACTIVE' }, seller);
   const lent = await saleFromQuotation(quotation, {}, seller);
   for (const { location_id, terminal_id } of terminals) {
@@ -134,7 +134,7 @@ async function saleFromQuotation(
 
 /** The quotation, which nobody else changes or converts before the transaction ends. */
 async function lockOpen(id: unknown, companyId: number, refusal: string) {
-  const quotation = requireFound(await findOwn(Quotation, id, companyId, { lock: true }));
+  const quotation = requireFound(await findOwn(Quotation, id, companyId, { lock: true }), NO_QUOTATION);
   if (quotation.status === 'converted') throw new HttpError(400, refusal);
   return quotation;
 }
