@@ -50,8 +50,9 @@ test('after a day on a bad network the books say what was handed over', async ()
       await page.getByLabel('Valor del abono').fill('3.000');
       while (await confirm.isVisible()) {
         await confirm.click();
-        // It is gone, or it says that nothing is stored.
-        await expect.poll(async () => !(await confirm.isVisible()) || (await confirm.isEnabled())).toBe(true);
+        // It is gone, or it says that nothing is stored. Between the two questions it may go, and nobody waits for it.
+        const isFree = () => confirm.isEnabled({ timeout: 500 }).catch(() => false);
+        await expect.poll(async () => !(await confirm.isVisible()) || (await isFree())).toBe(true);
       }
       drawer += 3000;
     }
