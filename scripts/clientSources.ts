@@ -1,7 +1,14 @@
 import { createHash } from 'node:crypto';
 import { globSync, readFileSync } from 'node:fs';
 
-const SOURCES = ['client/**/*.*', 'server/**/*.ts', 'public/**/*.*', 'vite.config.ts', 'package-lock.json'];
+const SOURCES = [
+  'client/**/*.*',
+  'shared/**/*.ts',
+  'server/**/*.ts',
+  'public/**/*.*',
+  'vite.config.ts',
+  'package-lock.json',
+];
 
 /** Beside what was built of them. No browser is given a file whose name begins with a point. */
 export const MARK = '.sources';

@@ -2,7 +2,7 @@ import { useMutation } from '@tanstack/react-query';
 import { ArrowLeft, Mail, MonitorDown } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
 import { Link } from 'react-router';
-import { isRecipient } from '../../server/utils/email.ts';
+import { isRecipient } from '../../shared/email.ts';
 import { toastService } from '../shell/notifications.ts';
 import { requestPublicly } from '../shell/session/api.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';

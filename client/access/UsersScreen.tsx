@@ -1,5 +1,5 @@
 import { UserRound } from 'lucide-react';
-import { FULL_ACCESS_ROLE_NAMES } from '../../server/utils/rights.ts';
+import { FULL_ACCESS_ROLE_NAMES } from '../../shared/rights.ts';
 import { useList } from '../shell/records/lists.ts';
 import { RecordsScreen, recordTexts } from '../shell/records/RecordsScreen.tsx';
 import { hasFullAccess, roleNamesOf } from '../shell/session/permissions.ts';

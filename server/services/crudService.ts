@@ -1,4 +1,4 @@
-import { HttpError, ModelValidationError, UniqueViolationError } from '../lib/errors.ts';
+import { HttpError } from '../lib/errors.ts';
 import { containing } from '../lib/model/conditions.ts';
 import type { Model } from '../lib/model/model.ts';
 import type { Relations } from '../lib/model/relations.ts';
@@ -6,6 +6,7 @@ import type { Includes, Where } from '../lib/model/types.ts';
 import { PAGINATION } from '../utils/constants.ts';
 import { pageInfo, readPage } from '../utils/pagination.ts';
 import { notDeleted } from './deletedRecords.ts';
+import { refuse } from './refuse.ts';
 
 /** The query of a list. Every member beside these five is a filter. */
 export interface ListQuery {
@@ -114,17 +115,4 @@ export class CrudService<
   #isColumn(name: string) {
     return name === this.#model.key || Object.hasOwn(this.#model.definition.columns, name);
   }
-}
-
-/** Tells the caller which values cannot be stored, and why. */
-export function refuse(error: unknown): never {
-  if (error instanceof ModelValidationError) throw new HttpError(400, `Validation failed: ${error.message}`);
-  if (error instanceof UniqueViolationError) throw new HttpError(400, clashText(error));
-  throw error;
-}
-
-function clashText({ fields }: UniqueViolationError): string {
-  const columns = fields.map(({ field }) => field).join(', ');
-  const values = fields.map(({ field, value }) => `${field}: '${value}'`).join(', ');
-  return `A record with this ${columns} already exists (${values})`;
 }

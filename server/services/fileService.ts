@@ -2,8 +2,8 @@ import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { File } from '../model/file.ts';
 import { getUploadsDir } from '../utils/pathUtils.ts';
-import { refuse } from './crudService.ts';
 import { requireFound } from './ownRecords.ts';
+import { refuse } from './refuse.ts';
 
 interface NewFile {
   file_url: string;

@@ -1,4 +1,4 @@
-import { FULL_ACCESS_ROLE_NAMES } from './rights.ts';
+import { FULL_ACCESS_ROLE_NAMES } from '../../shared/rights.ts';
 
 /** What most resources allow. */
 const CRUD = ['read', 'create', 'update', 'delete'] as const;

@@ -1,6 +1,6 @@
 import { z } from 'zod';
+import { isEmail } from '../../shared/email.ts';
 import { ENUMS, VALIDATION } from './constants.ts';
-import { isEmail } from './email.ts';
 
 type NameIn<Key> = Key extends `${infer Name}_MAX_LENGTH` ? Name : never;
 /** A text whose longest length `VALIDATION` knows, and perhaps the shortest. */

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { roundMoney } from '../../server/utils/amounts.ts';
+import { roundMoney } from '../../shared/amounts.ts';
 import {
   aRememberingShop,
   type Pick,

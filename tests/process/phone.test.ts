@@ -12,7 +12,8 @@ let home: string;
 beforeEach(() => {
   home = mkdtempSync(join(tmpdir(), 'vantiro-phone-'));
   cpSync(join(ROOT, 'server'), join(home, 'server'), { recursive: true, filter: isCode });
-  for (const name of ['package.json', 'node_modules']) symlinkSync(join(ROOT, name), join(home, name));
+  for (const name of ['package.json', 'node_modules', 'shared'])
+    symlinkSync(join(ROOT, name), join(home, name));
 });
 afterEach(() => rmSync(home, { recursive: true, force: true }));
 

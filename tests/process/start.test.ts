@@ -96,12 +96,7 @@ test('"npm start" builds the client anew when the last build failed or was one o
   expect([buildsAfterStart(), buildsAfterStart()]).toEqual([1, 2]);
   rmSync(join(folder, 'fail'));
   expect([buildsAfterStart(), buildsAfterStart()]).toEqual([3, 3]);
-  const sources = [
-    'client/app/main.tsx',
-    'server/utils/amounts.ts',
-    'public/index.html',
-    'package-lock.json',
-  ];
+  const sources = ['client/app/main.tsx', 'shared/amounts.ts', 'public/index.html', 'package-lock.json'];
   for (const [index, source] of sources.entries()) {
     unpack('client', { [source]: 'new' });
     expect(buildsAfterStart(), source).toBe(4 + index);

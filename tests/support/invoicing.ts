@@ -1,5 +1,5 @@
 import { expect } from 'vitest';
-import { sampleTestInvoicePayload as PAYLOAD } from '../../server/utils/sampleInvoice.ts';
+import { sampleTestInvoicePayload as PAYLOAD } from '../../shared/sampleInvoice.ts';
 import { certificate, password } from './certificate.ts';
 import type { Person } from './server.ts';
 import { anOpenShop, type OpenShop } from './shop.ts';

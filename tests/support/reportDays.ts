@@ -1,7 +1,7 @@
 import { Location } from '../../server/model/catalog/location.ts';
 import { ProductPresentation } from '../../server/model/catalog/productPresentation.ts';
-import { roundMoney } from '../../server/utils/amounts.ts';
 import { formatBusinessDateTime } from '../../server/utils/businessTime.ts';
+import { roundMoney } from '../../shared/amounts.ts';
 import { type Person, signIn } from './server.ts';
 import { aShop } from './shop.ts';
 

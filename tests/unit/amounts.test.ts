@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { amountsMatch, roundMoney, roundQuantity, splitAmount } from '../../server/utils/amounts.ts';
+import { amountsMatch, roundMoney, roundQuantity, splitAmount } from '../../shared/amounts.ts';
 
 test.each([
   [1.005, 1.01],

@@ -23,7 +23,7 @@ import {
   splitLineAmongGuests,
 } from '../../client/pos/bill/splitGuests.ts';
 import { formatMoney } from '../../client/shell/values/formatting.ts';
-import { roundMoney, totalsOf } from '../../server/utils/amounts.ts';
+import { roundMoney, totalsOf } from '../../shared/amounts.ts';
 
 const [CARD, CASH, LOST] = [1, 2, 9];
 const methods = [

@@ -1,4 +1,4 @@
-import { roundMoney, roundQuantity, roundTo } from '../../../server/utils/amounts.ts';
+import { roundMoney, roundQuantity, roundTo } from '../../../shared/amounts.ts';
 import { convertVolume, type VolumeUnit } from '../../shell/values/volumes.ts';
 
 interface Purchase {

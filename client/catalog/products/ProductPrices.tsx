@@ -1,7 +1,7 @@
 import { FlaskConical, Percent } from 'lucide-react';
 import { useState } from 'react';
 import type { UseFormReturn } from 'react-hook-form';
-import { followsPrice } from '../../../server/utils/prices.ts';
+import { followsPrice } from '../../../shared/prices.ts';
 import { fieldsOf } from '../../shell/records/rules.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';

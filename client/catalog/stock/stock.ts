@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { roundQuantity } from '../../../server/utils/amounts.ts';
+import { roundQuantity } from '../../../shared/amounts.ts';
 import { queryClient } from '../../shell/queryClient.ts';
 import { refresh } from '../../shell/records/changes.ts';
 import { useReading } from '../../shell/records/useReading.ts';

@@ -1,5 +1,5 @@
 import type { UseFormReturn } from 'react-hook-form';
-import { amountsBesideLines, totalsOf } from '../../../server/utils/amounts.ts';
+import { amountsBesideLines, totalsOf } from '../../../shared/amounts.ts';
 import type { Language } from '../../shell/texts/language.ts';
 import { readAmount, readQuantity, writeAmount, writeQuantity } from '../../shell/values/amounts.ts';
 import type { Quotation } from '../records.ts';

@@ -1,4 +1,4 @@
-import { noteOfSale } from '../../../server/utils/settlementNotes.ts';
+import { noteOfSale } from '../../../shared/settlementNotes.ts';
 import { isRemembered, keep, newSent, type Sent } from '../../shell/sending/sent.ts';
 import { apiConfig, hasJoinedAnotherServer } from '../../shell/start/device.ts';
 import { readStored, store, storedKeys } from '../../shell/storage.ts';

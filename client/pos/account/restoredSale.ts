@@ -1,4 +1,4 @@
-import { isSettlementNote } from '../../../server/utils/settlementNotes.ts';
+import { isSettlementNote } from '../../../shared/settlementNotes.ts';
 import { sentFor } from '../../shell/sending/sent.ts';
 import { besideLinesOf, lineOf } from '../bill/bill.ts';
 import {

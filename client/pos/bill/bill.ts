@@ -1,4 +1,4 @@
-import { amountsBesideLines, roundMoney, roundQuantity } from '../../../server/utils/amounts.ts';
+import { amountsBesideLines, roundMoney, roundQuantity } from '../../../shared/amounts.ts';
 import type { SessionMethod } from '../../operations/openRegister.ts';
 import type { SaleItem } from '../records.ts';
 import { type CartLine, newLine, orderTotal } from './cart.ts';

@@ -1,4 +1,4 @@
-import { roundMoney, roundQuantity, roundTo } from '../../../server/utils/amounts.ts';
+import { roundMoney, roundQuantity, roundTo } from '../../../shared/amounts.ts';
 import type { OfferedPresentation, ProductChoice } from '../../catalog/records.ts';
 import { newId } from '../../shell/records/newId.ts';
 import { readQuantity } from '../../shell/values/amounts.ts';

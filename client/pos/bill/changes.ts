@@ -1,4 +1,4 @@
-import { roundQuantity } from '../../../server/utils/amounts.ts';
+import { roundQuantity } from '../../../shared/amounts.ts';
 import { billOf } from './bill.ts';
 import { type CartLine, isAlike } from './cart.ts';
 import { emptyAccount, type PosTab } from './posTab.ts';

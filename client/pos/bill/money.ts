@@ -1,4 +1,4 @@
-import { roundMoney } from '../../../server/utils/amounts.ts';
+import { roundMoney } from '../../../shared/amounts.ts';
 
 /** Writes amounts as the company sees them. */
 export type Money = (amount: number) => string;

@@ -1,4 +1,4 @@
-import { isOpen, roundMoney } from '../../../server/utils/amounts.ts';
+import { isOpen, roundMoney } from '../../../shared/amounts.ts';
 import type { SessionMethod } from '../../operations/openRegister.ts';
 import { newId } from '../../shell/records/newId.ts';
 import type { Dictionary } from '../../shell/texts/translator.ts';

@@ -1,4 +1,4 @@
-import { isOpen, roundMoney, splitAmount } from '../../../server/utils/amounts.ts';
+import { isOpen, roundMoney, splitAmount } from '../../../shared/amounts.ts';
 import { newId } from '../../shell/records/newId.ts';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
 import { amountsOf, type CartLine } from './cart.ts';

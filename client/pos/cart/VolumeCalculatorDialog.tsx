@@ -1,5 +1,5 @@
 import { type ChangeEvent, useState } from 'react';
-import { isOpen, roundMoney, roundTo } from '../../../server/utils/amounts.ts';
+import { isOpen, roundMoney, roundTo } from '../../../shared/amounts.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { roundMoney } from '../../../server/utils/amounts.ts';
+import { roundMoney } from '../../../shared/amounts.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Choice } from '../../shell/ui/Choices.tsx';

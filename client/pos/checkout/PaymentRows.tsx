@@ -1,5 +1,5 @@
 import { Plus, Trash2 } from 'lucide-react';
-import { roundMoney } from '../../../server/utils/amounts.ts';
+import { roundMoney } from '../../../shared/amounts.ts';
 import type { SessionMethod } from '../../operations/openRegister.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../../shell/ui/Button.tsx';

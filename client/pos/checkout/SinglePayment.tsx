@@ -1,4 +1,4 @@
-import { roundMoney } from '../../../server/utils/amounts.ts';
+import { roundMoney } from '../../../shared/amounts.ts';
 import type { SessionMethod } from '../../operations/openRegister.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';

@@ -1,7 +1,7 @@
 import { LockKeyhole } from 'lucide-react';
 import { useState } from 'react';
-import { isOpen, roundMoney } from '../../../server/utils/amounts.ts';
-import { noteOfClient, noteOfSale } from '../../../server/utils/settlementNotes.ts';
+import { isOpen, roundMoney } from '../../../shared/amounts.ts';
+import { noteOfClient, noteOfSale } from '../../../shared/settlementNotes.ts';
 import { saleScreenAddress } from '../../operations/openSaleScreen.ts';
 import { useChange } from '../../shell/records/changes.ts';
 import { together } from '../../shell/records/lists.ts';

@@ -1,4 +1,4 @@
-import { roundMoney } from '../../../server/utils/amounts.ts';
+import { roundMoney } from '../../../shared/amounts.ts';
 import type { Reading } from '../../shell/records/lists.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';

@@ -1,4 +1,4 @@
-import { roundMoney } from '../../../server/utils/amounts.ts';
+import { roundMoney } from '../../../shared/amounts.ts';
 import type { SessionMethod } from '../../operations/openRegister.ts';
 import { readStored, store } from '../../shell/storage.ts';
 import { isCash } from '../bill/payments.ts';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { isOpen, roundMoney } from '../../../server/utils/amounts.ts';
+import { isOpen, roundMoney } from '../../../shared/amounts.ts';
 import type { SessionMethod } from '../../operations/openRegister.ts';
 import { toastService } from '../../shell/notifications.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';

@@ -2,7 +2,7 @@ import {
   DEFAULT_SUBJECT,
   defaultInvoiceEmailTemplate,
   EMAIL_VARIABLES,
-} from '../../../server/utils/invoiceEmail.ts';
+} from '../../../shared/invoiceEmail.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { TextArea } from '../../shell/ui/Field.tsx';
 import { renderInvoiceEmailSubject, renderInvoiceEmailTemplate } from './emailTemplate.ts';

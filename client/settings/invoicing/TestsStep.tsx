@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { DOCUMENT_TYPES, type DocumentType, isNote } from '../../../server/utils/documentTypes.ts';
+import { DOCUMENT_TYPES, type DocumentType, isNote } from '../../../shared/documentTypes.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Check } from '../../shell/ui/Choices.tsx';

@@ -1,4 +1,4 @@
-import type { DocumentType } from '../../../server/utils/documentTypes.ts';
+import type { DocumentType } from '../../../shared/documentTypes.ts';
 import { request } from '../../shell/session/api.ts';
 import type { DianSetupConfiguration } from './configuration.ts';
 import { type DivipolaEntry, loadPublicDivipolaCatalog } from './divipola.ts';

@@ -2,7 +2,7 @@ import {
   fillInvoiceEmail,
   fillInvoiceEmailSubject,
   type InvoiceEmailValues,
-} from '../../../server/utils/invoiceEmail.ts';
+} from '../../../shared/invoiceEmail.ts';
 import type { DianSetupConfiguration } from './configuration.ts';
 
 /** What stands in the places of a message that is only looked at. */

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
-import { type DocumentType, isNote } from '../../../server/utils/documentTypes.ts';
-import { sampleTestInvoicePayload } from '../../../server/utils/sampleInvoice.ts';
+import { type DocumentType, isNote } from '../../../shared/documentTypes.ts';
+import { sampleTestInvoicePayload } from '../../../shared/sampleInvoice.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { hasStoredCertificate } from './configuration.ts';
 import type { DianDocument } from './documents.ts';

@@ -7,7 +7,7 @@ import {
   type RegisterOptions,
   type UseFormReturn,
 } from 'react-hook-form';
-import { TYPED_EMAIL } from '../../../server/utils/email.ts';
+import { TYPED_EMAIL } from '../../../shared/email.ts';
 import type { TextKey, Translate } from '../texts/translator.ts';
 
 /** What a field accepts, and what it says otherwise. Several rules are spread into one. */

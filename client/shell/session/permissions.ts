@@ -1,4 +1,4 @@
-import { FULL_ACCESS_ROLE_NAMES, WAY_TO_SELL, withReadingToSell } from '../../../server/utils/rights.ts';
+import { FULL_ACCESS_ROLE_NAMES, WAY_TO_SELL, withReadingToSell } from '../../../shared/rights.ts';
 import { type SignedInUser, useSession } from './session.ts';
 
 // The server tests every right again; here they only decide what is shown.

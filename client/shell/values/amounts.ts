@@ -1,7 +1,7 @@
-import { readAmount, roundMoney } from '../../../server/utils/amounts.ts';
+import { readAmount, roundMoney } from '../../../shared/amounts.ts';
 import type { Translate } from '../texts/translator.ts';
 
-export { readAmount, readQuantity } from '../../../server/utils/amounts.ts';
+export { readAmount, readQuantity } from '../../../shared/amounts.ts';
 
 /** Whether something was typed that means no amount. */
 export const isUnreadable = (text: string) => text.trim() !== '' && readAmount(text) === undefined;

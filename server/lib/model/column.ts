@@ -1,4 +1,4 @@
-import { isEmail } from '../../utils/email.ts';
+import { isEmail } from '../../../shared/email.ts';
 import { isLonger } from '../../utils/names.ts';
 import type { SqlValue } from '../session.ts';
 

@@ -1,4 +1,4 @@
-import { roundTo } from '../../utils/amounts.ts';
+import { roundTo } from '../../../shared/amounts.ts';
 import { readNumber } from '../../utils/input.ts';
 import { firstBytes, firstCharacters, isLonger } from '../../utils/names.ts';
 import type { Dialect } from '../dialects.ts';

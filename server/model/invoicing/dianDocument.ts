@@ -1,7 +1,7 @@
+import { DOCUMENT_TYPES } from '../../../shared/documentTypes.ts';
 import { boolean, dateTime, integer, json, largeJson, oneOf, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { belongsTo } from '../../lib/model/relations.ts';
-import { DOCUMENT_TYPES } from '../../utils/documentTypes.ts';
 
 /** An electronic document on its way to the tax authority. */
 export const DianDocument = defineModel('DianDocument', {

@@ -1,8 +1,8 @@
+import { isEmail } from '../../../shared/email.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { not } from '../../lib/model/conditions.ts';
 import { Role } from '../../model/access/role.ts';
 import { User } from '../../model/access/user.ts';
-import { isEmail } from '../../utils/email.ts';
 import { readText } from '../../utils/input.ts';
 
 /** What a new user needs, whether somebody registers or is added by a colleague. */

@@ -1,8 +1,8 @@
+import { FULL_ACCESS_ROLE_NAMES } from '../../../shared/rights.ts';
 import { db } from '../../lib/database.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import { Role } from '../../model/access/role.ts';
 import { UserRole } from '../../model/access/userRole.ts';
-import { FULL_ACCESS_ROLE_NAMES } from '../../utils/rights.ts';
 
 /**
  * In earlier versions all companies shared their roles. Gives each that comes from one its own, which allow the same:

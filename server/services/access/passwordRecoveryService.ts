@@ -1,10 +1,10 @@
 import { hash, timingSafeEqual } from 'node:crypto';
+import { isEmail } from '../../../shared/email.ts';
 import { settings } from '../../config/settings.ts';
 import { Allowance } from '../../lib/allowance.ts';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { User } from '../../model/access/user.ts';
-import { isEmail } from '../../utils/email.ts';
 import { getSetting } from '../settingsService.ts';
 import { requirePasswordLength } from './accountRules.ts';
 import { requestResetLink } from './accountServiceClient.ts';

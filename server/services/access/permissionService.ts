@@ -1,3 +1,4 @@
+import { FULL_ACCESS_ROLE_NAMES, READ_TO_SELL, withReadingToSell } from '../../../shared/rights.ts';
 import { db } from '../../lib/database.ts';
 import { stamp } from '../../lib/model/values.ts';
 import type { RequestUser } from '../../middleware/authenticate.ts';
@@ -11,7 +12,6 @@ import {
   PERMISSION_GROUPS,
   splitPermissionName,
 } from '../../utils/permissionCatalog.ts';
-import { FULL_ACCESS_ROLE_NAMES, READ_TO_SELL, withReadingToSell } from '../../utils/rights.ts';
 
 /** The actions that are allowed on each resource. */
 type PermissionMap = Record<string, string[]>;

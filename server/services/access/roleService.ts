@@ -12,9 +12,9 @@ import {
   normalizeName,
   splitPermissionName,
 } from '../../utils/permissionCatalog.ts';
-import { refuse } from '../crudService.ts';
 import { createRoleCrudService } from '../crudServiceFactory.ts';
 import { findOwn, requireFound } from '../ownRecords.ts';
+import { refuse } from '../refuse.ts';
 import { keysOf, type OwnRole, separatePeople } from './ownRoles.ts';
 import { getPermissionRows, isFullAccessRole } from './permissionService.ts';
 import {

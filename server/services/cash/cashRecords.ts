@@ -2,7 +2,7 @@ import { HttpError, UniqueViolationError } from '../../lib/errors.ts';
 import type { AnyModel } from '../../lib/model/model.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import { normalizeCode, readKey } from '../../utils/input.ts';
-import { refuse } from '../crudService.ts';
+import { refuse } from '../refuse.ts';
 
 // What funds and movement categories have in common: a code, and whether they are still in use.
 

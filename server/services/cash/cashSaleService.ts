@@ -1,8 +1,8 @@
+import { isOpen, roundMoney } from '../../../shared/amounts.ts';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { isOpen, roundMoney } from '../../utils/amounts.ts';
 import { readKey, readNumber, readText } from '../../utils/input.ts';
-import { refuse } from '../crudService.ts';
+import { refuse } from '../refuse.ts';
 import {
   draftSale,
   type PaymentStatus,

@@ -1,9 +1,9 @@
+import { isOpen, roundMoney } from '../../../shared/amounts.ts';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import { SalePayment } from '../../model/cash/salePayment.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
-import { isOpen, roundMoney } from '../../utils/amounts.ts';
 import { readKey, readNumber } from '../../utils/input.ts';
 import { findOwn } from '../ownRecords.ts';
 import { listOpenCredits } from '../sales/creditAccounts.ts';

@@ -1,9 +1,9 @@
+import { roundMoney } from '../../../shared/amounts.ts';
 import { db } from '../../lib/database.ts';
 import type { ModelRecord } from '../../lib/model/record.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import { CashFund } from '../../model/cash/cashFund.ts';
 import type { CashFundMovement } from '../../model/cash/cashFundMovement.ts';
-import { roundMoney } from '../../utils/amounts.ts';
 import { readKey, readNumber } from '../../utils/input.ts';
 import { ensureOperationalCashDefaults } from './cashDefaults.ts';
 import { readMovementType } from './movementCategoryService.ts';

@@ -1,3 +1,4 @@
+import { roundMoney } from '../../../shared/amounts.ts';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
@@ -8,10 +9,9 @@ import { OperationalCycle } from '../../model/cash/operationalCycle.ts';
 import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { Supplier } from '../../model/catalog/supplier.ts';
 import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
-import { roundMoney } from '../../utils/amounts.ts';
 import { readKey, readNumber, readText } from '../../utils/input.ts';
-import { refuse } from '../crudService.ts';
 import { findOwn, requireOwn } from '../ownRecords.ts';
+import { refuse } from '../refuse.ts';
 import type { Seller } from '../sales/posSaleService.ts';
 import { ensureOperationalCashDefaults } from './cashDefaults.ts';
 import { findMovement } from './fundMovementReading.ts';

@@ -2,8 +2,8 @@ import { HttpError } from '../../lib/errors.ts';
 import { CashFund } from '../../model/cash/cashFund.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { normalizeCode, readText } from '../../utils/input.ts';
-import { refuse } from '../crudService.ts';
 import { requireOwn } from '../ownRecords.ts';
+import { refuse } from '../refuse.ts';
 import { ensureOperationalCashDefaults } from './cashDefaults.ts';
 import { findActive, readActivity, refuseWith } from './cashRecords.ts';
 

@@ -4,8 +4,8 @@ import { OperationalCycle as CycleModel } from '../../model/cash/operationalCycl
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { readKey, readNumber, readText } from '../../utils/input.ts';
-import { refuse } from '../crudService.ts';
 import { findOwn } from '../ownRecords.ts';
+import { refuse } from '../refuse.ts';
 import type { Seller } from '../sales/posSaleService.ts';
 import { ensureOperationalCashDefaults } from './cashDefaults.ts';
 import {

@@ -1,6 +1,6 @@
+import { roundMoney } from '../../../shared/amounts.ts';
 import { db } from '../../lib/database.ts';
 import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
-import { roundMoney } from '../../utils/amounts.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import type { Seller } from '../sales/posSaleService.ts';
 import { limitTerminals } from '../sales/terminalVisibility.ts';

@@ -1,13 +1,13 @@
+import { roundMoney } from '../../../shared/amounts.ts';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { CashRegister } from '../../model/cash/cashRegister.ts';
 import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { RegisterSessionMethod } from '../../model/cash/registerSessionMethod.ts';
-import { roundMoney } from '../../utils/amounts.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { readKey, readNumber, readText } from '../../utils/input.ts';
-import { refuse } from '../crudService.ts';
 import { findOwn, requireFound } from '../ownRecords.ts';
+import { refuse } from '../refuse.ts';
 import type { Seller } from '../sales/posSaleService.ts';
 import { lockTerminal } from '../sales/posTerminalService.ts';
 import { addTerminalRegisters } from '../sales/terminalRegisters.ts';

@@ -8,8 +8,8 @@ import { PosSale } from '../../model/sales/posSale.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { readKey, readText } from '../../utils/input.ts';
-import { refuse } from '../crudService.ts';
 import { findOwn, requireOwn } from '../ownRecords.ts';
+import { refuse } from '../refuse.ts';
 import type { Seller } from '../sales/posSaleService.ts';
 import { isOnCredit, requireRightAt } from '../sales/saleRights.ts';
 

@@ -1,4 +1,4 @@
-import { amountsMatch, roundMoney, splitAmount } from '../../utils/amounts.ts';
+import { amountsMatch, roundMoney, splitAmount } from '../../../shared/amounts.ts';
 import { sumOf } from '../sales/salePayments.ts';
 
 /** Money received for a sale, with what the sale cost and came to. */

@@ -1,8 +1,8 @@
+import { roundMoney } from '../../../shared/amounts.ts';
 import { db } from '../../lib/database.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { RegisterSessionMethod } from '../../model/cash/registerSessionMethod.ts';
-import { roundMoney } from '../../utils/amounts.ts';
 import { readKey } from '../../utils/input.ts';
 import type { Seller } from '../sales/posSaleService.ts';
 import { limitTerminals } from '../sales/terminalVisibility.ts';

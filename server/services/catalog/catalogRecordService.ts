@@ -6,10 +6,11 @@ import type { AnyQuery } from '../../lib/model/types.ts';
 import { capitalized } from '../../utils/names.ts';
 import { requireEmailFormat } from '../access/accountRules.ts';
 import type { ActivitySubject } from '../activityService.ts';
-import { type ListQuery, refuse } from '../crudService.ts';
+import type { ListQuery } from '../crudService.ts';
 import { WITH_COMPANY } from '../crudServiceFactory.ts';
 import { deleteUnlessNamed, notDeleted } from '../deletedRecords.ts';
 import { findOwn, requireFound } from '../ownRecords.ts';
+import { refuse } from '../refuse.ts';
 
 /** What a request says of a record, by the names of the columns. */
 type Form = Record<string, unknown>;

@@ -1,11 +1,11 @@
+import { roundQuantity } from '../../../shared/amounts.ts';
 import { db } from '../../lib/database.ts';
 import { HttpError, UniqueViolationError } from '../../lib/errors.ts';
 import { MeasurementUnit } from '../../model/catalog/measurementUnit.ts';
 import { Product } from '../../model/catalog/product.ts';
-import { roundQuantity } from '../../utils/amounts.ts';
 import { readFlag, readKey, readNumber, readText } from '../../utils/input.ts';
-import { refuse } from '../crudService.ts';
 import { requireFound } from '../ownRecords.ts';
+import { refuse } from '../refuse.ts';
 import {
   codeOf,
   ensureCompanyUnitsFromExistingProducts,

@@ -1,7 +1,7 @@
+import { roundQuantity } from '../../../shared/amounts.ts';
 import { HttpError } from '../../lib/errors.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import type { StockMovement } from '../../model/catalog/stockMovement.ts';
-import { roundQuantity } from '../../utils/amounts.ts';
 import { readNumber, readText } from '../../utils/input.ts';
 
 type Row = RecordOf<typeof StockMovement>;

@@ -1,7 +1,7 @@
+import { roundQuantity } from '../../../shared/amounts.ts';
 import { HttpError } from '../../lib/errors.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import type { ProductPresentation } from '../../model/catalog/productPresentation.ts';
-import { roundQuantity } from '../../utils/amounts.ts';
 import { readFlag, readNumber, readText } from '../../utils/input.ts';
 import { normalizeName } from '../../utils/permissionCatalog.ts';
 import { getAccessibleById } from './measurementUnitService.ts';

@@ -4,8 +4,8 @@ import { not } from '../../lib/model/conditions.ts';
 import { productsOf } from '../../model/catalog/product.ts';
 import { ProductPresentation } from '../../model/catalog/productPresentation.ts';
 import { readKey, readNumber } from '../../utils/input.ts';
-import { refuse } from '../crudService.ts';
 import { requireFound } from '../ownRecords.ts';
+import { refuse } from '../refuse.ts';
 import { UNIT_SUMMARY } from './measurementUnitService.ts';
 import {
   ensureNoDuplicateNames,

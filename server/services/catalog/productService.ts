@@ -1,3 +1,4 @@
+import { followsPrice } from '../../../shared/prices.ts';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { above, containing } from '../../lib/model/conditions.ts';
@@ -7,11 +8,11 @@ import { Product, productsOf } from '../../model/catalog/product.ts';
 import { ProductPresentation } from '../../model/catalog/productPresentation.ts';
 import { readKey } from '../../utils/input.ts';
 import { leadingInteger } from '../../utils/pagination.ts';
-import { followsPrice } from '../../utils/prices.ts';
-import { type ListQuery, refuse } from '../crudService.ts';
+import type { ListQuery } from '../crudService.ts';
 import { createProductCrudService } from '../crudServiceFactory.ts';
 import { deleteUnlessNamed } from '../deletedRecords.ts';
 import { findOwn, requireFound } from '../ownRecords.ts';
+import { refuse } from '../refuse.ts';
 import { UNIT_SUMMARY } from './measurementUnitService.ts';
 import { type ProductForm, readFields, readItemType } from './productFields.ts';
 import { deleteProductImageFile } from './productImages.ts';

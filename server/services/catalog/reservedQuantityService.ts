@@ -1,12 +1,12 @@
+import { roundQuantity } from '../../../shared/amounts.ts';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { above, conditionOf } from '../../lib/model/conditions.ts';
 import { Inventory } from '../../model/catalog/inventory.ts';
 import { productsOf } from '../../model/catalog/product.ts';
-import { roundQuantity } from '../../utils/amounts.ts';
 import { readNumber } from '../../utils/input.ts';
 import { leadingInteger } from '../../utils/pagination.ts';
-import { refuse } from '../crudService.ts';
+import { refuse } from '../refuse.ts';
 import { findLocationKeys, requirePlace, type StockPlace } from './stockService.ts';
 
 const stockOf = async (companyId: number, query: Record<string, unknown>) => ({

@@ -1,6 +1,6 @@
 import { connect } from 'node:net';
+import { roundQuantity } from '../../../shared/amounts.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { roundQuantity } from '../../utils/amounts.ts';
 import { readDecimalComma } from './weightParser.ts';
 
 /** What a request or an older row says of how to reach a scale. */

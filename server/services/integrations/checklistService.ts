@@ -4,8 +4,9 @@ import { ChecklistSubmission } from '../../model/checklistSubmission.ts';
 import { ChecklistTemplate } from '../../model/checklistTemplate.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { writtenText } from '../../utils/input.ts';
-import { CrudService, type ListQuery, refuse } from '../crudService.ts';
+import { CrudService, type ListQuery } from '../crudService.ts';
 import { findOwn } from '../ownRecords.ts';
+import { refuse } from '../refuse.ts';
 import { sanitizeFields } from './checklistFields.ts';
 import { readAnswers, type SubmissionForm } from './checklistSubmissionForm.ts';
 

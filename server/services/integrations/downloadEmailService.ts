@@ -1,8 +1,8 @@
+import { isRecipient } from '../../../shared/email.ts';
 import { settings } from '../../config/settings.ts';
 import { Allowance } from '../../lib/allowance.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { sendMail } from '../../lib/sendMail.ts';
-import { isRecipient } from '../../utils/email.ts';
 import { readText } from '../../utils/input.ts';
 import { firstCharacters } from '../../utils/names.ts';
 import type { Caller } from '../access/passwordTries.ts';

@@ -1,4 +1,4 @@
-import { escapeHtml } from '../../utils/html.ts';
+import { escapeHtml } from '../../../shared/html.ts';
 
 export type Platform = 'android' | 'desktop';
 

@@ -1,4 +1,4 @@
-import { readAmount } from '../../utils/amounts.ts';
+import { readAmount } from '../../../shared/amounts.ts';
 import { type JsonRecord, recordOf, writtenText } from '../../utils/input.ts';
 
 /** What the model read on an invoice, in the shape of an electronic one. */

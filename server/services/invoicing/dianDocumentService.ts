@@ -1,8 +1,8 @@
+import { DOCUMENT_TYPES, isNote } from '../../../shared/documentTypes.ts';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { DianDocument } from '../../model/invoicing/dianDocument.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
-import { DOCUMENT_TYPES, isNote } from '../../utils/documentTypes.ts';
 import { getCompany } from '../access/companyService.ts';
 import { findSaleKey, getSaleById } from '../sales/saleReading.ts';
 import { membersOf } from './billingClient.ts';

@@ -1,5 +1,11 @@
+import {
+  amountsBesideLines,
+  amountsMatch,
+  roundMoney,
+  roundTo,
+  splitAmount,
+} from '../../../shared/amounts.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { amountsBesideLines, amountsMatch, roundMoney, roundTo, splitAmount } from '../../utils/amounts.ts';
 import { readNumber } from '../../utils/input.ts';
 import type { getSaleById } from '../sales/saleReading.ts';
 import { membersOf } from './billingClient.ts';

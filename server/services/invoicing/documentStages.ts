@@ -1,5 +1,5 @@
+import { toCents } from '../../../shared/amounts.ts';
 import { DianDocument } from '../../model/invoicing/dianDocument.ts';
-import { toCents } from '../../utils/amounts.ts';
 import { summaryOf } from './invoiceMapping.ts';
 import type { DocumentRecord, ListedDocument } from './invoicingChannel.ts';
 

@@ -1,5 +1,5 @@
+import { totalsOf } from '../../../shared/amounts.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { totalsOf } from '../../utils/amounts.ts';
 import { businessInstant } from '../../utils/businessTime.ts';
 import { readNumber } from '../../utils/input.ts';
 import { membersOf } from './billingClient.ts';

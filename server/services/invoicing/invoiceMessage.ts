@@ -1,14 +1,14 @@
-import { HttpError } from '../../lib/errors.ts';
-import type { RecordOf } from '../../lib/model/types.ts';
-import type { DianSettings } from '../../model/invoicing/dianSettings.ts';
-import { formatBusinessDateTime } from '../../utils/businessTime.ts';
-import { isRecipient } from '../../utils/email.ts';
+import { isRecipient } from '../../../shared/email.ts';
 import {
   DEFAULT_SUBJECT,
   defaultInvoiceEmailTemplate,
   fillInvoiceEmail,
   fillInvoiceEmailSubject,
-} from '../../utils/invoiceEmail.ts';
+} from '../../../shared/invoiceEmail.ts';
+import { HttpError } from '../../lib/errors.ts';
+import type { RecordOf } from '../../lib/model/types.ts';
+import type { DianSettings } from '../../model/invoicing/dianSettings.ts';
+import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { membersOf } from './billingClient.ts';
 import { issuedAt, summaryOf } from './invoiceMapping.ts';
 import type { DocumentRecord } from './invoicingChannel.ts';

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util';
+import { sampleTestInvoicePayload } from '../../../shared/sampleInvoice.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { sampleTestInvoicePayload } from '../../utils/sampleInvoice.ts';
 import { invoiceOf } from './documentForm.ts';
 import type { DocumentRecord } from './invoicingChannel.ts';
 import type { CompanyRecord } from './remoteCompany.ts';

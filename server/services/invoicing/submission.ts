@@ -1,9 +1,9 @@
+import { isNote } from '../../../shared/documentTypes.ts';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { inTurn } from '../../lib/inTurn.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
-import { isNote } from '../../utils/documentTypes.ts';
 import { getCompany } from '../access/companyService.ts';
 import { DianBillingError } from './billingClient.ts';
 import { findNumber, seriesOf } from './documentNumbers.ts';

@@ -1,6 +1,6 @@
+import { roundMoney } from '../../../shared/amounts.ts';
 import { db } from '../../lib/database.ts';
 import { RegisterSession } from '../../model/cash/registerSession.ts';
-import { roundMoney } from '../../utils/amounts.ts';
 import { businessDay, formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { getSalesByCashier } from './cashierSales.ts';
 import { getSalesByPaymentMethod } from './receivedMoney.ts';

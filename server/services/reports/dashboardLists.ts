@@ -1,6 +1,6 @@
+import { roundMoney } from '../../../shared/amounts.ts';
 import { db } from '../../lib/database.ts';
 import { StockMovement } from '../../model/catalog/stockMovement.ts';
-import { roundMoney } from '../../utils/amounts.ts';
 import { businessInstant } from '../../utils/businessTime.ts';
 
 const USUAL_LIMIT = 10;

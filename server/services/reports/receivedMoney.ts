@@ -1,6 +1,6 @@
+import { roundMoney } from '../../../shared/amounts.ts';
 import { db } from '../../lib/database.ts';
 import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
-import { roundMoney } from '../../utils/amounts.ts';
 import { LINE_PROFIT, parametersOf, type Report, receivedSql } from './reportSales.ts';
 
 /** What a sale of the period earned, in the share that a payment has of all that the period received for it. */

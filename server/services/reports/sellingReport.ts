@@ -1,6 +1,6 @@
+import { roundMoney } from '../../../shared/amounts.ts';
 import { db } from '../../lib/database.ts';
 import { PosSaleItem } from '../../model/sales/posSaleItem.ts';
-import { roundMoney } from '../../utils/amounts.ts';
 import { businessInstant } from '../../utils/businessTime.ts';
 import { readText } from '../../utils/input.ts';
 import { type Page, pageInfo, readPage } from '../../utils/pagination.ts';

@@ -1,5 +1,5 @@
+import { roundMoney } from '../../../shared/amounts.ts';
 import { db } from '../../lib/database.ts';
-import { roundMoney } from '../../utils/amounts.ts';
 import { findUserNames } from './cashierSales.ts';
 import { isSoldThen, LINE_PROFIT, parametersOf, type Report } from './reportSales.ts';
 import { shiftsAt } from './reportScope.ts';

@@ -1,6 +1,6 @@
+import { roundMoney } from '../../../shared/amounts.ts';
 import { db } from '../../lib/database.ts';
 import { Product } from '../../model/catalog/product.ts';
-import { roundMoney } from '../../utils/amounts.ts';
 import { areSold, LINE_PROFIT, parametersOf, type Report, saleTime } from './reportSales.ts';
 
 /** What one cashier sold in one register session on one day. */

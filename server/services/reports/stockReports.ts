@@ -1,10 +1,10 @@
+import { roundQuantity } from '../../../shared/amounts.ts';
 import { db } from '../../lib/database.ts';
 import { conditionOf } from '../../lib/model/conditions.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import { Inventory } from '../../model/catalog/inventory.ts';
 import { Location } from '../../model/catalog/location.ts';
 import { Product, productsOf } from '../../model/catalog/product.ts';
-import { roundQuantity } from '../../utils/amounts.ts';
 import { notDeleted } from '../deletedRecords.ts';
 
 const LOCATION = { columns: ['location_id', 'name', 'address', 'phone'] } as const;

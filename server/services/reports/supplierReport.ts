@@ -1,8 +1,8 @@
+import { roundMoney } from '../../../shared/amounts.ts';
 import { db } from '../../lib/database.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import { Location } from '../../model/catalog/location.ts';
 import { SupplierProduct } from '../../model/catalog/supplierProduct.ts';
-import { roundMoney } from '../../utils/amounts.ts';
 import { businessInstant } from '../../utils/businessTime.ts';
 import { LINE_UNITS } from './reportSales.ts';
 

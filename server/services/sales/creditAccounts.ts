@@ -1,6 +1,6 @@
+import { CENT, isOpen, roundMoney } from '../../../shared/amounts.ts';
 import { db } from '../../lib/database.ts';
 import { containing } from '../../lib/model/conditions.ts';
-import { CENT, isOpen, roundMoney } from '../../utils/amounts.ts';
 import { formatBusinessDateTimeForApi } from '../../utils/businessTime.ts';
 import { doublePageInfo, type Page } from '../../utils/pagination.ts';
 import { findReceived } from './receivedPayments.ts';

@@ -1,4 +1,4 @@
-import { roundQuantity, toCents } from '../../utils/amounts.ts';
+import { roundQuantity, toCents } from '../../../shared/amounts.ts';
 import type { SaleLine } from './saleLines.ts';
 
 type Goods = Pick<

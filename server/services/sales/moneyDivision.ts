@@ -1,5 +1,5 @@
+import { isOpen, roundMoney } from '../../../shared/amounts.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { isOpen, roundMoney } from '../../utils/amounts.ts';
 import type { ReceivedPayment } from './receivedPayments.ts';
 import type { SalePayment } from './salePayments.ts';
 

@@ -1,7 +1,7 @@
+import { roundMoney } from '../../../shared/amounts.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { OperationalCycle } from '../../model/cash/operationalCycle.ts';
 import { RegisterSession } from '../../model/cash/registerSession.ts';
-import { roundMoney } from '../../utils/amounts.ts';
 import { getOpenSessionForTerminal } from '../cash/registerSessionService.ts';
 import { REGISTER_CLOSED, requireNoRegister } from '../cash/saleRegister.ts';
 import { receiveInSession, withdrawFromSession } from '../cash/sessionPaymentService.ts';

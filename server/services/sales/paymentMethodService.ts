@@ -2,10 +2,10 @@ import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
-import { refuse } from '../crudService.ts';
 import { createPaymentMethodCrudService, WITH_COMPANY } from '../crudServiceFactory.ts';
 import { deleteUnlessNamed, notDeleted } from '../deletedRecords.ts';
 import { findOwn, requireFound } from '../ownRecords.ts';
+import { refuse } from '../refuse.ts';
 import { assertPaymentMethodNotUsedByOpenSession } from './openSessionGuard.ts';
 
 const crud = createPaymentMethodCrudService();

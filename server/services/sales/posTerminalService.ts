@@ -6,10 +6,10 @@ import { Location } from '../../model/catalog/location.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import { doublePageInfo } from '../../utils/pagination.ts';
-import { refuse } from '../crudService.ts';
 import { createPosTerminalCrudService } from '../crudServiceFactory.ts';
 import { deleteUnlessNamed, notDeleted } from '../deletedRecords.ts';
 import { findOwn, requireFound } from '../ownRecords.ts';
+import { refuse } from '../refuse.ts';
 import { assertNoOpenSessionForTerminal } from './openSessionGuard.ts';
 import type { Seller } from './posSaleService.ts';
 import {

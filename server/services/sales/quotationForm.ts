@@ -1,7 +1,7 @@
+import { roundMoney, totalsOf } from '../../../shared/amounts.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { Client } from '../../model/catalog/client.ts';
 import { QUOTATION_STATUSES } from '../../model/sales/quotation.ts';
-import { roundMoney, totalsOf } from '../../utils/amounts.ts';
 import { normalizeBusinessDateTime } from '../../utils/businessTime.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import { requireOwn } from '../ownRecords.ts';

@@ -1,6 +1,6 @@
+import { roundQuantity } from '../../../shared/amounts.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { Product, productsOf } from '../../model/catalog/product.ts';
-import { roundQuantity } from '../../utils/amounts.ts';
 import { readKey, readNumber, readText } from '../../utils/input.ts';
 import { buildSaleItemsData, type SaleLine } from './saleLines.ts';
 

@@ -1,14 +1,14 @@
+import { amountsBesideLines } from '../../../shared/amounts.ts';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import { Quotation } from '../../model/sales/quotation.ts';
 import { QuotationItem } from '../../model/sales/quotationItem.ts';
-import { amountsBesideLines } from '../../utils/amounts.ts';
 import { readKey } from '../../utils/input.ts';
 import { createCashSale } from '../cash/cashSaleService.ts';
-import { refuse } from '../crudService.ts';
 import { takeDayNumber } from '../documentNumberService.ts';
 import { findOwn, requireFound } from '../ownRecords.ts';
+import { refuse } from '../refuse.ts';
 import { draftSale, type SaleForm, type Seller } from './posSaleService.ts';
 import { getTerminalsForDropdown } from './posTerminalService.ts';
 import { calculateTotals, changedTotals, type QuotationForm, readColumns } from './quotationForm.ts';

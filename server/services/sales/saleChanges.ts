@@ -1,14 +1,14 @@
+import { toCents } from '../../../shared/amounts.ts';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
 import { PosSaleItem } from '../../model/sales/posSaleItem.ts';
-import { toCents } from '../../utils/amounts.ts';
 import { readDecimal } from '../../utils/input.ts';
 import { getCompany } from '../access/companyService.ts';
 import { reconcileOperationalSaleDistributionForSale } from '../cash/saleDistributionService.ts';
 import { withdrawFromSession } from '../cash/sessionPaymentService.ts';
-import { refuse } from '../crudService.ts';
 import { requireOnlyInvoice } from '../invoicing/documents.ts';
+import { refuse } from '../refuse.ts';
 import { changePayments, lockReceived } from './paymentChanges.ts';
 import { insertLines, type Seller } from './posSaleService.ts';
 import type { ReceivedPayment } from './receivedPayments.ts';

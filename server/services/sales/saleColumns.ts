@@ -1,5 +1,5 @@
+import { amountsBesideLines, amountsMatch, roundMoney } from '../../../shared/amounts.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { amountsBesideLines, amountsMatch, roundMoney } from '../../utils/amounts.ts';
 import { normalizeBusinessDateTime } from '../../utils/businessTime.ts';
 import { readText } from '../../utils/input.ts';
 import {

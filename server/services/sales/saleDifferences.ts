@@ -1,7 +1,7 @@
+import { isOpen, roundMoney } from '../../../shared/amounts.ts';
+import { isSettlementNote } from '../../../shared/settlementNotes.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { isOpen, roundMoney } from '../../utils/amounts.ts';
 import { businessDay } from '../../utils/businessTime.ts';
-import { isSettlementNote } from '../../utils/settlementNotes.ts';
 import { isLowered } from './loweredSales.ts';
 import type { Seller } from './posSaleService.ts';
 import type { ReceivedPayment } from './receivedPayments.ts';

@@ -1,8 +1,8 @@
+import { roundMoney, roundQuantity } from '../../../shared/amounts.ts';
 import { HttpError } from '../../lib/errors.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import { Product, productsOf } from '../../model/catalog/product.ts';
 import { ProductPresentation } from '../../model/catalog/productPresentation.ts';
-import { roundMoney, roundQuantity } from '../../utils/amounts.ts';
 import { readDecimal, readKey, readNumber, readText } from '../../utils/input.ts';
 import { findSold, fromCatalog, type SoldLine, snapshotOf } from './lineSnapshots.ts';
 

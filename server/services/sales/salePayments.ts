@@ -1,12 +1,12 @@
+import { amountsMatch, roundMoney } from '../../../shared/amounts.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { not } from '../../lib/model/conditions.ts';
 import { SalePayment as StoredPayment } from '../../model/cash/salePayment.ts';
 import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
-import { amountsMatch, roundMoney } from '../../utils/amounts.ts';
 import { normalizeBusinessDateTime } from '../../utils/businessTime.ts';
 import { readDecimal, readKey } from '../../utils/input.ts';
-import { refuse } from '../crudService.ts';
 import { notDeleted } from '../deletedRecords.ts';
+import { refuse } from '../refuse.ts';
 
 /** Money received for a sale, and the register that took it, where a session was open. */
 export interface SalePayment {

@@ -1,9 +1,9 @@
+import { roundQuantity } from '../../../shared/amounts.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { above } from '../../lib/model/conditions.ts';
 import { Inventory } from '../../model/catalog/inventory.ts';
 import { Product } from '../../model/catalog/product.ts';
 import { StockMovement } from '../../model/catalog/stockMovement.ts';
-import { roundQuantity } from '../../utils/amounts.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { addStock, findStock, type StockPlace, takeStock } from '../catalog/stockService.ts';
 

@@ -3,8 +3,8 @@ import type { RecordOf } from '../../lib/model/types.ts';
 import { CashRegister } from '../../model/cash/cashRegister.ts';
 import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
 import { readKey, readText } from '../../utils/input.ts';
-import { refuse } from '../crudService.ts';
 import { notDeleted } from '../deletedRecords.ts';
+import { refuse } from '../refuse.ts';
 
 /** A drawer of a terminal, as the API tells it: its rows hold one payment method each. */
 interface RegisterGroup {

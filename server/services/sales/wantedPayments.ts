@@ -1,5 +1,5 @@
+import { roundMoney } from '../../../shared/amounts.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { roundMoney } from '../../utils/amounts.ts';
 import type { SaleForm, Seller } from './posSaleService.ts';
 import type { ReceivedPayment } from './receivedPayments.ts';
 import type { StoredSale } from './saleChanges.ts';

@@ -1,6 +1,6 @@
+import { roundTo } from '../../../../shared/amounts.ts';
 import { db } from '../../../lib/database.ts';
 import { CrossSellCache } from '../../../model/analysisCaches.ts';
-import { roundTo } from '../../../utils/amounts.ts';
 import { readKey } from '../../../utils/input.ts';
 import { duringDays } from '../reportSales.ts';
 import {

@@ -1,5 +1,5 @@
+import { roundTo } from '../../../../shared/amounts.ts';
 import { ForecastCache } from '../../../model/analysisCaches.ts';
-import { roundTo } from '../../../utils/amounts.ts';
 import { recordOf } from '../../../utils/input.ts';
 import { findStock, namesOf, type Stock } from './analysisSales.ts';
 import type { Analysis } from './analysisService.ts';

@@ -1,6 +1,6 @@
+import { roundMoney, roundTo } from '../../../../shared/amounts.ts';
 import { db } from '../../../lib/database.ts';
 import { SlowMovingCache } from '../../../model/analysisCaches.ts';
-import { roundMoney, roundTo } from '../../../utils/amounts.ts';
 import { LINE_UNITS, saleTime } from '../reportSales.ts';
 import {
   type AnalysisScope,

@@ -1,6 +1,6 @@
+import { roundTo } from '../../../../shared/amounts.ts';
 import { db } from '../../../lib/database.ts';
 import { StockoutImpactCache } from '../../../model/analysisCaches.ts';
-import { roundTo } from '../../../utils/amounts.ts';
 import { recordOf } from '../../../utils/input.ts';
 import { LINE_UNITS, saleTime } from '../reportSales.ts';
 import {

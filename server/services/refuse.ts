@@ -1,0 +1,14 @@
+import { HttpError, ModelValidationError, UniqueViolationError } from '../lib/errors.ts';
+
+/** Tells the caller which values cannot be stored, and why. */
+export function refuse(error: unknown): never {
+  if (error instanceof ModelValidationError) throw new HttpError(400, `Validation failed: ${error.message}`);
+  if (error instanceof UniqueViolationError) throw new HttpError(400, clashText(error));
+  throw error;
+}
+
+function clashText({ fields }: UniqueViolationError): string {
+  const columns = fields.map(({ field }) => field).join(', ');
+  const values = fields.map(({ field, value }) => `${field}: '${value}'`).join(', ');
+  return `A record with this ${columns} already exists (${values})`;
+}
