@@ -1,7 +1,6 @@
 import { useForm } from 'react-hook-form';
 import { useChange } from '../shell/records/changes.ts';
 import { fieldsOf, rulesOf } from '../shell/records/rules.ts';
-import { request } from '../shell/session/api.ts';
 import { currentSession, renewToken } from '../shell/session/session.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { asked } from '../shell/ui/asked.ts';
@@ -15,25 +14,28 @@ export function ChangePasswordModal({ onClose }: { onClose: () => void }) {
   const { required, atLeast } = rulesOf(t);
   const form = useForm({ defaultValues: EMPTY });
   const field = fieldsOf(form);
-  const change = useChange({
-    change: async ({ current_password, new_password }: typeof EMPTY) => {
-      const old = currentSession()?.token ?? '';
-      const body = { current_password, new_password };
-      const answer = await request<{ token: string }>('/auth/change-password', { method: 'PUT', body });
-      renewToken(old, answer.data.token);
-      return answer;
-    },
-    refreshes: [],
+  const old = currentSession()?.token ?? '';
+  const change = useChange<typeof EMPTY, { token: string }>({
+    change: ({ current_password, new_password }) => ({
+      method: 'PUT',
+      path: '/auth/change-password',
+      body: { current_password, new_password },
+      isSecret: true,
+    }),
+    title: t('modals.changePassword.title'),
     done: t('modals.changePassword.updateSuccess'),
     doneNote: t('modals.changePassword.updateSuccessDesc'),
     failed: t('modals.changePassword.updateFailed'),
-    onDone: onClose,
+    onDone: ({ token }) => {
+      renewToken(old, token);
+      onClose();
+    },
   });
   return (
     <FormDialog
       title={t('modals.changePassword.title')}
       submit={t(change.isPending ? 'modals.changePassword.updating' : 'modals.changePassword.updateButton')}
-      isBusy={change.isPending}
+      saving={change}
       onSubmit={form.handleSubmit(values => change.mutate(values))}
       onClose={onClose}
     >

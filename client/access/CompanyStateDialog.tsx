@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { useChange } from '../shell/records/changes.ts';
+import { useDeed } from '../shell/records/changes.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
@@ -19,13 +19,11 @@ export default function CompanyStateDialog({ company, onChanged, onClose }: Comp
   const [password, setPassword] = useState('');
   const action = company.is_active ? 'deactivate' : 'reactivate';
   const outcome = company.is_active ? 'companyDeactivated' : 'companyReactivated';
-  const change = useChange({
-    change: async () => {
-      const answer = await authApi.setLoginCompanyState(company.company_id, action, { email, password });
-      await onChanged();
-      return answer;
-    },
-    refreshes: [],
+  const askForIt = async () => {
+    await authApi.setLoginCompanyState(company.company_id, action, { email, password });
+    await onChanged();
+  };
+  const change = useDeed(askForIt, {
     done: t(`auth.login.${outcome}`),
     doneNote: t(`auth.login.${outcome}Desc`),
     failed: t('auth.login.companyActionFailed'),
@@ -41,7 +39,7 @@ export default function CompanyStateDialog({ company, onChanged, onClose }: Comp
       note={t('auth.login.companyActionCredentials', { name: company.name })}
       submit={t(`auth.login.${action}`)}
       tone={company.is_active ? 'bad' : undefined}
-      isBusy={change.isPending}
+      saving={change}
       isReady={email !== '' && password !== ''}
       onSubmit={() => change.mutate(undefined)}
       onClose={onClose}

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { useChange } from '../shell/records/changes.ts';
+import { useDeed } from '../shell/records/changes.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
@@ -19,13 +19,11 @@ export default function PasswordRecoveryDialog(props: PasswordRecoveryDialogProp
   const { t } = useTexts();
   const [typed, type] = useState(props.email);
   const email = typed.trim();
-  const recovery = useChange({
-    change: async () => {
-      const answer = await authApi.recoverPassword(company.company_id, email);
-      if (answer.data.deliveredBy === 'admin_portal_email') return answer;
-      throw new Error(t('auth.recovery.notSent'));
-    },
-    refreshes: [],
+  const askForIt = async () => {
+    const { data } = await authApi.recoverPassword(company.company_id, email);
+    if (data.deliveredBy !== 'admin_portal_email') throw new Error(t('auth.recovery.notSent'));
+  };
+  const recovery = useDeed(askForIt, {
     done: t('auth.recovery.sent'),
     doneNote: t('auth.recovery.sentDesc'),
     failed: t('auth.recovery.failed'),
@@ -40,7 +38,7 @@ export default function PasswordRecoveryDialog(props: PasswordRecoveryDialogProp
       title={t('auth.recovery.title')}
       note={t('auth.recovery.description')}
       submit={t('auth.recovery.send')}
-      isBusy={recovery.isPending}
+      saving={recovery}
       isReady={email !== ''}
       onSubmit={() => recovery.mutate(undefined)}
       onClose={onClose}

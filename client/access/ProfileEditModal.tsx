@@ -1,7 +1,6 @@
 import { useForm } from 'react-hook-form';
 import { useChange } from '../shell/records/changes.ts';
 import { fieldsOf, rulesOf } from '../shell/records/rules.ts';
-import { request } from '../shell/session/api.ts';
 import { refreshProfile } from '../shell/session/profileRefresh.ts';
 import type { SignedInUser } from '../shell/session/session.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
@@ -17,8 +16,8 @@ export function ProfileEditModal({ profile, onClose }: { profile: SignedInUser; 
   });
   const field = fieldsOf(form);
   const saving = useChange({
-    change: (body: object) => request('/auth/profile', { method: 'PUT', body }),
-    refreshes: ['/auth/profile', '/users'],
+    change: (body: object) => ({ method: 'PUT', path: '/auth/profile', body }),
+    title: t('modals.profile.title'),
     done: t('modals.profile.updateSuccess'),
     doneNote: t('modals.profile.updateSuccessDesc'),
     failed: t('modals.profile.updateFailed'),
@@ -32,7 +31,7 @@ export function ProfileEditModal({ profile, onClose }: { profile: SignedInUser; 
     <FormDialog
       title={t('modals.profile.title')}
       submit={t(saving.isPending ? 'modals.profile.saving' : 'modals.profile.updateButton')}
-      isBusy={saving.isPending}
+      saving={saving}
       onSubmit={form.handleSubmit(values => saving.mutate(values))}
       onClose={onClose}
     >

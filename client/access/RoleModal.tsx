@@ -27,7 +27,6 @@ export function RoleModal({ id, onClose }: { id?: number; onClose: () => void })
       permission_ids: permissions.map(({ permission_id }) => permission_id),
     }),
     bodyOf: values => values,
-    shownIn: ['/users'],
     onClose,
   });
   const { name, permission_ids } = form.watch();

@@ -22,7 +22,6 @@ export default function RolesScreen() {
       icon={ShieldCheck}
       rights={useRights('roles')}
       mayChange={role => hasFullAccess(me) || !(role.is_full_access || isOwn(role))}
-      shownIn={['/users']}
       texts={{
         ...recordTexts(t, 'roles'),
         name: t('roles.roleName'),

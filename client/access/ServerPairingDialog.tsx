@@ -42,7 +42,7 @@ function KeyStep({ onClose, onAdmitted }: { onClose: () => void; onAdmitted: () 
       title={t('pairing.title')}
       note={t('pairing.keyNote')}
       submit={t('pairing.continue')}
-      isBusy={check.isPending}
+      saving={check}
       isReady={key !== ''}
       onSubmit={send}
       onClose={onClose}

@@ -1,5 +1,6 @@
 import { createRoot } from 'react-dom/client';
 import '@fontsource-variable/inter/opsz.css';
+import { recoverLasting } from '../shell/disk.ts';
 import { watchSent } from '../shell/sending/sendOnce.ts';
 import { followOtherWindows, restoreSession } from '../shell/session/session.ts';
 import { asksOwnServer, isLocalServerMode } from '../shell/start/device.ts';
@@ -18,10 +19,11 @@ if (isLocalServerMode() || asksOwnServer()) ensureEmbeddedServerStarted();
 
 restoreSession(getFirstAccessiblePath);
 followOtherWindows();
-watchSent();
 watchTerminalSwitches();
 // Without its dictionary the client speaks Spanish.
-await setLanguage(storedLanguage()).catch(console.error);
+const speaks = setLanguage(storedLanguage()).catch(console.error);
+watchSent(await recoverLasting());
+await speaks;
 
 const root = document.querySelector('#root');
 if (root) createRoot(root).render(<App />);

@@ -16,7 +16,6 @@ export default function CategoriesScreen() {
       idOf={category => category.category_id}
       icon={Shapes}
       rights={useRights('categories')}
-      shownIn={['/products']}
       texts={{
         ...recordTexts(t, 'categories'),
         name: t('categories.categoryName'),

@@ -12,7 +12,6 @@ export function CategoryModal(props: RecordModalProps<Category>) {
     kind: 'category',
     path: '/categories',
     empty: { name: '', description: '' },
-    shownIn: ['/products'],
   });
   return (
     <FormDialog {...dialog}>

@@ -7,7 +7,6 @@ import { useChange } from '../shell/records/changes.ts';
 import { useChoices } from '../shell/records/choices.ts';
 import { together, useRecord } from '../shell/records/lists.ts';
 import { fieldsOf } from '../shell/records/rules.ts';
-import { request } from '../shell/session/api.ts';
 import { useRights } from '../shell/session/rights.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { asked } from '../shell/ui/asked.ts';
@@ -40,16 +39,16 @@ export function PosTerminalModal({ id, onClose }: { id?: number | undefined; onC
   const { defaultValues } = form.formState;
   const field = fieldsOf(form);
 
+  const title = t(id ? 'terminalForm.titleEdit' : 'terminalForm.titleAdd');
   const saving = useChange<TerminalFormValues>({
-    change: ({ location_id, registers, ...values }, sendOnce) => {
+    change: ({ location_id, registers, ...values }) => {
       const body = { ...values, location_id: Number(location_id) };
-      if (!id) return sendOnce('/pos-cash/terminals', { method: 'POST', body: { ...body, registers } });
+      if (!id) return { method: 'POST', path: '/pos-cash/terminals', body: { ...body, registers } };
       // Registers that nobody touched keep their keys.
       const areChanged = JSON.stringify(registers) !== JSON.stringify(defaultValues?.registers);
-      return request(`${PATH}/${id}`, { method: 'PUT', body: { ...body, ...(areChanged && { registers }) } });
+      return { method: 'PUT', path: `${PATH}/${id}`, body: { ...body, ...(areChanged && { registers }) } };
     },
-    title: t('terminalForm.titleAdd'),
-    refreshes: [PATH],
+    title: ({ terminal_name }) => `${title}: ${terminal_name}`,
     done: t('common.success'),
     doneNote: t(id ? 'posTerminals.updateSuccessDesc' : 'posTerminals.createSuccessDesc'),
     failed: t(id ? 'posTerminals.updateError' : 'posTerminals.createError'),
@@ -67,11 +66,11 @@ export function PosTerminalModal({ id, onClose }: { id?: number | undefined; onC
 
   return (
     <FormDialog
-      title={t(id ? 'terminalForm.titleEdit' : 'terminalForm.titleAdd')}
+      title={title}
       note={t('terminalForm.note')}
       submit={t('common.save')}
       record={together(locations, methods, ...(id ? [terminal] : []))}
-      isBusy={saving.isPending}
+      saving={saving}
       onSubmit={form.handleSubmit(values => saving.mutate(values))}
       onClose={onClose}
     >

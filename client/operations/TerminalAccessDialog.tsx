@@ -3,7 +3,6 @@ import type { listStaffAccess } from '../../server/services/cash/staffAccessServ
 import { useChange } from '../shell/records/changes.ts';
 import type { Answer } from '../shell/records/served.ts';
 import { useReading } from '../shell/records/useReading.ts';
-import { request } from '../shell/session/api.ts';
 import type { TextKey } from '../shell/texts/translator.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Check } from '../shell/ui/Choices.tsx';
@@ -23,8 +22,6 @@ export interface TerminalAccess {
   savedNote: TextKey;
   /** What can be allowed, in the order of the columns. */
   actions: Record<string, TextKey>;
-  /** Other addresses whose answers depend on them. */
-  shownIn: string[];
 }
 
 interface TerminalAccessDialogProps {
@@ -49,11 +46,12 @@ export function TerminalAccessDialog({ terminal, access, onClose }: TerminalAcce
     else changes.current.set(box, { user_id, action, is_allowed: checked });
   };
   const saving = useChange({
-    change: () => {
-      const body = { terminal_id, changes: [...changes.current.values()] };
-      return request(path, { method: 'PATCH', body });
-    },
-    refreshes: [path, ...access.shownIn],
+    change: () => ({
+      method: 'PATCH',
+      path,
+      body: { terminal_id, changes: [...changes.current.values()] },
+    }),
+    title: `${t(access.title)}: ${terminal_name}`,
     done: t('terminalAccess.saved'),
     doneNote: t(access.savedNote),
     failed: t('terminalAccess.notSaved'),
@@ -92,7 +90,7 @@ export function TerminalAccessDialog({ terminal, access, onClose }: TerminalAcce
       note={`${t('terminalAccess.note', { name: terminal_name })} ${t('terminalAccess.rule')}`}
       submit={t('terminalAccess.save')}
       record={staff}
-      isBusy={saving.isPending}
+      saving={saving}
       onSubmit={() => saving.mutate(undefined)}
       onClose={onClose}
     >

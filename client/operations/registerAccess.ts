@@ -1,4 +1,3 @@
-import { ACCESS } from './openRegister.ts';
 import type { TerminalAccess } from './TerminalAccessDialog.tsx';
 
 /** What each user may do with the register and the sales of a terminal. */
@@ -12,5 +11,4 @@ export const REGISTER_ACCESS: TerminalAccess = {
     'sale.credit.create': 'terminalAccess.actions.credit',
     'cart.quantity.decrease': 'terminalAccess.actions.decrease',
   },
-  shownIn: [ACCESS],
 };

@@ -5,7 +5,6 @@ import { toastService } from '../shell/notifications.ts';
 import { useChange } from '../shell/records/changes.ts';
 import type { Answer } from '../shell/records/served.ts';
 import { useReading } from '../shell/records/useReading.ts';
-import { request } from '../shell/session/api.ts';
 import { useSession } from '../shell/session/session.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { IconButton } from '../shell/ui/Button.tsx';
@@ -95,8 +94,8 @@ function CompanyStateChange({ company, onClose }: { company: ListedCompany; onCl
   const { t } = useTexts();
   const deed = company.is_active ? 'deactivate' : 'reactivate';
   const change = useChange({
-    change: () => request(`${PATH}/${company.company_id}/${deed}`, { method: 'POST' }),
-    refreshes: [PATH],
+    change: () => ({ method: 'POST', path: `${PATH}/${company.company_id}/${deed}` }),
+    title: `${t(`companies.${deed}.title`)}: ${company.name}`,
     done: t(`companies.${deed}.done`),
     doneNote: t(`companies.${deed}.doneNote`),
     failed: t('companies.notUpdated'),
@@ -106,7 +105,7 @@ function CompanyStateChange({ company, onClose }: { company: ListedCompany; onCl
     <ConfirmationDialog
       title={t(`companies.${deed}.title`)}
       action={t(`companies.${deed}.action`)}
-      isBusy={change.isPending}
+      saving={change}
       onClose={onClose}
       onConfirm={() => change.mutate(undefined)}
     >

@@ -3,7 +3,6 @@ import { PasswordField } from '../access/PasswordField.tsx';
 import { toastService } from '../shell/notifications.ts';
 import { useChange } from '../shell/records/changes.ts';
 import { useReading } from '../shell/records/useReading.ts';
-import { request } from '../shell/session/api.ts';
 import { useSession } from '../shell/session/session.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button } from '../shell/ui/Button.tsx';
@@ -24,9 +23,13 @@ export function LanguageModelTab() {
   const [key, setKey] = useState('');
   const settings = useReading<Settings>(['/settings', company], `/settings?company_id=${company}`);
   const saving = useChange({
-    change: (settings: object[]) =>
-      request(`/settings/bulk/${company}`, { method: 'PUT', body: { settings } }),
-    refreshes: ['/settings'],
+    change: (settings: object[]) => ({
+      method: 'PUT',
+      path: `/settings/bulk/${company}`,
+      body: { settings },
+      isSecret: true,
+    }),
+    title: t('organizationSettings.additionalSettingsTitle'),
     done: t('common.success'),
     doneNote: t('organizationSettings.additionalSettingsSaved'),
     failed: t('organizationSettings.apiKeySaveFailed'),

@@ -3,10 +3,29 @@ import { QueryClient } from '@tanstack/react-query';
 // The server may be this very device, which needs no network: a request is sent in any case, and fails by itself.
 const networkMode = 'always';
 
-/** What was read from the server. It is emptied whenever the user goes. */
+/** How long to wait before something is read anew that got no answer, in milliseconds: longer each time. */
+const SHORTEST_PAUSE = 3000;
+const LONGEST_PAUSE = 60_000;
+
+/**
+ * What was read from the server. Whatever is in sight is read again after every change, when somebody comes back to the
+ * window, and when the network does. It is emptied whenever the user goes.
+ */
 export const queryClient = new QueryClient({
   defaultOptions: {
-    queries: { retry: false, refetchOnWindowFocus: false, networkMode },
+    queries: {
+      networkMode,
+      retry: false,
+      refetchOnWindowFocus: true,
+      refetchOnReconnect: true,
+      refetchInterval: ({ state: { error, errorUpdateCount } }) => {
+        const wasRefused = !error || (error as { status?: number }).status !== undefined;
+        return wasRefused ? false : Math.min(LONGEST_PAUSE, SHORTEST_PAUSE * 1.5 ** errorUpdateCount);
+      },
+    },
     mutations: { networkMode },
   },
 });
+
+/** What is not in sight is read again when somebody comes back to it. */
+export const readAgain = () => queryClient.invalidateQueries();

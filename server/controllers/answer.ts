@@ -22,21 +22,26 @@ export const failing = (what: string, doing: string, statuses?: Failing['statuse
 
 type Work = (request: Request) => Promise<Answer>;
 
-/** Makes a handler of the work that finds its answer. */
-export function handler(failure: Failing, work: Work): RequestHandler {
+/**
+ * Why a change is carried out as often as it comes. One that is carried out once happens in a transaction, where nobody
+ * waits for anything but the database; what takes long before that is prepared first, and `requestOnce` stores it.
+ */
+type Obstacle =
+  'nobody has signed in' | 'somebody else is asked' | 'it is prepared first' | 'the answer is a secret';
+
+/** Makes a handler of the work that finds its answer. What changes something does so once, however often it comes. */
+export function handler(failure: Failing, work: Work, obstacle?: Obstacle): RequestHandler {
   return async (request, response) => {
+    const isOnce = request.method !== 'GET' && !obstacle;
     try {
-      const { status = 200, ...body } = await work(request);
+      const answer = isOnce ? requestOnce(request, () => work(request)) : work(request);
+      const { status = 200, ...body } = await answer;
       await sendJson(response.status(status), { success: true, ...body });
     } catch (error) {
       throw new HandlerError(error, failure);
     }
   };
 }
-
-/** The same for work that must not be done twice. It is done in a transaction, so it waits for nothing outside. */
-export const handlerOnce = (failure: Failing, work: Work): RequestHandler =>
-  handler(failure, request => requestOnce(request, () => work(request)));
 
 /** The company that the signed-in user works for. */
 export function requireCompany({ user }: Request, message = 'Company context is required'): number {

@@ -250,10 +250,11 @@ test('a request that comes again sells once', async () => {
   expect(other.status).toBe(409);
 });
 
-test('a request is remembered for thirty days', async () => {
+test('a request is known for good, and its answer for thirty days', async () => {
   const shop = await aShop();
   const form = aSale(shop, { request_id: 'of-last-month' });
   await shop.owner.post('/api/pos-sales', form);
+  const stockOf = () => shop.stockOf(shop.products[0] ?? 0);
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 31 * 86_400_000 });
   onTestFinished(() => {
     vi.useRealTimers();
@@ -261,10 +262,16 @@ test('a request is remembered for thirty days', async () => {
   const { email, password } = shop.owner;
   const owner = await signIn(email, password);
   await owner.post('/api/pos-sales', { ...form, request_id: 'of-today' });
-  await vi.waitFor(async () => {
+  const keptAnswers = async () => {
     const kept = await CompletedRequest.findAll({ where: { company_id: shop.company_id } });
-    expect(kept.map(({ request_id }) => request_id)).toEqual(['of-today']);
-  });
+    return kept.filter(({ answer }) => answer).map(({ request_id }) => request_id);
+  };
+  await expect.poll(keptAnswers).toEqual(['of-today']);
+  // A till comes out of a drawer, and sends what it could not send then.
+  const left = await stockOf();
+  await owner.post('/api/pos-sales', form);
+  expect((await owner.post('/api/pos-cash/sent-sales/of-last-month')).body.data).toEqual({});
+  expect(await stockOf()).toBe(left);
 });
 
 test('the list pages through the sales of the company, the newest first, and finds them by what they are', async () => {

@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from 'node:util';
 import { expect, test } from 'vitest';
+import { CompletedRequest } from '../../server/model/completedRequest.ts';
 import { aColleague, type Person } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 
@@ -80,4 +81,55 @@ test('whatever a form creates is there once, and is found by whoever lost the an
     told.push([path, first.status === 201 ? isOne : first.body.message]);
   }
   expect(told).toEqual(Object.keys(forms).map(path => [path, true]));
+});
+
+test('a change is carried out once, and is found by whoever lost the answer', async () => {
+  const shop = await anOpenShop({ products: [{ name: 'Arroz' }, { name: 'Agua' }] });
+  const { owner, terminal_id, client_id, session_id } = shop;
+  const [rice = 0, water = 0] = shop.products;
+  const { sale_id } = (await shop.sell(water, 1)).body.data.sale;
+  const cycle = (await owner.post('/api/pos-cash/operational-cycles/open', { terminal_id })).body.data;
+  const changes: [method: 'post' | 'put' | 'delete', path: string, body?: object][] = [
+    ['put', `/api/products/${rice}`, { name: 'Arroz', selling_price: 2100 }],
+    ['post', `/api/pos-sales/${sale_id}/cancel`],
+    ['post', `/api/pos-cash/sessions/${session_id}/close`, { methods: [] }],
+    ['post', `/api/pos-cash/operational-cycles/${cycle.cycle_id}/close`],
+    ['post', '/api/pos-cash/operational-cycles/open', { terminal_id }],
+    ['delete', `/api/clients/${client_id}`],
+    ['put', '/api/auth/profile', { full_name: 'Rosa' }],
+  ];
+  for (const [method, path, form] of changes) {
+    const request_id = `${method} ${path}`.replaceAll('/', '-');
+    const change = () => owner[method](path, { ...form, request_id });
+    const [first, second] = [await change(), await change()];
+    expect(second, path).toMatchObject({ status: first.status, body: { success: true } });
+    expect(second.body, path).toEqual(first.body);
+    expect((await ask(owner, request_id)).body.data, path).toEqual(first.body.data ?? {});
+  }
+});
+
+test('a new password is stored once, and no answer keeps its token', async () => {
+  const { owner, company_id } = await anOpenShop();
+  const form = { current_password: owner.password, new_password: 'secret-2', request_id: 'password' };
+  const { body } = await owner.put('/api/auth/change-password', form);
+  expect(body.data.token).toBeTypeOf('string');
+  const kept = await CompletedRequest.findOne({ where: { company_id, request_id: 'password' } });
+  expect(JSON.stringify(kept?.answer)).not.toContain(body.data.token);
+});
+
+test('an account is charged once, also by a till that has forgotten it, and not when it was refused', async () => {
+  const shop = await anOpenShop({ products: [{ stock: 10 }] });
+  const [rice = 0] = shop.products;
+  const charge = (quantity: number, request_id: string) =>
+    shop.sell(rice, quantity, { request_id, tab_id: 'table 1' });
+  const answers = [
+    await charge(11, 'too much'),
+    await charge(3, 'first'),
+    await charge(3, 'after the power cut'),
+  ];
+  expect(answers.map(({ status }) => status)).toEqual([400, 201, 409]);
+  expect(await shop.stockOf(rice)).toBe(7);
+  expect(
+    (await (await anOpenShop()).sell(rice, 1, { request_id: 'first', tab_id: 'table 1' })).status,
+  ).not.toBe(409);
 });

@@ -1,7 +1,8 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { find } from '../support/browser.ts';
 import { anOpenShop } from '../support/shop.ts';
-import { visit } from '../support/visit.ts';
+import { cutPower, visit, writtenDown } from '../support/visit.ts';
 import { aWaiter, type Waiter } from '../support/waiter.ts';
 
 /** How late each answer is, in milliseconds. */
@@ -20,58 +21,114 @@ function worsen(page: Page) {
   });
 }
 
+/** Presses until it is done. What was not stored is said, and pressed again. */
+async function insist(confirm: Locator) {
+  while (await confirm.isVisible()) {
+    await confirm.click();
+    // Between the two questions it may go, and nobody waits for it.
+    const isFree = () => confirm.isEnabled({ timeout: 500 }).catch(() => false);
+    await expect.poll(async () => !(await confirm.isVisible()) || (await isFree())).toBe(true);
+  }
+}
+
 test('after a day on a bad network the books say what was handed over', async () => {
   const shop = await anOpenShop({
     products: [
       { name: 'Agua', price: 3000, stock: 100 },
       { name: 'Pan', price: 2000, stock: 100 },
+      { name: 'Queso', price: 9000, stock: 100 },
     ],
   });
-  const { owner, products, terminal_id } = shop;
-  const [water = 0, bread = 0] = products;
+  const { owner, products, terminal_id, location_id } = shop;
+  const [water = 0, bread = 0, cheese = 0] = products;
   for (let lent = 0; lent < 3; lent += 1) await shop.lend(bread, 5);
+  const cheeses: string[] = [];
+  while (cheeses.length < 3) cheeses.push((await shop.sell(cheese, 1)).body.data.sale.invoice_number);
 
-  const sellAllDay = async (till: Waiter) => {
-    await worsen(till.page);
+  const serve = async (till: Waiter, guests: number) => {
     let drawer = 0;
-    for (let guest = 0; guest < 8; guest += 1) {
+    for (let guest = 0; guest < guests; guest += 1) {
       await till.order('Agua', 'Pan');
       // What was not stored is sent again: the money lies there already.
       for (let taken = 0; taken === 0; drawer += taken) taken = await till.collect(50_000);
     }
     return drawer;
   };
+  const sellAllDay = async (till: Waiter) => {
+    await worsen(till.page);
+    const written = await writtenDown(till.page);
+    const before = await serve(till, 3);
+    await cutPower(till.page, written);
+    return before + (await serve(till, 3));
+  };
   const collectAllDay = async (page: Page) => {
     await worsen(page);
-    const confirm = page.getByRole('dialog').locator('button[type=submit]');
-    let drawer = 0;
-    for (let payment = 0; payment < 8; payment += 1) {
+    for (let payment = 0; payment < 6; payment += 1) {
       await page.getByRole('button', { name: 'Abonar', exact: true }).first().click();
       await page.getByLabel('Valor del abono').fill('3.000');
-      while (await confirm.isVisible()) {
-        await confirm.click();
-        // It is gone, or it says that nothing is stored. Between the two questions it may go, and nobody waits for it.
-        const isFree = () => confirm.isEnabled({ timeout: 500 }).catch(() => false);
-        await expect.poll(async () => !(await confirm.isVisible()) || (await isFree())).toBe(true);
-      }
-      drawer += 3000;
+      await insist(page.getByRole('dialog').locator('button[type=submit]'));
     }
-    return drawer;
+    return 18_000;
+  };
+  /** Three guests bring their cheese back, more of it arrives, and it gets another price each time. */
+  const keepOrder = async (page: Page) => {
+    await worsen(page);
+    const store = page.getByRole('dialog').locator('button[type=submit]');
+    for (const [round, invoice] of cheeses.entries()) {
+      await page.goto('/pos-orders');
+      await page.getByLabel('Buscar').fill(invoice);
+      const sale = page.getByRole('row', { name: invoice });
+      await sale.getByRole('button', { name: 'Anular venta' }).click();
+      await insist(page.getByRole('alertdialog').getByRole('button', { name: 'Anular venta' }));
+      await page
+        .getByRole('dialog')
+        .getByText(/Hay que devolver \$\s9\.000/)
+        .waitFor();
+
+      await page.goto('/stock-movements');
+      await page.getByRole('button', { name: 'Añadir Movimiento' }).first().click();
+      await page.getByLabel('Tipo *').selectOption('ORDER_PURCHASE');
+      await find(page, 'Producto *', 'Queso');
+      await page.getByLabel('Ubicación *').selectOption(`${location_id}`);
+      await page.getByLabel('Cantidad *').fill('5');
+      await insist(store);
+
+      await page.goto('/products');
+      await page.getByRole('row', { name: /Queso/ }).getByRole('button', { name: 'Editar' }).click();
+      await page.getByLabel('Precio de venta').fill(`9.${round + 1}00`);
+      await insist(store);
+    }
   };
 
+  const phone = { width: 390, height: 844 };
   const [bar, desk] = await Promise.all(
-    [1, 2].map(async () => aWaiter(await visit(`/pos-sale/${terminal_id}`, { person: owner }))),
+    [{}, { viewport: phone }].map(async size =>
+      aWaiter(await visit(`/pos-sale/${terminal_id}`, { person: owner, ...size })),
+    ),
   );
-  const credits = await visit('/credit-accounts', { person: owner });
+  const [credits, office] = await Promise.all(
+    ['/credit-accounts', '/pos-orders'].map(place => visit(place, { person: owner })),
+  );
   const taken = await Promise.all([
     sellAllDay(bar as Waiter),
     sellAllDay(desk as Waiter),
-    collectAllDay(credits),
+    collectAllDay(credits as Page),
+    keepOrder(office as Page),
   ]);
-  expect(taken).toEqual([40_000, 40_000, 24_000]);
+  expect(taken).toEqual([30_000, 30_000, 18_000, undefined]);
 
-  const { totals } = (await owner.get(`/api/pos-cash/sessions/${shop.session_id}`)).body.data;
-  expect(totals.net_sales_amount).toBe(104_000);
-  expect((await owner.get('/api/credit-accounts/totals')).body.data.balance).toBe(6000);
-  expect([await shop.stockOf(water), await shop.stockOf(bread)]).toEqual([100 - 16, 100 - 16 - 15]);
+  const { page, press } = bar as Waiter;
+  await press('Cerrar caja');
+  await page.getByLabel('Cajón · Efectivo · Valor que tiene').fill('78.000');
+  const closing = page.getByRole('dialog');
+  expect(await closing.getByRole('row', { name: 'Totales' }).innerText()).not.toMatch(/falta|sobra/);
+  await insist(closing.getByRole('button', { name: 'Cerrar caja' }));
+  await page.getByText('La caja está cerrada').waitFor();
+
+  const { session, totals } = (await owner.get(`/api/pos-cash/sessions/${shop.session_id}`)).body.data;
+  expect(session.status).toBe('CLOSED');
+  expect(totals).toMatchObject({ net_sales_amount: 78_000, real_amount: 78_000 });
+  expect((await owner.get('/api/credit-accounts/totals')).body.data.balance).toBe(12_000);
+  expect((await owner.get(`/api/products/${cheese}`)).body.data.selling_price).toBe(9300);
+  expect(await Promise.all([water, bread, cheese].map(shop.stockOf))).toEqual([88, 100 - 12 - 15, 115]);
 });

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { Client } from '../../server/model/catalog/client.ts';
 import { aColleague, type Person } from '../support/server.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
-import { signIn, visit } from '../support/visit.ts';
+import { cutPower, signIn, visit, writtenDown } from '../support/visit.ts';
 import { aWaiter } from '../support/waiter.ts';
 
 const aKiosk = () =>
@@ -232,4 +232,56 @@ test('a form whose answer was lost makes one client, and the next press a new on
   await create.click();
   await name.waitFor({ state: 'detached' });
   expect(await namesOf()).toEqual(['Doña Rosa', 'Ana']);
+});
+
+test('after a power cut no paid account is open again, and no order is lost', async () => {
+  const shop = await aKiosk();
+  const till = await atCounter(shop, shop.owner);
+  const { page, main } = till;
+  await till.order('Agua');
+  const written = await writtenDown(page);
+  await charge(till);
+  await till.readChange();
+  await till.order('Pan');
+  await page.getByText('$ 2.000').first().waitFor();
+  await cutPower(page, written);
+  await main.getByText('Pan').first().waitFor();
+  expect(await main.innerText()).not.toContain('Agua');
+  expect(await till.collect()).toBe(2000);
+  expect(await salesOf(shop)).toMatchObject([{ total_amount: 2000 }, { total_amount: 3000 }]);
+});
+
+test('what is damaged on the device costs itself alone', async () => {
+  const shop = await aKiosk();
+  const till = await atCounter(shop, shop.owner);
+  const { page, main } = till;
+  await till.order('Agua');
+  await page.evaluate(key => {
+    for (const text of ['null', '{"id":7}', '{"id"']) localStorage.setItem(`sent:${text}`, text);
+    const accounts = JSON.parse(localStorage.getItem(key) ?? '');
+    const damaged = { id: 'damaged', name: 'Mesa 2', cartItems: [null] };
+    localStorage.setItem(key, JSON.stringify({ ...accounts, tabs: [null, damaged, ...accounts.tabs] }));
+  }, `accounts:own:${shop.terminal_id}`);
+  await page.reload();
+  await main.getByText('Agua').first().waitFor();
+  expect(await till.collect()).toBe(3000);
+});
+
+const CANCELLING = '**/api/pos-sales/*/cancel';
+
+test.each([
+  { cancelling: 'whose answer was lost', fate: loseAnswer, left: 'CANCELLED' },
+  { cancelling: 'that never arrived', fate: lose, left: 'COMPLETED' },
+])('a cancellation $cancelling is told as what it is', async ({ fate, left }) => {
+  const shop = await aKiosk();
+  const { sale_id } = (await shop.sell(shop.products[0] ?? 0, 2)).body.data.sale;
+  const page = await visit('/pos-orders', { person: shop.owner });
+  await page.route(CANCELLING, fate);
+  await page.getByRole('button', { name: 'Anular venta' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Anular venta' }).click();
+  if (left === 'CANCELLED') {
+    const cancelled = page.getByRole('dialog', { name: 'Venta cancelada' });
+    await cancelled.getByText(/Hay que devolver \$\s6\.000/).waitFor();
+  } else await page.getByText('No quedó guardado.').waitFor();
+  expect((await shop.owner.get(`/api/pos-sales/${sale_id}`)).body.data.status).toBe(left);
 });

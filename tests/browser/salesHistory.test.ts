@@ -243,7 +243,7 @@ test('whose debt is shown stays so when a payment sorts the list anew, until ano
   await page.getByText('1 cuenta de Doña Rosa').waitFor();
   await settle(shop, sale?.sale_id, 1000);
   await press(page, 'Confirmar abono');
-  await page.getByText('otra caja cobró esta deuda').waitFor();
+  await page.getByText('la deuda se pagó').waitFor();
   expect(await page.getByRole('button', { name: 'Confirmar abono' }).isDisabled()).toBe(true);
   expect(await page.getByLabel('Valor del abono').count()).toBe(0);
 });
@@ -274,7 +274,7 @@ test('whoever collects a debt learns that another register has taken a part of i
   await page.getByLabel('Valor del abono').waitFor();
   await settle(shop, sale?.sale_id, 400);
   await press(page, 'Confirmar abono');
-  await page.getByText(/Otra caja cobró \$\s400 .* Quedan \$\s600 por pagar/).waitFor();
+  await page.getByText(/Ya se abonaron \$\s400 .* Quedan \$\s600 por pagar/).waitFor();
   await press(page, 'Confirmar abono');
   await page.getByText('Abono registrado').waitFor();
   expect((await shop.owner.get(`/api/pos-sales/${sale?.sale_id}`)).body.data.payment_status).toBe('PAID');

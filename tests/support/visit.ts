@@ -57,3 +57,15 @@ export async function fillRegistration(page: Page, company: string) {
   await press(page, 'Crear Cuenta');
   return account;
 }
+
+/** What a device has written down so far. */
+export const writtenDown = (page: Page): Promise<Record<string, string>> =>
+  page.evaluate(() => ({ ...localStorage }));
+
+/** As if it had written nothing since: a browser does so up to a minute late. */
+export const cutPower = (page: Page, written: Record<string, string>) =>
+  page.evaluate(kept => {
+    localStorage.clear();
+    Object.assign(localStorage, kept);
+    location.reload();
+  }, written);

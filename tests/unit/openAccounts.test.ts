@@ -251,7 +251,7 @@ test('what an earlier version left on the device is taken over once, with all th
   storage.set('pos-tabs:3', JSON.stringify({ tabs: [tab, opened, createPosTab()] }));
   takeOverEarlier();
   expect(accountsOf(loadAccounts('3')).slice(1)).toEqual(['Mesa 9: ', 'Terraza: 1 Agua']);
-  expect([...storage.keys()].filter(key => !/^(accounts|sent):/.test(key))).toEqual([]);
+  expect([...storage.keys()].filter(key => !/^(accounts:|sent:|lasting$)/.test(key))).toEqual([]);
 
   for (const sent of allSent()) forget(sent);
   const state = takeReading(reading(20))({ tabs: [left], activeTabId: 'old' });

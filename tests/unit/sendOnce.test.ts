@@ -17,26 +17,29 @@ const workFor = (company_id: number) => signIn({ user_id: 1, company_id } as Sig
 /** What the server answers: a status, what it knows of the first try, or nothing that arrives. */
 type Reply = number | typeof STORED | null | 'lost';
 
+const refused = (status: number) => ({ refusal: { message: 'No', status, data: undefined } });
+
 test.each<{ sent: Reply; asked: Reply[]; outcome: object }>([
   { sent: STORED, asked: [], outcome: { stored: STORED } },
-  { sent: 400, asked: [], outcome: { refused: 'No', status: 400 } },
-  { sent: 500, asked: [], outcome: { refused: 'No', status: 500 } },
-  // A browser may have sent it twice by itself, and only the second one was turned away.
-  { sent: 403, asked: [STORED], outcome: { stored: STORED } },
-  { sent: 403, asked: [null], outcome: { refused: 'No', wasLost: false } },
+  { sent: 400, asked: [null], outcome: refused(400) },
+  // A browser may have sent it twice by itself, and only the second one was turned away. A server that stops has no
+  // answer left, and a proxy knows nothing.
+  ...[400, 403, 404, 413, 500].map(sent => ({ sent, asked: [STORED], outcome: { stored: STORED } })),
   { sent: 'lost', asked: [STORED], outcome: { stored: STORED } },
-  { sent: 'lost', asked: [null], outcome: { refused: null, wasLost: true } },
+  { sent: 'lost', asked: [null], outcome: { refusal: undefined } },
   { sent: 502, asked: ['lost', 503, 404, STORED], outcome: { stored: STORED } },
+  { sent: 502, asked: ['lost', 503, 404, null], outcome: refused(502) },
 ])(
   'a request answered $sent, and $asked when it was asked for, comes to $outcome',
   async ({ sent, asked, outcome }) => {
     workFor(1);
     const sale = newSent({ path: '/pos-cash/sales', method: 'POST', body: {}, title: 'Mesa 1' });
     const replies = [sent, ...asked];
+    const last = replies.at(-1);
     const told: string[] = [];
     vi.stubGlobal('fetch', async (address: string) => {
       told.push(address.replace('/api/pos-cash', ''));
-      const reply = replies.shift();
+      const reply = replies.length > 0 ? replies.shift() : last;
       if (reply === 'lost') throw new TypeError('Failed to fetch');
       if (typeof reply === 'number') return Response.json({ message: 'No' }, { status: reply });
       return Response.json({ success: true, data: reply });
@@ -50,7 +53,7 @@ test.each<{ sent: Reply; asked: Reply[]; outcome: object }>([
       await askForLost();
     }
     expect(await carriedOut).toEqual(outcome);
-    expect(told).toEqual(['/sales', ...asked.map(() => `/sent-sales/${sale.id}`)]);
+    expect([...new Set(told)]).toEqual(['/sales', `/sent-sales/${sale.id}`].slice(0, asked.length + 1));
     forget(sale);
   },
 );

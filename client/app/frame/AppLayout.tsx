@@ -1,7 +1,9 @@
 import { LogOut, Menu } from 'lucide-react';
 import { useState } from 'react';
 import { Outlet, useNavigate } from 'react-router';
+import { useDuties } from '../../pos/useDuties.ts';
 import { LanguageSwitcher } from '../../shell/LanguageSwitcher.tsx';
+import { Outdated } from '../../shell/records/Outdated.tsx';
 import { SentRequests } from '../../shell/sending/SentRequests.tsx';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { logout, useSession } from '../../shell/session/session.ts';
@@ -46,7 +48,13 @@ export function AppLayout() {
       </header>
       <Sidebar isOpen={isMenuOpen} onClose={() => setMenuOpen(false)} />
       <main>
-        <SentRequests onShow={({ terminalId }) => navigate(`/pos-sale/${terminalId}`)} />
+        <div className="standing">
+          <Outdated />
+          <SentRequests
+            dutiesOf={useDuties()}
+            onShow={maySell ? ({ terminalId }) => navigate(`/pos-sale/${terminalId}`) : undefined}
+          />
+        </div>
         <Outlet />
       </main>
     </div>

@@ -6,6 +6,7 @@ import { fieldsOf } from '../../shell/records/rules.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Options, SelectField, TextArea } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
+import type { ProductChoice } from '../records.ts';
 import { MovementArrival } from './MovementArrival.tsx';
 import { MovementPlace } from './MovementPlace.tsx';
 import { MovementQuantity } from './MovementQuantity.tsx';
@@ -39,10 +40,11 @@ export function StockMovementModal(props: StockMovementModalProps) {
   });
   const [type, direction] = form.watch(['reference_type', 'movement_type']);
   const isOut = direction === 'OUT';
+  const products = useChoices<ProductChoice>('/products');
   const saving = useChange<MovementValues>({
-    change: (values, sendOnce) => sendOnce('/stockMovements', { method: 'POST', body: movementOf(values) }),
-    title: t('modals.stockMovement.title'),
-    refreshes: ['/stockMovements', '/products', '/reserved-quantities'],
+    change: values => ({ method: 'POST', path: '/stockMovements', body: movementOf(values) }),
+    title: ({ product_id, quantity }) =>
+      `${t('modals.stockMovement.title')}: ${quantity} ${products.data?.find(each => `${each.product_id}` === product_id)?.name}`,
     done: t('modals.stockMovement.createSuccess'),
     doneNote: t('modals.stockMovement.createSuccessDesc'),
     failed: t('modals.stockMovement.createError'),
@@ -54,8 +56,8 @@ export function StockMovementModal(props: StockMovementModalProps) {
     <FormDialog
       title={t('modals.stockMovement.title')}
       submit={t(saving.isPending ? 'modals.stockMovement.saving' : 'modals.stockMovement.createButton')}
-      record={together(useChoices('/products'), useChoices('/locations'))}
-      isBusy={saving.isPending}
+      record={together(products, useChoices('/locations'))}
+      saving={saving}
       onSubmit={form.handleSubmit(values => saving.mutate(values))}
       onClose={onClose}
     >

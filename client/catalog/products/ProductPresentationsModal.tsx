@@ -3,7 +3,6 @@ import { useFieldArray, useForm, useWatch } from 'react-hook-form';
 import { useChange } from '../../shell/records/changes.ts';
 import { useChoices, withStored } from '../../shell/records/choices.ts';
 import { useReading } from '../../shell/records/useReading.ts';
-import { request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Switch } from '../../shell/ui/Choices.tsx';
@@ -55,12 +54,12 @@ export function ProductPresentationsModal({ product, onClose }: { product: Produ
   const missing = form.formState.errors.presentations?.root?.message;
 
   const saving = useChange<Values>({
-    change: values =>
-      request(`${PATH}/bulk`, {
-        method: 'PUT',
-        body: { product_id, presentations: values.presentations.map(presentationOf) },
-      }),
-    refreshes: [PATH, '/products'],
+    change: values => ({
+      method: 'PUT',
+      path: `${PATH}/bulk`,
+      body: { product_id, presentations: values.presentations.map(presentationOf) },
+    }),
+    title: t('presentations.title', { name }),
     done: t('presentations.saved'),
     failed: t('presentations.failed'),
     onDone: onClose,
@@ -85,7 +84,7 @@ export function ProductPresentationsModal({ product, onClose }: { product: Produ
       note={t('presentations.note')}
       submit={t(saving.isPending ? 'presentations.saving' : 'presentations.save')}
       record={stored}
-      isBusy={saving.isPending}
+      saving={saving}
       onSubmit={form.handleSubmit(values => saving.mutate(values))}
       onClose={onClose}
     >

@@ -19,7 +19,6 @@ export const useExpiries = () =>
       const { data } = await request<Lot[]>('/stockMovements/expiring/by-product?days=30');
       return new Map(data.map(lot => [lot.product_id, lot]));
     },
-    refetchOnWindowFocus: true,
   });
 
 const TONES = { expired: 'bad', critical: 'bad', warning: 'warn', ok: 'good' } as const;

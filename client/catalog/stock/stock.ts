@@ -1,10 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { roundQuantity } from '../../../shared/amounts.ts';
-import { queryClient } from '../../shell/queryClient.ts';
-import { refresh } from '../../shell/records/changes.ts';
 import { useReading } from '../../shell/records/useReading.ts';
 import { request } from '../../shell/session/api.ts';
-import type { Reservation } from '../records.ts';
 
 export const STOCK = '/reserved-quantities';
 const ALL = [STOCK, 'all'];
@@ -42,23 +39,8 @@ export const useStock = () =>
       const { data } = await request<Reserved[]>(`${STOCK}?include_all=true`);
       return new Map(data.map(row => [placeOf(row), stockOf(row)]));
     },
-    refetchOnWindowFocus: true,
   });
 
 /** What is left of each product at all locations together. */
 export const useAvailableStock = () =>
-  useReading<Pick<Stock, 'product_id' | 'available_quantity'>[]>(AVAILABLE, `${STOCK}/available`, {
-    refetchOnWindowFocus: true,
-  });
-
-/** Shows what was set aside at one place, for which nobody has to read thousands of others again. */
-export async function showReservation(reservation: Reservation) {
-  const place = placeOf(reservation);
-  queryClient.setQueryData<Places>(ALL, places => {
-    const { quantity = 0 } = places?.get(place) ?? {};
-    return places && new Map(places).set(place, stockOf({ ...reservation, quantity }));
-  });
-  await queryClient.invalidateQueries({ queryKey: AVAILABLE });
-  // What is on its way may have been read before.
-  if (queryClient.isFetching({ queryKey: ALL })) await refresh(STOCK);
-}
+  useReading<Pick<Stock, 'product_id' | 'available_quantity'>[]>(AVAILABLE, `${STOCK}/available`);

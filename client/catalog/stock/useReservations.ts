@@ -1,11 +1,10 @@
 import { useState } from 'react';
 import { toastService } from '../../shell/notifications.ts';
 import { useChange } from '../../shell/records/changes.ts';
-import { request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { doubtAbout, readQuantity, writeQuantity } from '../../shell/values/amounts.ts';
 import type { Reservation } from '../records.ts';
-import { placeOf, STOCK, showReservation } from './stock.ts';
+import { placeOf, STOCK } from './stock.ts';
 import type { StockRow } from './stockGrid.ts';
 
 /** What is set aside at each place, typed and stored one by one. */
@@ -13,18 +12,18 @@ export function useReservations() {
   const { t } = useTexts();
   // It stays until it is stored, whatever is searched, turned over or read again meanwhile.
   const [typed, setTyped] = useState<Record<string, string>>({});
-  const saving = useChange({
-    change: (wanted: { product_id: number; location_id: number; quantity: number }) =>
-      request<Reservation[]>(STOCK, { method: 'PUT', body: { reserved_quantities: [wanted] } }),
-    refreshes: [],
+  const saving = useChange<{ row: StockRow; quantity: number }, Reservation[]>({
+    change: ({ row: { product_id, location_id }, quantity }) => ({
+      method: 'PUT',
+      path: STOCK,
+      body: { reserved_quantities: [{ product_id, location_id, quantity }] },
+    }),
+    title: ({ row: { product, location }, quantity }) =>
+      `${t('reservedQuantity.title')}: ${writeQuantity(quantity)} ${product.name}, ${location.name}`,
     done: t('reservedQuantity.success'),
     doneNote: t('reservedQuantity.successMessage'),
     failed: t('reservedQuantity.errorMessage'),
-    onDone: ([stored]) => {
-      if (!stored) return;
-      showReservation(stored);
-      setTyped(({ [placeOf(stored)]: _, ...others }) => others);
-    },
+    onShown: ([stored]) => stored && setTyped(({ [placeOf(stored)]: _, ...others }) => others),
   });
 
   const textOf = ({ place, reserved_quantity }: StockRow) =>
@@ -37,10 +36,9 @@ export function useReservations() {
       if (text.trim() === '' || readQuantity(text) !== undefined) setTyped({ ...typed, [place]: text });
     },
     save: (row: StockRow) => {
-      const { product_id, location_id } = row;
       const quantity = readQuantity(textOf(row));
       const doubt = doubtAbout(textOf(row), t);
-      if (quantity !== undefined && !doubt) saving.mutate({ product_id, location_id, quantity });
+      if (quantity !== undefined && !doubt) saving.mutate({ row, quantity });
       else
         toastService.error(
           t('reservedQuantity.warning'),

@@ -18,7 +18,6 @@ export function MeasurementUnitModal(props: RecordModalProps<CompanyUnit>) {
     empty: NEW_UNIT,
     valuesOf,
     bodyOf: unitOf,
-    shownIn: ['/products', '/product-presentations'],
   });
   const followDecimals = (areAllowed: boolean) => {
     const { precision, quantity_step } = withDecimals(form.getValues(), areAllowed);

@@ -20,9 +20,7 @@ export default function MeasurementUnitsScreen() {
   const { t } = useTexts();
   const rights = useRights('products', { withCashiers: true });
   const [edited, setEdited] = useState<Partial<CompanyUnit>>();
-  const units = useReading<CompanyUnit[]>([PATH, 'all'], `${PATH}?includeInactive=true`, {
-    refetchOnWindowFocus: true,
-  });
+  const units = useReading<CompanyUnit[]>([PATH, 'all'], `${PATH}?includeInactive=true`);
   const isFound = ({ name, symbol, code, family }: CompanyUnit, search: string) =>
     [name, symbol, code, familyLabel(family, t)].join(' ').toLowerCase().includes(search.toLowerCase());
   const list = useList<CompanyUnit>(PATH, {

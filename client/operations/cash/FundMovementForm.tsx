@@ -28,10 +28,8 @@ export function FundMovementForm({ cycle, actions }: FundMovementFormProps) {
   const choices = choicesOf(form.watch(), lists, actions);
   const { type, fund, category, method } = choices;
   const booking = useChange<FundMovementValues>({
-    change: (values, sendOnce) =>
-      sendOnce(MOVEMENTS, { method: 'POST', body: fundMovementOf(values, choices, cycle) }),
-    title: t('operationalCash.newMovement'),
-    refreshes: [MOVEMENTS],
+    change: values => ({ method: 'POST', path: MOVEMENTS, body: fundMovementOf(values, choices, cycle) }),
+    title: ({ amount }) => `${t(`operationalCash.types.${type}`)}, ${fund?.name}: ${amount}`,
     done: t('operationalCash.booked'),
     doneNote: t('operationalCash.bookedNote'),
     failed: t('operationalCash.notBooked'),

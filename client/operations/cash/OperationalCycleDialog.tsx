@@ -1,7 +1,6 @@
 import { useForm } from 'react-hook-form';
-import { refresh, useChange } from '../../shell/records/changes.ts';
+import { useChange } from '../../shell/records/changes.ts';
 import { fieldsOf } from '../../shell/records/rules.ts';
-import { request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { AmountField, TextArea } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
@@ -28,32 +27,30 @@ export function OperationalCycleDialog(props: OperationalCycleDialogProps) {
   const saving = useChange({
     change: ({ base, note }: { base: string; note: string }) => {
       const text = note.trim() || undefined;
-      if (cycle)
-        return request(`${CYCLES}/${cycle.cycle_id}/close`, { method: 'POST', body: { closing_note: text } });
+      const method = 'POST';
+      if (cycle) return { method, path: `${CYCLES}/${cycle.cycle_id}/close`, body: { closing_note: text } };
       const body = {
         terminal_id: terminalId,
         opening_base_amount: readAmount(base) ?? 0,
         opening_note: text,
       };
-      return request(`${CYCLES}/open`, { method: 'POST', body });
+      return { method, path: `${CYCLES}/open`, body };
     },
-    refreshes: [CYCLES],
+    title: t(`${words}.title`),
     done: t(`${words}.done`),
     // Whoever begins a cycle need not be allowed to move its money.
     doneNote: cycle || mayBook ? t(`${words}.doneNote`) : undefined,
     failed: t(`${words}.failed`),
     onDone: onClose,
   });
-  // The answer may be lost, or somebody else have been faster: the screen shows how things are now.
-  const showCycle = { onError: () => refresh(CYCLES) };
 
   return (
     <FormDialog
       title={t(`${words}.title`)}
       note={t(`${words}.note`)}
       submit={t(`${words}.action`)}
-      isBusy={saving.isPending}
-      onSubmit={form.handleSubmit(values => saving.mutate(values, showCycle))}
+      saving={saving}
+      onSubmit={form.handleSubmit(values => saving.mutate(values))}
       onClose={onClose}
     >
       {!cycle && (

@@ -1,5 +1,5 @@
 import type { TerminalAccess } from '../TerminalAccessDialog.tsx';
-import { CYCLES, MOVEMENTS } from './operationalCash.ts';
+import { CYCLES } from './operationalCash.ts';
 
 /** What each user may do with the operational cash of a terminal. */
 export const CASH_ACCESS: TerminalAccess = {
@@ -18,5 +18,4 @@ export const CASH_ACCESS: TerminalAccess = {
     'movement.entry.create': 'operationalCash.types.IN',
     'movement.exit.create': 'operationalCash.types.OUT',
   },
-  shownIn: [CYCLES, MOVEMENTS, '/pos-cash/funds'],
 };

@@ -22,7 +22,6 @@ export const useOperationalCash = (terminalId: number) =>
       const open = await request<OperationalCycle | null>(`${CYCLES}/open?${terminal}`);
       return { actions, cycle: open.data };
     },
-    refetchOnWindowFocus: true,
   });
 
 /** How many of the last movements are shown. */
@@ -39,7 +38,6 @@ export const useFundActivity = ({ cycle_id }: OperationalCycle, isVisible: boole
       const movements = await request<FundMovement[]>(`${MOVEMENTS}?${cycle}&limit=${LATEST}`);
       return { balances: balances.data, movements: movements.data };
     },
-    refetchOnWindowFocus: true,
     enabled: isVisible,
   });
 

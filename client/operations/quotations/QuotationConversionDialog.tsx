@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { convertToSale, findPlaceToLend } from '../../../server/services/sales/quotationService.ts';
 import type { Location } from '../../catalog/records.ts';
-import { refresh, useChange } from '../../shell/records/changes.ts';
+import { useChange } from '../../shell/records/changes.ts';
 import { useChoices } from '../../shell/records/choices.ts';
 import { together, useRecord } from '../../shell/records/lists.ts';
 import type { Answer } from '../../shell/records/served.ts';
@@ -43,24 +43,15 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
   const payment_method_id = terminal_id && method;
 
   const conversion = useChange<void, Answer<typeof convertToSale>>({
-    change: (_, sendOnce) =>
-      sendOnce(`${PATH}/${id}/convert-to-sale`, {
-        method: 'POST',
-        body: {
-          ...{ location_id, terminal_id },
-          ...(payment_method_id && { payment_method_id, payment_status: 'PAID' }),
-        },
-      }),
-    title: t('quotations.convert'),
-    refreshes: [
-      PATH,
-      '/pos-sales',
-      '/credit-accounts',
-      '/pos-cash/sessions',
-      '/products',
-      '/stockMovements',
-      '/reserved-quantities',
-    ],
+    change: () => ({
+      method: 'POST',
+      path: `${PATH}/${id}/convert-to-sale`,
+      body: {
+        ...{ location_id, terminal_id },
+        ...(payment_method_id && { payment_method_id, payment_status: 'PAID' }),
+      },
+    }),
+    title: `${t('quotations.convert')}: ${quotation.data?.quotation_number} · ${money(quotation.data?.total_amount)}`,
     done: t('quotations.converted'),
     doneNote: ({ sale }) => t('quotations.convertedNote', { invoice: sale.invoice_number }),
     failed: t('quotations.notConverted'),
@@ -83,9 +74,8 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
       submit={t('quotations.doConvert')}
       record={together(quotation, possible, locations, terminals, ...(maySeeMethods ? [methods] : []))}
       isReady={location_id !== undefined && obstacles.length === 0}
-      isBusy={conversion.isPending}
-      // Somebody else may have converted it.
-      onSubmit={() => conversion.mutate(undefined, { onError: () => refresh(PATH) })}
+      saving={conversion}
+      onSubmit={() => conversion.mutate()}
       onClose={onClose}
     >
       <div className="whole">

@@ -6,7 +6,6 @@ import { useChange } from '../../shell/records/changes.ts';
 import { useChoices } from '../../shell/records/choices.ts';
 import { together, useRecord } from '../../shell/records/lists.ts';
 import { fieldsOf } from '../../shell/records/rules.ts';
-import { request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { DateField } from '../../shell/ui/DateField.tsx';
 import { Options, SelectField, TextArea } from '../../shell/ui/Field.tsx';
@@ -38,15 +37,13 @@ export function QuotationEditor({ id, onClose }: { id?: number | undefined; onCl
     defaultValues: newQuotationForm,
     ...(quotation.data && { values: toQuotationForm(quotation.data) }),
   });
+  const title = t(id ? 'quotations.edit' : 'quotations.new');
   const saving = useChange<QuotationForm>({
-    change: (values, sendOnce) => {
+    change: values => {
       const body = quotationOf(values);
-      return id
-        ? request(`${PATH}/${id}`, { method: 'PUT', body })
-        : sendOnce(PATH, { method: 'POST', body });
+      return id ? { method: 'PUT', path: `${PATH}/${id}`, body } : { method: 'POST', path: PATH, body };
     },
-    title: t('quotations.new'),
-    refreshes: [PATH],
+    title: [title, quotation.data?.quotation_number].filter(Boolean).join(' '),
     done: t('quotations.saved'),
     failed: t('quotations.notSaved'),
     onDone: onClose,
@@ -59,11 +56,11 @@ export function QuotationEditor({ id, onClose }: { id?: number | undefined; onCl
   return (
     <FormDialog
       className="quotation"
-      title={t(id ? 'quotations.edit' : 'quotations.new')}
+      title={title}
       submit={t('quotations.save')}
       record={together(clients, products, ...(id ? [quotation] : []))}
       isReady={products.data?.length !== 0}
-      isBusy={saving.isPending}
+      saving={saving}
       onSubmit={form.handleSubmit(save)}
       onClose={onClose}
     >

@@ -1,5 +1,7 @@
+import { storeLasting } from '../../shell/disk.ts';
 import { hasJoinedAnotherServer } from '../../shell/start/device.ts';
-import { readStored, store } from '../../shell/storage.ts';
+import { readStored } from '../../shell/storage.ts';
+import { billOf } from '../bill/bill.ts';
 import type { PosTab } from '../bill/posTab.ts';
 
 /** The accounts of a terminal. Which of them is in front, each window knows for itself. */
@@ -15,11 +17,28 @@ export interface PosTabsState {
 export const keyOfAccounts = (terminalId: string, isGuest = hasJoinedAnotherServer()) =>
   `accounts:${isGuest ? 'guest' : 'own'}:${terminalId}`;
 
-export const readAccounts = (text: string | null): PosTabsState =>
-  text ? JSON.parse(text) : { activeTabId: '', tabs: [] };
+const NONE: PosTabsState = { activeTabId: '', tabs: [] };
+
+/** What is damaged costs that account, and takes no others with it. */
+export function readAccounts(text: string | null): PosTabsState {
+  try {
+    const { activeTabId, tabs }: PosTabsState = { ...NONE, ...JSON.parse(text ?? '{}') };
+    return { activeTabId, tabs: tabs.filter(isWhole) };
+  } catch {
+    return NONE;
+  }
+}
+
+function isWhole(tab: PosTab): boolean {
+  try {
+    return Boolean(tab.id) && billOf(tab).lines.every(({ product }) => product.name !== undefined);
+  } catch {
+    return false;
+  }
+}
 
 export const loadAccounts = (terminalId: string) => readAccounts(readStored(keyOfAccounts(terminalId)));
 
 /** False when the device has no room. */
 export const saveAccounts = (terminalId: string, state: PosTabsState) =>
-  store(keyOfAccounts(terminalId), JSON.stringify(state));
+  storeLasting(keyOfAccounts(terminalId), JSON.stringify(state));

@@ -1,5 +1,6 @@
 import { noteOfSale } from '../../../shared/settlementNotes.ts';
-import { isRemembered, keep, newSent, type Sent } from '../../shell/sending/sent.ts';
+import { storeLasting } from '../../shell/disk.ts';
+import { keep, newSent, type Sent } from '../../shell/sending/sent.ts';
 import { apiConfig, hasJoinedAnotherServer } from '../../shell/start/device.ts';
 import { readStored, store, storedKeys } from '../../shell/storage.ts';
 import { writeAmount } from '../../shell/values/amounts.ts';
@@ -42,7 +43,7 @@ export function takeOverEarlier() {
       const taken = accounts.map(fromEarlier).filter(tab => known.length === 0 || hasData(tab));
       return (
         accounts.every(tab => keepAttempt(tab, terminalId, isGuest)) &&
-        store(place, JSON.stringify({ activeTabId, tabs: [...known, ...taken] }))
+        storeLasting(place, JSON.stringify({ activeTabId, tabs: [...known, ...taken] }))
       );
     });
   }
@@ -79,6 +80,10 @@ function keepAttempt({ id, name, attempt, changeDue = 0 }: EarlierTab, terminalI
     keepRequest(request, { title: name, isGuest, ...(index === 0 && { account }) }),
   );
 }
+
+/** Earlier versions of the server knew a request for so long. By then the books tell what was stored. */
+const MEMORY = 30 * 86_400_000;
+const isRemembered = ({ sentAt }: Sent) => Date.now() - sentAt < MEMORY;
 
 /** It belongs to the server and the company that it was sent to, whoever has signed in since. */
 function keepRequest({ body, ...request }: EarlierRequest, about: Partial<Sent> & Pick<Sent, 'title'>) {

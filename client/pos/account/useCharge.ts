@@ -1,11 +1,10 @@
 import { useState } from 'react';
 import { flushSync } from 'react-dom';
-import { ACCESS } from '../../operations/openRegister.ts';
 import { toastService } from '../../shell/notifications.ts';
-import { outdate, refresh } from '../../shell/records/changes.ts';
+import { queryClient, readAgain } from '../../shell/queryClient.ts';
+import { useStillHere } from '../../shell/records/changes.ts';
 import { carryOut, leave } from '../../shell/sending/sendOnce.ts';
 import { forget, keep, newSent, type Sent, sentFor } from '../../shell/sending/sent.ts';
-import { useStillHere } from '../../shell/sending/useSendOnce.ts';
 import { refreshProfile } from '../../shell/session/profileRefresh.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { type Bill, billOf } from '../bill/bill.ts';
@@ -73,23 +72,19 @@ export function useCharge({ tabs, sessionId, front, onSold }: ChargeOptions) {
   const send = async (bill: Bill, sent: Sent) => {
     if (!(await claim(bill, sent))) return;
     const outcome = await carryOut(sent);
-    const { stored } = outcome;
-    if (latest.current !== bill.id || (!stored && outcome.wasLost)) leave(sent, outcome);
+    const { stored, refusal } = outcome;
+    if (latest.current !== bill.id || !(stored || refusal)) leave(sent, outcome);
     else if (stored) await finish(sent, stored);
     else {
       forget(sent);
-      toastService.error(t('common.error'), outcome.refused ?? undefined);
+      toastService.error(t('common.error'), refusal?.message);
       // Whoever sells may have another role by now, or less of it.
       refreshProfile();
     }
-    // Also when it was refused: somebody may have closed the register, sold the last piece, or taken away a right.
-    if (!stored) refresh(ACCESS);
+    // After a refusal somebody may have closed the register, moved the terminal, or taken away a right.
     const isRegisterKnown =
       stored && sessionId !== undefined && saleOf(stored).register_session_id === sessionId;
-    await Promise.all([
-      refresh('/products', '/pos-sales', '/stockMovements'),
-      (isRegisterKnown ? outdate : refresh)('/pos-cash/sessions'),
-    ]);
+    await (isRegisterKnown ? readShelf() : readAgain());
   };
 
   return {
@@ -106,6 +101,9 @@ export function useCharge({ tabs, sessionId, front, onSold }: ChargeOptions) {
     },
   };
 }
+
+/** A queue waits, and of all that the counter shows a sale has changed the shelf alone. */
+const readShelf = () => queryClient.invalidateQueries({ queryKey: ['/products'] });
 
 const wasRefused = ({ outcome }: Sent) => outcome !== undefined && !outcome.stored;
 

@@ -28,7 +28,6 @@ export function useReopenedSale({ accounts, active, sent }: SaleTabs) {
       return sale;
     },
     enabled: saleId > 0 && !sent,
-    refetchOnWindowFocus: true,
     gcTime: 0,
   });
 }

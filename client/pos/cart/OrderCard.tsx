@@ -91,7 +91,7 @@ export function OrderCard(props: OrderCardProps) {
         {isStored && <Notice tone="good">{t('sale.storedNote')}</Notice>}
         {outcome && !outcome.stored && (
           <Notice tone="warn">
-            <strong>{outcome.refused ?? t('sent.notStored')}</strong>
+            <strong>{outcome.refusal?.message ?? t('sent.notStored')}</strong>
             <p>{t('sale.notStoredNote')}</p>
             <Button onClick={() => forget(sent)}>{t('sale.takeBack')}</Button>
           </Notice>

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { useNavigate, useParams } from 'react-router';
+import { Outdated } from '../../shell/records/Outdated.tsx';
 import { SentRequests } from '../../shell/sending/SentRequests.tsx';
 import { newSent } from '../../shell/sending/sent.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
@@ -21,6 +22,7 @@ import { ProductPicker } from '../picker/ProductPicker.tsx';
 import { ClosedRegister } from '../register/ClosedRegister.tsx';
 import { GoneTerminal } from '../register/GoneTerminal.tsx';
 import { useCounter } from '../register/register.ts';
+import { useDuties } from '../useDuties.ts';
 import { SaleDialogs } from './SaleDialogs.tsx';
 import { SaleHeader } from './SaleHeader.tsx';
 import { TerminalSwitch } from './TerminalSwitch.tsx';
@@ -111,8 +113,10 @@ export default function PosSaleScreen() {
         }}
         onAddProducts={() => show({ dialog: 'products' })}
       >
+        <Outdated />
         <SentRequests
           except={active.id}
+          dutiesOf={useDuties()}
           onShow={(account, sent) => {
             if (account.terminalId !== terminalId) return navigate(`/pos-sale/${account.terminalId}`);
             if (tabs.tabs.some(({ id }) => id === account.id)) return tabs.show(account.id);

@@ -63,9 +63,7 @@ export default function CreditAccountsScreen() {
 function DebtFigures() {
   const { t } = useTexts();
   const money = useMoney();
-  const { data, error } = useReading<Debts>([ACCOUNTS, 'totals'], `${ACCOUNTS}/totals`, {
-    refetchOnWindowFocus: true,
-  });
+  const { data, error } = useReading<Debts>([ACCOUNTS, 'totals'], `${ACCOUNTS}/totals`);
   return (
     <Figures
       hasFailed={error !== null}

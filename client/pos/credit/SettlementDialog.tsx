@@ -5,6 +5,7 @@ import { noteOfClient, noteOfSale } from '../../../shared/settlementNotes.ts';
 import { saleScreenAddress } from '../../operations/openSaleScreen.ts';
 import { useChange } from '../../shell/records/changes.ts';
 import { together } from '../../shell/records/lists.ts';
+import { SentRequests } from '../../shell/sending/SentRequests.tsx';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -14,7 +15,7 @@ import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
 import { DeadEnd } from '../DeadEnd.tsx';
-import { ACCOUNTS, type CreditSale, HISTORY } from './records.ts';
+import type { CreditSale } from './records.ts';
 import { TillFields } from './TillFields.tsx';
 import { useOpenCredits } from './useOpenCredits.ts';
 import { useTill } from './useTill.ts';
@@ -36,6 +37,7 @@ const balanceOf = (sales: readonly CreditSale[]) =>
 export function SettlementDialog({ target, onClose }: { target: SettleTarget; onClose: () => void }) {
   const { clientId, client, invoice } = target;
   const { t } = useTexts();
+  const path = `/pos-cash/clients/${clientId}/settle`;
   const credits = useOpenCredits(clientId);
   const sales = credits.data?.filter(sale => !invoice || sale.invoice_number === invoice) ?? [];
   const balance = balanceOf(sales);
@@ -50,19 +52,20 @@ export function SettlementDialog({ target, onClose }: { target: SettleTarget; on
     amount === undefined ? t('controls.badAmount') : isTooMuch ? t('settlement.tooMuch') : undefined;
 
   const paying = useChange<void>({
-    change: (_, sendOnce) =>
-      sendOnce(`/pos-cash/clients/${clientId}/settle`, {
-        method: 'POST',
-        body: {
-          sale_id: invoice && sales[0]?.sale_id,
-          terminal_id: register?.terminal_id,
-          payment_method_id: method?.payment_method_id,
-          amount,
-          notes: invoice ? noteOfSale(invoice) : noteOfClient(client),
-        },
-      }),
+    change: () => ({
+      method: 'POST',
+      path,
+      body: {
+        sale_id: invoice && sales[0]?.sale_id,
+        terminal_id: register?.terminal_id,
+        payment_method_id: method?.payment_method_id,
+        amount,
+        /** Nothing is booked for a debt that has changed, before somebody has seen what is owed by then. */
+        owed_before: balance,
+        notes: invoice ? noteOfSale(invoice) : noteOfClient(client),
+      },
+    }),
     title: t('settlement.of', { amount: text, client }),
-    refreshes: [ACCOUNTS, HISTORY, '/pos-sales', '/pos-cash/sessions'],
     done: t('settlement.done'),
     doneNote: t('settlement.doneNote'),
     failed: t('settlement.failed'),
@@ -78,11 +81,12 @@ export function SettlementDialog({ target, onClose }: { target: SettleTarget; on
       submit={t(isSending ? 'settlement.sending' : 'settlement.confirm')}
       record={together(credits, till.reading)}
       isReady={Boolean(register && method && amount && !fault)}
-      isBusy={isSending}
-      // Another till may have taken a part of the debt.
-      onSubmit={() => paying.mutate(undefined, { onError: () => credits.refetch() })}
+      saving={paying}
+      onSubmit={() => paying.mutate()}
       onClose={onClose}
     >
+      {/* What was booked before may be the same payment, and may have to be sent again. */}
+      <SentRequests about={path} except={paying.sentId} />
       <Debt target={target} balance={balance} count={sales.length} />
       {!isSending && <Taken amount={roundMoney(balanceOf(target.sales) - balance)} left={balance} />}
       {mayPay && !hasRegister && <NoRegister sale={sales[0]} />}

@@ -8,7 +8,6 @@ export function useTill(sales: readonly CreditSale[]) {
   const [terminalId, chooseTerminal] = useState<number>();
   const [methodId, chooseMethod] = useState<number>();
   const reading = useReading<OpenRegister[]>([ACCOUNTS, 'registers'], `${ACCOUNTS}/registers`, {
-    refetchOnWindowFocus: true,
     gcTime: 0,
   });
   const { data: registers = [] } = reading;

@@ -1,14 +1,14 @@
 import { useState } from 'react';
 import { useChange } from '../../shell/records/changes.ts';
-import { request } from '../../shell/session/api.ts';
+import { useRecord } from '../../shell/records/lists.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { ConfirmationDialog, Dialog } from '../../shell/ui/Dialog.tsx';
-import { sumOf } from '../bill/money.ts';
 import { useDoublePress } from '../counter/useDoublePress.ts';
-import { type ChangedSale, invoiceNotice } from '../invoiceNotice.ts';
+import type { ChangedSale } from '../invoiceNotice.ts';
 import type { PosSale } from '../records.ts';
+import { useDuties } from '../useDuties.ts';
 
 /** Voids a sale, if it is really meant. What is to be done then stands until somebody has read it. */
 export function CancelSaleDialog({ sale, onClose }: { sale: PosSale; onClose: () => void }) {
@@ -17,16 +17,18 @@ export function CancelSaleDialog({ sale, onClose }: { sale: PosSale; onClose: ()
   const [due, setDue] = useState<string[]>();
   // A second press on the question would close what follows it, unread.
   const guardPresses = useDoublePress();
-  const handBack = ({ payments }: PosSale) =>
-    payments.length > 0 ? t('posOrders.handBack', { amount: money(sumOf(payments)) }) : undefined;
-  const cancelling = useChange({
-    change: () => request<ChangedSale & PosSale>(`/pos-sales/${sale.sale_id}/cancel`, { method: 'POST' }),
-    refreshes: ['/pos-sales', '/stockMovements', '/products', '/reserved-quantities', '/pos-cash/sessions'],
+  const dutiesOf = useDuties();
+  // The list may be old, and another till have taken more money since.
+  const { data: current } = useRecord<PosSale>('/pos-sales', sale.sale_id);
+  const [handBack] = current ? dutiesOf({ ...current, status: 'CANCELLED' }) : [];
+  const cancelling = useChange<void, ChangedSale & PosSale>({
+    change: () => ({ method: 'POST', path: `/pos-sales/${sale.sale_id}/cancel` }),
+    title: `${t('posOrders.cancelSale')}: ${sale.invoice_number} · ${money(sale.total_amount)}`,
     done: t('posOrders.saleCancelled'),
     doneNote: t('posOrders.saleCancelledDesc'),
     failed: t('posOrders.cancelError'),
     onDone: cancelled => {
-      const duties = [handBack(cancelled), invoiceNotice(cancelled, t)].filter(duty => duty !== undefined);
+      const duties = dutiesOf(cancelled);
       if (duties.length > 0) setDue(duties);
       else onClose();
     },
@@ -46,11 +48,11 @@ export function CancelSaleDialog({ sale, onClose }: { sale: PosSale; onClose: ()
         <ConfirmationDialog
           title={t('posOrders.cancelSale')}
           action={t('posOrders.confirmCancelSaleButton')}
-          isBusy={cancelling.isPending}
+          saving={cancelling}
           onClose={onClose}
-          onConfirm={() => cancelling.mutate(undefined)}
+          onConfirm={() => cancelling.mutate()}
         >
-          {t('posOrders.confirmCancelSale')} <strong>{handBack(sale)}</strong>
+          {t('posOrders.confirmCancelSale')} <strong>{handBack}</strong>
         </ConfirmationDialog>
       )}
     </div>

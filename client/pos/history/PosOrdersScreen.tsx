@@ -37,9 +37,7 @@ export default function PosOrdersScreen() {
   const { t } = useTexts();
   const [open, setOpen] = useState<Open>();
   const close = () => setOpen(undefined);
-  const newest = useReading<PosSale[]>([PATH, 'newest'], `${PATH}?page=1&limit=${NEWEST}`, {
-    refetchOnWindowFocus: true,
-  });
+  const newest = useReading<PosSale[]>([PATH, 'newest'], `${PATH}?page=1&limit=${NEWEST}`);
   const filter = useQueryFilter(posOrderFilterFields(t), newest);
   const list = useList<PosSale>(PATH, {
     parameters: { sortBy: 'sale_id' },
@@ -97,7 +95,7 @@ function useOrderActions(onOpen: (open: Open) => void) {
   const terminals = useReading<Pick<Terminal, 'terminal_id'>[]>(
     ['/pos-terminals', 'reached'],
     '/pos-terminals/dropdown/all',
-    { refetchOnWindowFocus: true, enabled: rights.update },
+    { enabled: rights.update },
   );
   /** A cancelled sale is sold anew, at a terminal that is still there for the user. */
   const mayReopen = (sale: PosSale) =>

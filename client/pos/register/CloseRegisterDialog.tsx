@@ -1,9 +1,8 @@
 import { useState } from 'react';
 import { useForm } from 'react-hook-form';
 import { SESSIONS, type SessionMethod, type SessionSummary } from '../../operations/openRegister.ts';
-import { refresh, useChange } from '../../shell/records/changes.ts';
+import { useChange } from '../../shell/records/changes.ts';
 import { useReading } from '../../shell/records/useReading.ts';
-import { request } from '../../shell/session/api.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { asked } from '../../shell/ui/asked.ts';
@@ -45,7 +44,6 @@ export function CloseRegisterDialog(props: CloseRegisterDialogProps) {
   const timeOf = useSaleTime();
   // Other windows may have sold since this one read the session, or closed it.
   const session = useReading<SessionSummary>([SESSIONS, 'closing', sessionId], `${SESSIONS}/${sessionId}`, {
-    refetchOnWindowFocus: true,
     gcTime: 0,
   });
   const { methods = [] } = session.data ?? {};
@@ -73,8 +71,8 @@ export function CloseRegisterDialog(props: CloseRegisterDialogProps) {
       amount: money(totals?.real_amount),
     });
 
-  const closing = useChange({
-    change: ({ description, methods: typed }: ClosingValues) => {
+  const closing = useChange<ClosingValues, Closing>({
+    change: ({ description, methods: typed }) => {
       const counted = rows.map(({ session_method_id, net_sales_amount, counted }, index) => ({
         session_method_id,
         // The server closes nothing when these are not the sums any more.
@@ -83,19 +81,16 @@ export function CloseRegisterDialog(props: CloseRegisterDialogProps) {
         closing_note: typed[index]?.note,
       }));
       const body = { closing_description: description, methods: counted };
-      return request<Closing>(`${SESSIONS}/${sessionId}/close`, { method: 'POST', body });
+      return { method: 'POST', path: `${SESSIONS}/${sessionId}/close`, body };
     },
-    refreshes: [SESSIONS],
+    title: t('register.close'),
     done: t('register.closed'),
     doneNote: saved => (saved.already_closed ? wasClosed(saved) : t('register.closedNote')),
     failed: t('register.notClosed'),
     onDone: onClose,
   });
   const closed = session.data?.session?.closed_at && !closing.isPending ? session.data : undefined;
-  useOvertaken(t('register.closed'), closed && wasClosed(closed), () => {
-    onClose();
-    refresh(SESSIONS);
-  });
+  useOvertaken(t('register.closed'), closed && wasClosed(closed), onClose);
 
   return (
     <FormDialog
@@ -105,8 +100,8 @@ export function CloseRegisterDialog(props: CloseRegisterDialogProps) {
       submit={t('register.close')}
       record={session}
       isReady={methods.length > 0}
-      isBusy={closing.isPending}
-      onSubmit={form.handleSubmit(values => closing.mutate(values, { onError: () => session.refetch() }))}
+      saving={closing}
+      onSubmit={form.handleSubmit(values => closing.mutate(values))}
       onClose={onClose}
     >
       {paidByGuests > 0 && (

@@ -2,7 +2,6 @@ import { useForm } from 'react-hook-form';
 import type { SessionSummary } from '../../operations/openRegister.ts';
 import { useChange } from '../../shell/records/changes.ts';
 import { useReading } from '../../shell/records/useReading.ts';
-import { request } from '../../shell/session/api.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { TextField } from '../../shell/ui/Field.tsx';
@@ -43,16 +42,16 @@ export function OpenRegisterDialog({ terminalId, opened, onClose }: OpenRegister
   const wasOpen = ({ totals }: SessionSummary) =>
     t('register.wasOpen', { base: money(totals?.opening_amount) });
 
-  const opening = useChange({
-    change: ({ description, registers: typed }: OpeningValues) => {
+  const opening = useChange<OpeningValues, Opening>({
+    change: ({ description, registers: typed }) => {
       const methods = rows.flatMap((row, index) => {
         const { base = '', note = '' } = typed[index] ?? {};
         return openingOf(row, readAmount(base) ?? 0, note);
       });
       const body = { terminal_id: Number(terminalId), opening_description: description, methods };
-      return request<Opening>('/pos-cash/sessions/open', { method: 'POST', body });
+      return { method: 'POST', path: '/pos-cash/sessions/open', body };
     },
-    refreshes: ['/pos-cash/sessions'],
+    title: t('register.open'),
     done: t('register.opened'),
     doneNote: saved => (saved.already_open ? wasOpen(saved) : t('register.openedNote')),
     failed: t('register.notOpened'),
@@ -70,7 +69,7 @@ export function OpenRegisterDialog({ terminalId, opened, onClose }: OpenRegister
       submit={t('register.open')}
       record={registers}
       isReady={hasRows}
-      isBusy={opening.isPending}
+      saving={opening}
       onSubmit={form.handleSubmit(values => opening.mutate(values))}
       onClose={goBack}
       wayOut={t('sale.back')}

@@ -22,12 +22,10 @@ export function useCounter(terminalId: string) {
   const access = useReading<{ actions: string[] }>(
     [ACCESS, terminalId],
     `${ACCESS}?terminal_id=${terminalId}`,
-    { refetchOnWindowFocus: true },
   );
   const register = useQuery({
     queryKey: [SESSIONS, 'of', terminalId],
     queryFn: ({ queryKey }) => readOpenRegister(terminalId, queryClient.getQueryData(queryKey)),
-    refetchOnWindowFocus: true,
   });
   const session = register.data ?? undefined;
   const { error } = terminal;

@@ -30,6 +30,8 @@ export const useAnalysis = <Result>(path: string) =>
         throw error;
       }
     },
-    staleTime: Number.POSITIVE_INFINITY,
+    // Each answer of the language model costs money.
+    staleTime: 'static',
+    refetchInterval: false,
     gcTime: 0,
   });

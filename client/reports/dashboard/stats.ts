@@ -27,6 +27,5 @@ const useFigures = <Figures>(
 ) =>
   useReading<Figures>(['/dashboard', name, parameters], withQuery(`/dashboard/admin/${name}`, parameters), {
     refetchInterval: every * 1000,
-    refetchOnWindowFocus: true,
     enabled,
   });

@@ -28,7 +28,6 @@ export function useLocationReport<Entry, Row>(
   const rows = useReading([path, location_id], withQuery(path, { company_id, location_id }), {
     select: rowsOf,
     placeholderData: keepPreviousData,
-    refetchOnWindowFocus: true,
   });
   return {
     name,

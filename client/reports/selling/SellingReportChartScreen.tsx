@@ -28,7 +28,6 @@ export default function SellingReportChartScreen() {
     queryKey: [PATH, asked],
     queryFn: () => request<SellingReportLine[]>(withQuery(PATH, asked)),
     placeholderData: keepPreviousData,
-    refetchOnWindowFocus: true,
     enabled: filters.scope.isReady,
   });
   const { data: lines = [], pagination } = query.data ?? {};

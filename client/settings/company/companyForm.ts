@@ -37,9 +37,6 @@ export const CHOICES = {
   ],
 };
 
-export const changeCompany = (id: number, body: object) =>
-  request<Company>(`/companies/${id}`, { method: 'PUT', body });
-
 /** Stores a picture on the server and tells its address. */
 export async function uploadLogo(picture: File): Promise<string> {
   const body = new FormData();

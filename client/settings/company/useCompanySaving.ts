@@ -6,10 +6,7 @@ import { queryClient } from '../../shell/queryClient.ts';
 import { useChange } from '../../shell/records/changes.ts';
 import { refreshProfile } from '../../shell/session/profileRefresh.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { type Company, changeCompany, OWN_COMPANY, uploadLogo, valuesOf } from './companyForm.ts';
-
-/** Every screen writes money and dates as the company says, and the menu shows its logo. */
-const SHOWN_IN = ['/companies', 'companies'];
+import { type Company, OWN_COMPANY, uploadLogo, valuesOf } from './companyForm.ts';
 
 /** The form of the company, with its logo and all that storing them takes. */
 export function useCompanySaving(company: Company) {
@@ -34,9 +31,11 @@ export function useCompanySaving(company: Company) {
     setUploaded(undefined);
     refreshProfile();
   };
-  const saving = useChange({
-    change: (body: object) => changeCompany(company.company_id, body),
-    refreshes: SHOWN_IN,
+  const change = (body: object) =>
+    ({ method: 'PUT', path: `/companies/${company.company_id}`, body }) as const;
+  const saving = useChange<object, Company>({
+    change,
+    title: company.name,
     done: t('organizationSettings.companySaved'),
     doneNote: t('organizationSettings.companySavedDesc'),
     failed: t('organizationSettings.notSaved'),
@@ -45,9 +44,9 @@ export function useCompanySaving(company: Company) {
       show(saved);
     },
   });
-  const removal = useChange({
-    change: () => changeCompany(company.company_id, { logo_url: '' }),
-    refreshes: SHOWN_IN,
+  const removal = useChange<void, Company>({
+    change: () => change({ logo_url: '' }),
+    title: company.name,
     done: t('organizationSettings.logoRemoved'),
     failed: t('organizationSettings.logoNotRemoved'),
     onDone: saved => {
@@ -71,7 +70,7 @@ export function useCompanySaving(company: Company) {
       stored,
       picked,
       onPick: pick,
-      onRemove: () => (stored ? removal.mutate(undefined) : pick(undefined)),
+      onRemove: () => (stored ? removal.mutate() : pick(undefined)),
     },
     isUploading: upload.isPending,
     isBusy: upload.isPending || saving.isPending || removal.isPending,

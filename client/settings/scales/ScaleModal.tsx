@@ -2,7 +2,6 @@ import { Check } from 'lucide-react';
 import { useForm } from 'react-hook-form';
 import { useChange } from '../../shell/records/changes.ts';
 import { fieldsOf, rulesOf } from '../../shell/records/rules.ts';
-import { request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { asked } from '../../shell/ui/asked.ts';
 import { Button } from '../../shell/ui/Button.tsx';
@@ -33,12 +32,11 @@ export function ScaleModal({ scale, onClose }: ScaleModalProps) {
     resetOptions: { keepDirtyValues: true },
   });
   const saving = useChange({
-    change: (body: object, sendOnce) =>
+    change: (body: ReturnType<typeof scaleOf>) =>
       scale
-        ? request(`${SCALES}/${scale.connection_id}`, { method: 'PUT', body })
-        : sendOnce(SCALES, { method: 'POST', body }),
-    title: t('scales.add'),
-    refreshes: [SCALES],
+        ? { method: 'PUT', path: `${SCALES}/${scale.connection_id}`, body }
+        : { method: 'POST', path: SCALES, body },
+    title: ({ name }) => `${t(scale ? 'scales.edit' : 'scales.add')}: ${name}`,
     done: t('scales.saved'),
     doneNote: t('scales.savedNote'),
     failed: t('scales.notSaved'),
@@ -52,7 +50,7 @@ export function ScaleModal({ scale, onClose }: ScaleModalProps) {
       note={t('scales.formNote')}
       submit={t(saving.isPending ? 'organizationSettings.saving' : 'common.save')}
       record={units}
-      isBusy={saving.isPending}
+      saving={saving}
       onSubmit={form.handleSubmit(values => saving.mutate(scaleOf(values)))}
       onClose={onClose}
     >

@@ -1,7 +1,6 @@
 import { FlaskConical, Gauge, Pencil, Plus, Scale as ScaleIcon, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { useChange } from '../../shell/records/changes.ts';
-import { request } from '../../shell/session/api.ts';
 import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { CardHead } from '../../shell/ui/CardHead.tsx';
@@ -25,8 +24,8 @@ export default function WeightDeviceConnectionsScreen() {
   const mayChange = useRights('settings.additionalSettings').update;
   const [open, setOpen] = useState<{ scale?: Scale }>();
   const removal = useChange({
-    change: ({ connection_id }: Scale) => request(`${SCALES}/${connection_id}`, { method: 'DELETE' }),
-    refreshes: [SCALES],
+    change: ({ connection_id }: Scale) => ({ method: 'DELETE', path: `${SCALES}/${connection_id}` }),
+    title: ({ name }) => `${t('common.delete')}: ${name}`,
     done: t('scales.removed'),
     failed: t('scales.notRemoved'),
   });
@@ -117,9 +116,8 @@ function TestScaleButton({ isFirst }: { isFirst: boolean }) {
     is_default: isFirst,
   });
   const adding = useChange({
-    change: (body: object, sendOnce) => sendOnce(SCALES, { method: 'POST', body }),
+    change: (body: object) => ({ method: 'POST', path: SCALES, body }),
     title: t('scales.addTest'),
-    refreshes: [SCALES],
     done: t('scales.testAdded'),
     doneNote: t('scales.testAddedNote'),
     failed: t('scales.testNotAdded'),

@@ -1,6 +1,6 @@
 import type { MeasurementUnit } from '../../../server/model/catalog/measurementUnit.ts';
 import type { testConnection } from '../../../server/services/catalog/weightDeviceConnectionService.ts';
-import { useChange } from '../../shell/records/changes.ts';
+import { useDeed } from '../../shell/records/changes.ts';
 import type { Answer, Row } from '../../shell/records/served.ts';
 import { useReading } from '../../shell/records/useReading.ts';
 import { request } from '../../shell/session/api.ts';
@@ -31,14 +31,13 @@ export function useScaleTest() {
   const { t } = useTexts();
   const writeReading = ({ reading }: Answer<typeof testConnection>) =>
     writeWeight(reading.value, reading.unit);
-  const test = useChange({
-    change: (id: number) =>
-      request<Answer<typeof testConnection>>(`${SCALES}/${id}/test`, { method: 'POST' }),
-    refreshes: [SCALES],
+  const readScale = async (id: number) =>
+    (await request<Answer<typeof testConnection>>(`${SCALES}/${id}/test`, { method: 'POST' })).data;
+  const test = useDeed(readScale, {
     done: t('scales.received'),
     doneNote: answer => t('scales.receivedNote', { reading: writeReading(answer) }),
     failed: t('scales.notReceived'),
   });
-  const result = test.data ? writeReading(test.data.data) : test.error?.message;
+  const result = test.data ? writeReading(test.data) : test.error?.message;
   return { run: test.mutate, isBusy: test.isPending, hasFailed: test.isError, result };
 }

@@ -1,4 +1,3 @@
-import { request } from '../session/api.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import { ConfirmationDialog } from '../ui/Dialog.tsx';
 import { useChange } from './changes.ts';
@@ -14,17 +13,15 @@ interface RecordRemovalProps {
     removedNote: string;
     notRemoved: string;
   };
-  /** Other lists that show the record. */
-  shownIn?: string[] | undefined;
   onClose: () => void;
 }
 
 /** Deletes a record, if it is really meant. */
-export function RecordRemoval({ path, id, name, texts, shownIn = [], onClose }: RecordRemovalProps) {
+export function RecordRemoval({ path, id, name, texts, onClose }: RecordRemovalProps) {
   const { t } = useTexts();
   const removal = useChange({
-    change: () => request(`${path}/${id}`, { method: 'DELETE' }),
-    refreshes: [path, ...shownIn],
+    change: () => ({ method: 'DELETE', path: `${path}/${id}` }),
+    title: `${texts.remove}: ${name}`,
     done: texts.removed,
     doneNote: texts.removedNote,
     failed: texts.notRemoved,
@@ -34,7 +31,7 @@ export function RecordRemoval({ path, id, name, texts, shownIn = [], onClose }: 
     <ConfirmationDialog
       title={texts.remove}
       action={t('common.delete')}
-      isBusy={removal.isPending}
+      saving={removal}
       onClose={onClose}
       onConfirm={() => removal.mutate(undefined)}
     >

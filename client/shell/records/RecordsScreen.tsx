@@ -67,8 +67,6 @@ interface Screen<Row extends Named> {
   rights: ReturnType<typeof useRights>;
   /** The dialog for a new record, or for the given one. */
   editor: (row: Row | undefined, close: () => void) => ReactNode;
-  /** Other lists that show the records. */
-  shownIn?: string[];
   pictureOf?: (row: Row) => ReactNode;
   markOf?: (row: Row) => ReactNode;
   toneOf?: (row: Row) => Tone | undefined;
@@ -90,7 +88,7 @@ type Deed = 'view' | 'edit' | 'remove';
 
 /** The screen of a kind of record: its list, and the dialogs that lead from it. */
 export function RecordsScreen<Row extends Named>(props: RecordsScreenProps<Row>) {
-  const { path, list, idOf, icon, texts, rights, pictureOf, shownIn } = props;
+  const { path, list, idOf, icon, texts, rights, pictureOf } = props;
   const { t } = useTexts();
   const [open, setOpen] = useState<{ deed: Deed; row?: Row }>();
   const close = () => setOpen(undefined);
@@ -183,7 +181,6 @@ export function RecordsScreen<Row extends Named>(props: RecordsScreenProps<Row>)
           id={idOf(open.row)}
           name={nameOf(open.row)}
           texts={texts}
-          shownIn={shownIn}
           onClose={close}
         />
       )}

@@ -1,54 +1,94 @@
 import { useMutation } from '@tanstack/react-query';
+import { useEffect, useRef } from 'react';
 import { toastService } from '../notifications.ts';
-import { queryClient } from '../queryClient.ts';
-import { type SendOnce, useSendOnce } from '../sending/useSendOnce.ts';
+import { readAgain } from '../queryClient.ts';
+import { carryOut, leave } from '../sending/sendOnce.ts';
+import { forget, keep, newSent, useSent, type Wish } from '../sending/sent.ts';
 import { RequestError } from '../session/api.ts';
 import { useTexts } from '../texts/useTexts.ts';
 
-/** Everything that was read from the addresses is read again where it shows. */
-export const refresh = (...paths: string[]) =>
-  Promise.all(paths.map(path => queryClient.invalidateQueries({ queryKey: [path] })));
-
-/** The same without haste: it is read again when somebody comes back to it. */
-export const outdate = (path: string) =>
-  queryClient.invalidateQueries({ queryKey: [path], refetchType: 'none' });
-
-interface ChangeOptions<Values, Saved> {
-  /** What must not happen twice goes through `sendOnce`. */
-  change: (values: Values, sendOnce: SendOnce) => Promise<{ data: Saved }>;
-  /** What somebody calls it who has left before the server could tell what became of it. */
-  title?: string;
-  /** The addresses whose lists show the record. */
-  refreshes: string[];
+/** What is told of something that was done, or refused. */
+interface Words<Done> {
   done: string;
-  doneNote?: string | ((saved: Saved) => string) | undefined;
+  doneNote?: string | undefined | ((done: Done) => string);
   /** What did not happen, when it was refused. */
   failed?: string | undefined;
   /** Says why it was refused; false leaves it to the server's words. */
   onRefused?: ((reason: string) => boolean) | undefined;
-  onDone?: (saved: Saved) => void;
+  onDone?: (done: Done) => void;
+  /** By then the screens show it. */
+  onShown?: (done: Done) => void;
 }
 
-/** Stores something, says so, and lets every list show it. A refusal is told and changes nothing. */
-export function useChange<Values, Saved = unknown>(options: ChangeOptions<Values, Saved>) {
+interface ChangeOptions<Values, Saved> extends Words<Saved> {
+  /** What the server is asked for. It is carried out once, however often it arrives. */
+  change: (values: Values) => Wish;
+  /** What it is about, for whoever reads later what became of it: the name, the product, the amount. */
+  title: string | ((values: Values) => string);
+}
+
+/** Does something, says how it went, and lets every screen show it. A refusal changes nothing. */
+export function useDeed<Values, Done>(deed: (values: Values) => Promise<Done>, words: Words<Done>) {
   const { t } = useTexts();
-  const sendOnce = useSendOnce(options.title ?? options.done);
   return useMutation({
-    mutationFn: (values: Values) => options.change(values, sendOnce),
-    onSuccess: async ({ data }) => {
-      const { done, doneNote } = options;
+    mutationFn: deed,
+    onSuccess: data => {
+      const { done, doneNote } = words;
       toastService.success(done, typeof doneNote === 'function' ? doneNote(data) : doneNote);
-      options.onDone?.(data);
-      await refresh(...options.refreshes);
+      words.onDone?.(data);
     },
-    onError: async error => {
-      const { message } = error;
-      const status = error instanceof RequestError ? error.status : undefined;
-      if (!options.onRefused?.(message)) toastService.error(options.failed ?? t('common.error'), message);
-      // The server holds something that the screen does not show yet.
-      if (status === 409) await refresh(...options.refreshes);
-      // It may have stored what it did not answer, and nobody shall write that down again.
-      if (status === undefined) refresh(...options.refreshes);
+    onError: ({ message }) => {
+      if (!words.onRefused?.(message)) toastService.error(words.failed ?? t('common.error'), message);
+    },
+    // Also after a refusal: the server holds something that the screen does not show yet.
+    onSettled: async (data, error) => {
+      await readAgain();
+      if (!error) words.onShown?.(data as Done);
     },
   });
+}
+
+/** What a component shows by the time when an answer comes; nothing once somebody has left it. */
+export function useStillHere<Value>(value: Value) {
+  const latest = useRef<Value>(undefined);
+  useEffect(() => {
+    latest.current = value;
+    return () => {
+      latest.current = undefined;
+    };
+  });
+  return latest;
+}
+
+/**
+ * Changes something on the server, once. Whoever leaves before the server has told what became of it finds that among what
+ * was sent.
+ */
+export function useChange<Values = void, Saved = unknown>(options: ChangeOptions<Values, Saved>) {
+  const { t } = useTexts();
+  const here = useStillHere(true);
+  const current = useRef<string>(undefined);
+  const change = async (values: Values) => {
+    const { title } = options;
+    const sent = newSent({
+      ...options.change(values),
+      title: typeof title === 'function' ? title(values) : title,
+    });
+    current.current = sent.id;
+    keep(sent);
+    const outcome = await carryOut(sent);
+    const stored = outcome.stored as Saved | undefined;
+    if (!here.current) {
+      leave(sent, outcome);
+      return new Promise<never>(() => {});
+    }
+    forget(sent);
+    if (stored) return stored;
+    const { message, status, data } = outcome.refusal ?? {};
+    throw new RequestError(message ?? t('sent.notStored'), status, data);
+  };
+  const changing = useDeed(change, options);
+  /** Nobody has to wait for an answer that was lost: what was sent stays in sight. */
+  const isLost = useSent().some(({ id, isLost }) => id === current.current && isLost) && changing.isPending;
+  return { ...changing, isLost, sentId: current.current };
 }

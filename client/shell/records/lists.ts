@@ -73,7 +73,6 @@ export function useList<Row>(path: string, options: ListOptions<Row> = {}) {
     queryKey: [path, asked],
     queryFn: () => request<Row[]>(withQuery(path, asked)),
     placeholderData: keepPreviousData,
-    refetchOnWindowFocus: true,
     enabled: enabled && !among && size > 0,
   });
   const whole = useWholeList<Row>(path, asked, !among && size === 0);
@@ -123,7 +122,6 @@ function useWholeList<Row>(path: string, asked: Parameters, enabled: boolean) {
       return read.length < (pagination?.totalPages ?? 1) ? read.length + 1 : undefined;
     },
     select: joinPages,
-    refetchOnWindowFocus: true,
     enabled,
   });
   return { ...query, readOn: hasNextPage ? () => fetchNextPage({ cancelRefetch: false }) : undefined };

@@ -1,5 +1,4 @@
 import { type DefaultValues, type FieldValues, useForm } from 'react-hook-form';
-import { request } from '../session/api.ts';
 import type { modals } from '../texts/es/modals.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import { useChange } from './changes.ts';
@@ -26,15 +25,17 @@ interface RecordFormOptions<Row, Values> extends RecordModalProps<Row> {
   valuesOf?: (row: Row) => Values;
   /** What the server stores, unless it is what the form holds. A record that is there began with other values. */
   bodyOf?: (values: Values, before: Values | undefined) => object;
-  /** Other lists that show the record. */
-  shownIn?: string[];
+  /** Whether it holds a password. */
+  isSecret?: boolean;
   /** Says why the record was refused; false leaves it to the server's words. */
   onRefused?: (reason: string) => boolean;
 }
 
+const nameIn = ({ name, full_name }: FieldValues) => name ?? full_name ?? '';
+
 /** One form for a new record and for one that is there, with all that its dialog needs. */
 export function useRecordForm<Row, Values extends FieldValues>(options: RecordFormOptions<Row, Values>) {
-  const { kind, path, id, empty, bodyOf = changedTexts, shownIn = [], onSaved, onClose } = options;
+  const { kind, path, id, empty, bodyOf = changedTexts, isSecret, onSaved, onClose } = options;
   const { valuesOf = (row: Row) => valuesIn(row as object, empty) } = options;
   const { t } = useTexts();
   const record = useRecord<Row>(path, id);
@@ -44,15 +45,13 @@ export function useRecordForm<Row, Values extends FieldValues>(options: RecordFo
     // What was typed stays when the record is read again.
     resetOptions: { keepDirtyValues: true },
   });
+  const title = t(`modals.${kind}.${id ? 'titleEdit' : 'titleAdd'}`);
   const saving = useChange<Values, Row>({
-    change: (values, sendOnce) => {
+    change: values => {
       const body = bodyOf(values, record.data && valuesOf(record.data));
-      return id
-        ? request(`${path}/${id}`, { method: 'PUT', body })
-        : sendOnce(path, { method: 'POST', body });
+      return id ? { method: 'PUT', path: `${path}/${id}`, body } : { method: 'POST', path, body, isSecret };
     },
-    title: t(`modals.${kind}.titleAdd`),
-    refreshes: [path, ...shownIn],
+    title: values => `${title}: ${nameIn(values)}`,
     done: t(`modals.${kind}.${id ? 'updateSuccess' : 'createSuccess'}`),
     doneNote: t(`modals.${kind}.${id ? 'updateSuccessDesc' : 'createSuccessDesc'}`),
     failed: t(`modals.${kind}.${id ? 'updateError' : 'createError'}`),
@@ -63,10 +62,10 @@ export function useRecordForm<Row, Values extends FieldValues>(options: RecordFo
     },
   });
   const dialog = {
-    title: t(`modals.${kind}.${id ? 'titleEdit' : 'titleAdd'}`),
+    title,
     submit: t(`modals.${kind}.${saving.isPending ? 'saving' : id ? 'updateButton' : 'createButton'}`),
     record: id ? record : undefined,
-    isBusy: saving.isPending,
+    saving,
     onSubmit: form.handleSubmit(values => saving.mutate(values)),
     onClose,
   };

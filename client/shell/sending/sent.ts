@@ -1,59 +1,84 @@
+import { storeLasting } from '../disk.ts';
 import { newId } from '../records/newId.ts';
 import { currentSession } from '../session/session.ts';
 import { hasJoinedAnotherServer } from '../start/device.ts';
-import { readStored, store, storedKeys } from '../storage.ts';
+import { readStored, storedKeys } from '../storage.ts';
 import { createStore } from '../store.ts';
 
-/** What became of a request: what the server has stored, or why it has stored nothing. */
-export type Outcome =
-  | { stored: object }
-  /** `wasLost` when people may have gone on without an answer: the money can lie in the drawer. */
-  | { stored?: undefined; refused: string | null; status?: number | undefined; wasLost?: boolean };
-
-/** Something that must not happen twice, from the moment when it is sent until somebody has read what became of it. */
-export interface Sent {
-  /** The server carries it out once under this `request_id`. */
-  id: string;
+/** What the server is asked to change. */
+export interface Wish {
+  method: 'POST' | 'PUT' | 'PATCH' | 'DELETE';
   path: string;
-  method: 'POST' | 'PUT';
   /** A form with a picture is not kept on the device. */
   body?: object | undefined;
-  /** What somebody calls it. */
+  /** It holds a password or a key, which nobody shall read on the device. */
+  isSecret?: boolean;
+}
+
+/** Why the server has turned a request away. */
+export interface Refusal {
+  message: string;
+  status: number | undefined;
+  data?: unknown;
+}
+
+/** What became of a request: what the server has stored, or why it has stored nothing. */
+export interface Outcome {
+  stored?: object;
+  /** Without one, and with nothing stored, the request never arrived: the money may lie in the drawer. */
+  refusal?: Refusal | undefined;
+}
+
+/** A change, from the moment when it is sent until somebody has read what became of it. */
+export interface Sent extends Wish {
+  /** The server carries it out once under this `request_id`. */
+  id: string;
+  /** What it is about. */
   title: string;
   /** What it charges at a counter. */
   account?: { id: string; terminalId: string; changeDue: number } | undefined;
   company_id: number | null;
   isGuest: boolean;
+  /** By the device's clock, so it is only told. */
   sentAt: number;
   /** Whether the answer was lost, so that nobody can tell yet. */
   isLost?: boolean;
   /** Why the server has turned it away, unless it had stored it before. */
-  reason?: string;
+  refusal?: Refusal | undefined;
   outcome?: Outcome;
 }
-
-/** For so long the server knows a request. By then the books tell what was stored. */
-const MEMORY = 30 * 86_400_000;
-export const isRemembered = ({ sentAt }: Sent) => Date.now() - sentAt < MEMORY;
 
 const PREFIX = 'sent:';
 
 // Each has a place of its own on the device, so that two windows never write the same one.
-const all = createStore(read());
+const all = createStore<readonly Sent[]>([]);
 
-function read(): readonly Sent[] {
-  return storedKeys(PREFIX)
-    .map((key): Sent => JSON.parse(readStored(key) ?? '{}'))
-    .filter(isRemembered)
-    .toSorted((one, other) => one.sentAt - other.sentAt);
+const read = () =>
+  storedKeys(PREFIX)
+    .flatMap(key => readSent(readStored(key)))
+    .toSorted(byTime);
+const byTime = (one: Sent, other: Sent) => one.sentAt - other.sentAt;
+
+/** None where the entry is damaged, which takes no others with it. */
+function readSent(text: string | null): Sent[] {
+  try {
+    const sent = JSON.parse(text ?? '');
+    const isWhole = [sent.id, sent.path, sent.title].every(part => typeof part === 'string');
+    return isWhole ? [sent] : [];
+  } catch {
+    return [];
+  }
 }
 
-/** Hears of what other windows send, and of what they find out. */
+/** Reads what the device has kept, and hears of what other windows send and find out. */
 export function followSent(onNews: (sent: Sent) => void) {
+  const damaged = storedKeys(PREFIX).filter(key => readSent(readStored(key)).length === 0);
+  for (const key of damaged) storeLasting(key, null);
+  all.set(read());
   window.addEventListener('storage', ({ key, newValue }) => {
     if (key !== null && !key.startsWith(PREFIX)) return;
     all.set(read());
-    if (newValue) onNews(JSON.parse(newValue));
+    for (const sent of readSent(newValue)) onNews(sent);
   });
 }
 
@@ -75,13 +100,14 @@ export const sentFor = (accountId: string) =>
 /** Whether nobody knows yet what became of it, in this window or another one. */
 export const isOpen = ({ id }: Sent) => read().some(sent => sent.id === id && !sent.outcome);
 
-export function newSent(wish: Pick<Sent, 'path' | 'method' | 'body' | 'title' | 'account'>): Sent {
-  const { path, method, title, account, body } = wish;
+export function newSent({ body, ...wish }: Wish & Pick<Sent, 'title' | 'account'>): Sent {
   const id = newId();
+  const marks = { request_id: id, ...(wish.account && { tab_id: wish.account.id }) };
   if (body instanceof FormData) body.set('request_id', id);
   return {
-    ...{ id, path, method, title, account },
-    body: body instanceof FormData ? body : { ...body, request_id: id },
+    ...wish,
+    id,
+    body: body instanceof FormData ? body : { ...body, ...marks },
     company_id: currentSession()?.user.company_id ?? null,
     isGuest: hasJoinedAnotherServer(),
     sentAt: Date.now(),
@@ -93,11 +119,11 @@ const without = (id: string) => all.get().filter(sent => sent.id !== id);
 /** False when the device has no room, and would forget with the page what was sent. */
 export function keep(sent: Sent): boolean {
   all.set([...without(sent.id), sent]);
-  const body = sent.body instanceof FormData ? undefined : sent.body;
-  return store(PREFIX + sent.id, JSON.stringify({ ...sent, body }));
+  const body = sent.isSecret || sent.body instanceof FormData ? undefined : sent.body;
+  return storeLasting(PREFIX + sent.id, JSON.stringify({ ...sent, body }));
 }
 
 export function forget({ id }: Sent) {
   all.set(without(id));
-  store(PREFIX + id, null);
+  storeLasting(PREFIX + id, null);
 }

@@ -46,5 +46,5 @@ export function useDate() {
 export function useDateTime() {
   const { t } = useTexts();
   const { dateFormat, timezone } = useSettings();
-  return (moment: string | undefined) => formatDisplayDateTime(moment, dateFormat, timezone, t('common.at'));
+  return (moment: DateValue) => formatDisplayDateTime(moment, dateFormat, timezone, t('common.at'));
 }

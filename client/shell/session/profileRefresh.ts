@@ -1,6 +1,5 @@
 import { useEffect } from 'react';
-import { endSession, RequestError, request } from './api.ts';
-import { checkUserPermission } from './permissions.ts';
+import { request } from './api.ts';
 import { currentSession, forgetSession, landingPathOf, type SignedInUser, updateUser } from './session.ts';
 import { refreshToken } from './tokenRefresh.ts';
 
@@ -15,9 +14,6 @@ export async function refreshProfile() {
     if (!user.permissions || !landingPathOf(user)) return forgetSession();
     if (JSON.stringify(user) !== JSON.stringify(before.user)) updateUser(user);
   } catch (error) {
-    // Another role took the place of the one of this session, and counts from the next sign-in.
-    const isShutOut = error instanceof RequestError && error.status === 403;
-    if (isShutOut && checkUserPermission(before.user, 'profile', 'read')) return endSession(before.token);
     console.warn('Failed to refresh stored user profile:', error);
   }
 }

@@ -101,7 +101,7 @@ interface ConfirmationDialogProps {
   children: ReactNode;
   /** The deed itself, as in "Delete". */
   action: string;
-  isBusy?: boolean;
+  saving?: { isPending: boolean; isLost?: boolean };
   onConfirm: () => void;
   onClose: () => void;
 }
@@ -111,24 +111,25 @@ export function ConfirmationDialog({
   title,
   children,
   action,
-  isBusy,
+  saving,
   onConfirm,
   onClose,
 }: ConfirmationDialogProps) {
+  const { isPending: isBusy = false, isLost = false } = saving ?? {};
   const { t } = useTexts();
   const returnFocus = useFocusReturn();
   return (
-    <Alert.Root open onOpenChange={() => isBusy || onClose()}>
+    <Alert.Root open onOpenChange={() => (isBusy && !isLost) || onClose()}>
       <Alert.Portal>
         <Alert.Overlay className="backdrop" />
         <Alert.Content className="dialog" onCloseAutoFocus={returnFocus}>
           <header>
             <Alert.Title className="title">{title}</Alert.Title>
           </header>
-          <Alert.Description className="body">{children}</Alert.Description>
+          <Alert.Description className="body">{isLost ? t('sent.unknown') : children}</Alert.Description>
           <footer>
             <Alert.Cancel asChild>
-              <Button disabled={isBusy}>{t('common.cancel')}</Button>
+              <Button disabled={isBusy && !isLost}>{t('common.cancel')}</Button>
             </Alert.Cancel>
             <Button kind="primary" tone="bad" isBusy={isBusy} onClick={onConfirm}>
               {action}

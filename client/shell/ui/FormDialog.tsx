@@ -1,11 +1,17 @@
 import { type FormEvent, type ReactNode, useEffect, useId, useRef } from 'react';
 import type { Reading } from '../records/lists.ts';
-import { useSent } from '../sending/sent.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import { Button } from './Button.tsx';
 import type { Tone } from './classes.ts';
 import { Dialog } from './Dialog.tsx';
 import { Failure, Notice, SkeletonLines } from './Signs.tsx';
+
+/** Something that is being stored. */
+export interface Saving {
+  isPending: boolean;
+  /** Whether its answer was lost. Nobody has to wait for it: what was sent stays in sight. */
+  isLost?: boolean;
+}
 
 interface FormDialogProps {
   title: string;
@@ -14,8 +20,7 @@ interface FormDialogProps {
   submit: string;
   /** Says that storing it does harm. */
   tone?: Tone | undefined;
-  /** Whether it is being stored. */
-  isBusy?: boolean;
+  saving?: Saving;
   /** False while there is nothing yet that could be stored. */
   isReady?: boolean;
   onSubmit: () => void;
@@ -49,15 +54,14 @@ export function useFocusOnFields(areThere: boolean) {
 
 /** A form in a dialog, for a new record or for one that is there. */
 export function FormDialog(props: FormDialogProps) {
-  const { title, note, submit, tone, isBusy = false, isReady = true } = props;
+  const { title, note, submit, tone, saving, isReady = true } = props;
   const { onSubmit, onClose, wayOut, record, children } = props;
   const { t } = useTexts();
   const form = useId();
   const isLoaded = !record || record.data !== undefined;
   const canBeStored = isLoaded && isReady;
   const fields = useFocusOnFields(isLoaded);
-  /** Nobody has to wait for an answer that was lost: what was sent stays in sight. */
-  const isLost = useSent().some(sent => sent.isLost && !sent.outcome && !sent.account) && isBusy;
+  const { isPending: isBusy, isLost } = saving ?? { isPending: false };
   const close = () => (isBusy && !isLost) || onClose();
   const send = (event: FormEvent) => {
     event.preventDefault();

@@ -1,7 +1,7 @@
 import {
-  changeUserPassword,
   getUserProfile,
   loginUser,
+  prepareNewPassword,
   registerUser,
   updateUserProfile,
 } from '../../services/access/authService.ts';
@@ -12,6 +12,7 @@ import {
   requireSharedToken,
 } from '../../services/access/passwordRecoveryService.ts';
 import { issueToken } from '../../services/access/tokenService.ts';
+import { requestOnce } from '../../services/requestOnceService.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import { failing, handler } from '../answer.ts';
 import { callerOf } from '../callerOf.ts';
@@ -24,20 +25,26 @@ export const AuthController = {
       message: 'User registered successfully',
       data: await registerUser(callerOf(request), request.body),
     }),
+    'nobody has signed in',
   ),
 
-  login: handler({ log: 'Login error:', message: 'Internal server error during login' }, async request => {
-    const { email, password, company_id } = request.body;
-    return {
-      message: 'Login successful',
-      data: await loginUser(callerOf(request), readText(email), readText(password), readKey(company_id)),
-    };
-  }),
+  login: handler(
+    { log: 'Login error:', message: 'Internal server error during login' },
+    async request => {
+      const { email, password, company_id } = request.body;
+      return {
+        message: 'Login successful',
+        data: await loginUser(callerOf(request), readText(email), readText(password), readKey(company_id)),
+      };
+    },
+    'nobody has signed in',
+  ),
 
-  refreshToken: handler(failing('refresh token', 'refreshing token'), async ({ user }) => ({
-    message: 'Token refreshed successfully',
-    data: issueToken(user),
-  })),
+  refreshToken: handler(
+    failing('refresh token', 'refreshing token'),
+    async ({ user }) => ({ message: 'Token refreshed successfully', data: issueToken(user) }),
+    'the answer is a secret',
+  ),
 
   getProfile: handler(failing('get profile', 'retrieving profile'), async ({ user }) => ({
     message: 'Profile retrieved successfully',
@@ -60,11 +67,16 @@ export const AuthController = {
     async request => {
       const { current_password, new_password } = request.body;
       const [current, wanted] = [readText(current_password), readText(new_password)];
-      return {
-        message: 'Password changed successfully',
-        data: await changeUserPassword(callerOf(request), request.user, current, wanted),
-      };
+      const store = await prepareNewPassword(callerOf(request), request.user, current, wanted);
+      let data: unknown;
+      const answer = await requestOnce(request, async () => {
+        data = await store();
+        // The answer is kept for whoever loses it, and the token is for nobody else to read.
+        return { message: 'Password changed successfully' };
+      });
+      return { ...answer, data };
     },
+    'it is prepared first',
   ),
 
   getLoginCompanies: handler(failing('get login companies', 'retrieving companies'), async () => ({
@@ -73,19 +85,23 @@ export const AuthController = {
   })),
 
   updateLoginCompanyState: (isActive: boolean) =>
-    handler(failing('update login company state', 'updating company state'), async request => {
-      const { email, password } = request.body;
-      return {
-        message: `Company ${isActive ? 'reactivated' : 'deactivated'} successfully`,
-        data: await setLoginCompanyActiveState(
-          callerOf(request),
-          isActive,
-          readKey(request.params.id),
-          readText(email),
-          readText(password),
-        ),
-      };
-    }),
+    handler(
+      failing('update login company state', 'updating company state'),
+      async request => {
+        const { email, password } = request.body;
+        return {
+          message: `Company ${isActive ? 'reactivated' : 'deactivated'} successfully`,
+          data: await setLoginCompanyActiveState(
+            callerOf(request),
+            isActive,
+            readKey(request.params.id),
+            readText(email),
+            readText(password),
+          ),
+        };
+      },
+      'nobody has signed in',
+    ),
 
   recoverPassword: handler(
     failing('recover password', 'recovering password'),
@@ -93,16 +109,21 @@ export const AuthController = {
       message: 'Password recovery email sent successfully',
       data: await requestPasswordRecoveryEmail(readKey(company_id), readText(email)),
     }),
+    'nobody has signed in',
   ),
 
-  adminResetPassword: handler(failing('admin password reset', 'resetting password'), async request => {
-    const [, token = request.get('x-admin-ingest-token')] =
-      /^Bearer (.*)/.exec(request.get('authorization') ?? '') ?? [];
-    requireSharedToken(token);
-    const { email, new_password, company_id } = request.body;
-    return {
-      message: 'Password reset successfully',
-      data: await adminResetUserPassword(readText(email), readText(new_password), readKey(company_id)),
-    };
-  }),
+  adminResetPassword: handler(
+    failing('admin password reset', 'resetting password'),
+    async request => {
+      const [, token = request.get('x-admin-ingest-token')] =
+        /^Bearer (.*)/.exec(request.get('authorization') ?? '') ?? [];
+      requireSharedToken(token);
+      const { email, new_password, company_id } = request.body;
+      return {
+        message: 'Password reset successfully',
+        data: await adminResetUserPassword(readText(email), readText(new_password), readKey(company_id)),
+      };
+    },
+    'nobody has signed in',
+  ),
 };

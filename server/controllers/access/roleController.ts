@@ -9,7 +9,7 @@ import {
   removeRoleFromUser,
   updateRole,
 } from '../../services/access/roleService.ts';
-import { failing, handler, handlerOnce, requireCompany } from '../answer.ts';
+import { failing, handler, requireCompany } from '../answer.ts';
 
 /** Where a role or user is changed, one that is missing is bad input. */
 const WHEN_MISSING = { 'Role not found': 400, 'User not found': 400 };
@@ -25,7 +25,7 @@ export const RoleController = {
     data: await getRole(request.params.id, requireCompany(request)),
   })),
 
-  createRole: handlerOnce(failing('create role', 'creating role'), async request => ({
+  createRole: handler(failing('create role', 'creating role'), async request => ({
     status: 201,
     message: 'Role created successfully',
     data: await createRole(request.body, requireCompany(request), request.user),

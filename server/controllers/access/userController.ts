@@ -44,18 +44,22 @@ export const UserController = {
     return { message: 'User retrieved successfully', data: user };
   }),
 
-  createUser: handler(failing('create user', 'creating user'), async request => {
-    const companyId = getCurrentCompanyId(request);
-    const { body, user: creator } = request;
-    console.log('Create user request:', loggedFields(body));
-    const store = await prepareUser(companyId, body, creator);
-    return requestOnce(request, async () => {
-      const user = await store();
-      const details = { userId: creator.user_id, description: loggedFields(body) };
-      await ActivityTrack.created('user', user.user_id, details);
-      return { status: 201, message: 'User created successfully', data: user };
-    });
-  }),
+  createUser: handler(
+    failing('create user', 'creating user'),
+    async request => {
+      const companyId = getCurrentCompanyId(request);
+      const { body, user: creator } = request;
+      console.log('Create user request:', loggedFields(body));
+      const store = await prepareUser(companyId, body, creator);
+      return requestOnce(request, async () => {
+        const user = await store();
+        const details = { userId: creator.user_id, description: loggedFields(body) };
+        await ActivityTrack.created('user', user.user_id, details);
+        return { status: 201, message: 'User created successfully', data: user };
+      });
+    },
+    'it is prepared first',
+  ),
 
   updateUser: handler(failing('update user', 'updating user'), async request => {
     const companyId = getCurrentCompanyId(request);

@@ -15,17 +15,18 @@ import {
   sanitizeOperationalCycleForUser,
 } from '../../services/cash/operationalCashAccessService.ts';
 import {
-  closeOperationalCycle,
   getOpenOperationalCycle,
   openOperationalCycle,
+  prepareClosing,
 } from '../../services/cash/operationalCycleService.ts';
 import {
   ensureTerminalAccess,
   userCanUseOperationalCashAction,
 } from '../../services/cash/terminalAccessService.ts';
+import { requestOnce } from '../../services/requestOnceService.ts';
 import type { Seller } from '../../services/sales/posSaleService.ts';
 import { readKey } from '../../utils/input.ts';
-import { handler, handlerOnce, requireCompany, sellerOf } from '../answer.ts';
+import { handler, requireCompany, sellerOf } from '../answer.ts';
 
 async function requireCycleAction(user: Seller, terminal: unknown, action: string, refusal: string) {
   await ensureTerminalAccess(user, terminal);
@@ -130,12 +131,13 @@ export const OperationalCashController = {
       const open = await ensureCycleAccess(user, request.params.id);
       const refusal = 'No tienes permiso para editar ciclos de este punto';
       await requireCycleAction(user, open.terminal_id, 'cycle.update', refusal);
-      const closed = await closeOperationalCycle(open, request.body, user);
-      return {
+      const close = await prepareClosing(open, request.body, user);
+      return requestOnce(request, async () => ({
         message: 'Ciclo administrativo terminado correctamente',
-        data: await sanitizeOperationalCycleForUser(user, closed),
-      };
+        data: await sanitizeOperationalCycleForUser(user, await close()),
+      }));
     },
+    'it is prepared first',
   ),
 
   listFundMovements: handler(
@@ -149,7 +151,7 @@ export const OperationalCashController = {
     },
   ),
 
-  createFundMovement: handlerOnce(
+  createFundMovement: handler(
     { log: 'createFundMovement error:', message: 'No fue posible registrar el movimiento de fondo' },
     async request => {
       const user = sellerOf(request);

@@ -19,7 +19,7 @@ import { getSessionSummary } from '../../services/cash/sessionSummary.ts';
 import { ensurePosTerminalAction, ensureTerminalAccess } from '../../services/cash/terminalAccessService.ts';
 import { findLostAnswer, requestOnce } from '../../services/requestOnceService.ts';
 import { createTerminalWithRegisters } from '../../services/sales/posTerminalService.ts';
-import { handler, handlerOnce, requireCompany, sellerOf } from '../answer.ts';
+import { handler, requireCompany, sellerOf } from '../answer.ts';
 
 /** What a sale names in vain is a fault of the form here, not of the address. */
 const REFUSED = {
@@ -30,7 +30,7 @@ const REFUSED = {
 };
 
 export const PosCashController = {
-  createTerminalWithRegisters: handlerOnce(
+  createTerminalWithRegisters: handler(
     {
       log: 'createTerminalWithRegisters error:',
       message: 'No fue posible crear la terminal con sus cajas',
@@ -137,7 +137,7 @@ export const PosCashController = {
     }),
   ),
 
-  createSale: handlerOnce(
+  createSale: handler(
     { log: 'createSale error:', message: 'No fue posible registrar la venta', statuses: REFUSED },
     async request => {
       const seller = sellerOf(request);
@@ -171,9 +171,10 @@ export const PosCashController = {
         return { message, data };
       });
     },
+    'it is prepared first',
   ),
 
-  settleClient: handlerOnce(
+  settleClient: handler(
     { log: 'settleClient error:', message: 'No fue posible registrar el abono', statuses: REFUSED },
     async request => ({
       message: 'Abono registrado correctamente',

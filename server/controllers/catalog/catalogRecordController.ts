@@ -9,7 +9,7 @@ import {
 } from '../../services/catalog/catalogRecords.ts';
 import { readKey } from '../../utils/input.ts';
 import { capitalized } from '../../utils/names.ts';
-import { handler, handlerOnce, requireCompany } from '../answer.ts';
+import { handler, requireCompany } from '../answer.ts';
 
 const failing = (work: string) => ({
   log: `Error while ${work}:`,
@@ -43,7 +43,7 @@ function recordController(
       return { message: `${One} retrieved successfully`, data: record };
     }),
 
-    create: handlerOnce(failing(`creating ${one}`), async request => {
+    create: handler(failing(`creating ${one}`), async request => {
       const { body, user } = request;
       const record = await service.create(companyOf(request), body);
       // The first fields tell enough.

@@ -1,7 +1,7 @@
 import type { Request } from 'express';
 import { createUnit, getUnit, listUnits, updateUnit } from '../../services/catalog/measurementUnitService.ts';
 import { readKey } from '../../utils/input.ts';
-import { handler, handlerOnce, requireCompany } from '../answer.ts';
+import { handler, requireCompany } from '../answer.ts';
 
 const FAILING = { log: 'MeasurementUnitController error:', message: 'Internal server error' };
 
@@ -22,7 +22,7 @@ export const measurementUnitController = {
     data: await getUnit(requireUnitCompany(request), request.params.id),
   })),
 
-  create: handlerOnce(FAILING, async request => ({
+  create: handler(FAILING, async request => ({
     status: 201,
     message: 'Measurement unit created successfully',
     data: await createUnit(requireUnitCompany(request), request.body),

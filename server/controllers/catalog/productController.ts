@@ -11,7 +11,7 @@ import {
   updateProduct,
 } from '../../services/catalog/productService.ts';
 import { readShelfChanges } from '../../services/catalog/shelfChanges.ts';
-import { failing, handler, handlerOnce, requireCompany } from '../answer.ts';
+import { failing, handler, requireCompany } from '../answer.ts';
 
 const getCurrentCompanyId = (request: Request) =>
   requireCompany(request, 'Company context is required to manage products');
@@ -52,7 +52,7 @@ export const ProductController = {
     return { message: 'Product retrieved successfully', data: product };
   }),
 
-  createProduct: handlerOnce(failing('create product', 'creating product'), async request => {
+  createProduct: handler(failing('create product', 'creating product'), async request => {
     const product = await createProduct(getCurrentCompanyId(request), readForm(request));
     const { product_id, company_id, name, sku } = product;
     const details = { userId: request.user.user_id, description: { company_id, name, sku } };

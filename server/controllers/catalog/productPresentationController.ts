@@ -8,7 +8,7 @@ import {
   updatePresentation,
 } from '../../services/catalog/productPresentationService.ts';
 import { readKey } from '../../utils/input.ts';
-import { handler, handlerOnce } from '../answer.ts';
+import { handler } from '../answer.ts';
 
 const FAILING = { log: 'ProductPresentationController error:', message: 'Internal server error' };
 
@@ -26,7 +26,7 @@ export const productPresentationController = {
     data: await getPresentation(companyOf(request), request.params.id),
   })),
 
-  create: handlerOnce(FAILING, async request => ({
+  create: handler(FAILING, async request => ({
     status: 201,
     message: 'Presentation created successfully',
     data: await createPresentation(companyOf(request), request.body),

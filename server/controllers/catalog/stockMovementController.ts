@@ -5,7 +5,7 @@ import {
   getInventoryQuantity,
   listMovements,
 } from '../../services/catalog/stockMovementService.ts';
-import { handler, handlerOnce, requireCompany } from '../answer.ts';
+import { handler, requireCompany } from '../answer.ts';
 
 const getCurrentCompanyId = (request: Request) =>
   requireCompany(request, 'Company context is required to manage stock movements');
@@ -47,7 +47,7 @@ export const StockMovementController = {
     }),
   ),
 
-  createStockMovement: handlerOnce(
+  createStockMovement: handler(
     { log: 'Create stock movement error:', message: 'Error creating stock movement' },
     async request => ({
       status: 201,

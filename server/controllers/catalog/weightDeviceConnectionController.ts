@@ -8,7 +8,7 @@ import {
   updateConnection,
 } from '../../services/catalog/weightDeviceConnectionService.ts';
 import { readKey } from '../../utils/input.ts';
-import { handler, handlerOnce, requireCompany } from '../answer.ts';
+import { handler, requireCompany } from '../answer.ts';
 
 const FAILING = { log: 'WeightDeviceConnectionController error:', message: 'Internal server error' };
 
@@ -24,7 +24,7 @@ export const weightDeviceConnectionController = {
     };
   }),
 
-  create: handlerOnce(FAILING, async request => ({
+  create: handler(FAILING, async request => ({
     status: 201,
     message: 'Weight connector created successfully',
     data: await createConnection(companyOf(request), request.body),
@@ -45,8 +45,12 @@ export const weightDeviceConnectionController = {
     data: await readConnection(companyOf(request), request.params.id),
   })),
 
-  test: handler(FAILING, async request => {
-    const data = await testConnection(companyOf(request), request.params.id);
-    return { message: data.message, data };
-  }),
+  test: handler(
+    FAILING,
+    async request => {
+      const data = await testConnection(companyOf(request), request.params.id);
+      return { message: data.message, data };
+    },
+    'somebody else is asked',
+  ),
 };

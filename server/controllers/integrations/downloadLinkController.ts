@@ -9,5 +9,6 @@ export const DownloadLinkController = {
       message: 'Download link sent successfully',
       data: await requestDownloadLink(callerOf(request), request.body ?? {}),
     }),
+    'nobody has signed in',
   ),
 };

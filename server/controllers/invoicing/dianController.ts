@@ -38,6 +38,7 @@ const dataOf = (work: Work, success: { message: string; status?: number }) =>
       message: 'Internal server error in electronic invoicing',
     },
     async request => ({ ...success, data: await work(requireOwnCompany(request), request) }),
+    'somebody else is asked',
   );
 
 const READ = { message: 'Electronic invoicing read successfully' };

@@ -7,7 +7,7 @@ import {
   listPaymentMethods,
   updatePaymentMethod,
 } from '../../services/sales/paymentMethodService.ts';
-import { failing, handler, handlerOnce, requireCompany } from '../answer.ts';
+import { failing, handler, requireCompany } from '../answer.ts';
 
 export const PaymentMethodController = {
   getPaymentMethodsDropdown: handler(
@@ -39,18 +39,15 @@ export const PaymentMethodController = {
     },
   ),
 
-  createPaymentMethod: handlerOnce(
-    failing('create payment method', 'creating payment method'),
-    async request => {
-      const method = await createPaymentMethod(request.body, requireCompany(request));
-      const { payment_method_id, company_id, name, type, is_active } = method;
-      await ActivityTrack.created('payment_method', payment_method_id, {
-        userId: request.user.user_id,
-        description: { company_id, name, type, is_active },
-      });
-      return { status: 201, message: 'Payment method created successfully', data: method };
-    },
-  ),
+  createPaymentMethod: handler(failing('create payment method', 'creating payment method'), async request => {
+    const method = await createPaymentMethod(request.body, requireCompany(request));
+    const { payment_method_id, company_id, name, type, is_active } = method;
+    await ActivityTrack.created('payment_method', payment_method_id, {
+      userId: request.user.user_id,
+      description: { company_id, name, type, is_active },
+    });
+    return { status: 201, message: 'Payment method created successfully', data: method };
+  }),
 
   updatePaymentMethod: handler(failing('update payment method', 'updating payment method'), async request => {
     const { name, type, is_active } = request.body;

@@ -9,7 +9,7 @@ import { getSaleById, listSales } from '../../services/sales/saleReading.ts';
 import { requireMayCancel } from '../../services/sales/saleRights.ts';
 import { ENUMS } from '../../utils/constants.ts';
 import { leadingInteger } from '../../utils/pagination.ts';
-import { failing, handler, handlerOnce, requireCompany, sellerOf } from '../answer.ts';
+import { failing, handler, requireCompany, sellerOf } from '../answer.ts';
 
 function requireSaleId({ params }: Request): number {
   const saleId = leadingInteger(params.id);
@@ -79,7 +79,7 @@ export const PosSaleController = {
     return { message: 'POS sale retrieved successfully', data: sale };
   }),
 
-  createPosSale: handlerOnce(
+  createPosSale: handler(
     failing('create POS sale', 'creating POS sale', {
       'Product not found': 500,
       Presentation: 500,
@@ -96,7 +96,7 @@ export const PosSaleController = {
     },
   ),
 
-  updatePosSale: handlerOnce(
+  updatePosSale: handler(
     failing('update POS sale', 'updating POS sale', { 'Presentation "': 500, 'Quantity for "': 500 }),
     async request => {
       const saleId = requireSaleId(request);

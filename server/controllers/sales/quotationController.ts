@@ -7,7 +7,7 @@ import {
   findPlaceToLend,
   updateQuotation,
 } from '../../services/sales/quotationService.ts';
-import { handler, handlerOnce, requireCompany, sellerOf } from '../answer.ts';
+import { handler, requireCompany, sellerOf } from '../answer.ts';
 
 const NO_COMPANY = 'Company context is required to manage quotations';
 const companyOf = (request: Request) => requireCompany(request, NO_COMPANY);
@@ -32,7 +32,7 @@ export const QuotationController = {
     }),
   ),
 
-  create: handlerOnce(
+  create: handler(
     { log: 'Create quotation error:', message: 'No se pudo crear la cotización', statuses },
     async request => ({
       status: 201,
@@ -65,7 +65,7 @@ export const QuotationController = {
     }),
   ),
 
-  convertToSale: handlerOnce(
+  convertToSale: handler(
     { log: 'Convert quotation error:', message: 'No se pudo convertir la cotización', statuses },
     async request => ({
       message: 'Cotización convertida a venta',

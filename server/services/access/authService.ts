@@ -97,8 +97,11 @@ export async function updateUserProfile(user: RequestUser, { full_name, email }:
   });
 }
 
-/** Gives a new token, because those from before the change open nothing any more. */
-export async function changeUserPassword(
+/**
+ * Makes sure that the user may change the password, and gives what stores the new one. After that a new token is needed,
+ * because those from before open nothing any more.
+ */
+export async function prepareNewPassword(
   caller: Caller,
   session: RequestUser,
   currentPassword?: string,
@@ -113,8 +116,11 @@ export async function changeUserPassword(
   if (!(await tryPassword(caller, account, () => verifyPassword(user, currentPassword)))) {
     throw new HttpError(400, 'Current password is incorrect');
   }
-  await user.save({ password_hash: newPassword });
-  return issueToken({ ...session, password_mark: markPassword(user) });
+  const password_hash = await preparePassword(newPassword);
+  return async () => {
+    await user.save({ password_hash });
+    return issueToken({ ...session, password_mark: markPassword(user) });
+  };
 }
 
 async function requireUser(userId: number) {

@@ -57,25 +57,29 @@ export async function openOperationalCycle(form: OpeningForm, { company_id, user
   });
 }
 
-/** Closes a cycle for good, with every sale booked that should be. Nobody waits while most of them are looked at. */
-export async function closeOperationalCycle(
+/**
+ * Looks through a cycle, and gives what closes it for good, with every sale booked that should be. Nobody waits while
+ * most of them are looked at.
+ */
+export async function prepareClosing(
   cycle: OperationalCycle,
   form: { closing_note?: unknown; description?: unknown },
   { user_id }: Seller,
 ) {
   await backfillOperationalSaleDistributionsForCycle(cycle);
-  return db.transaction(async () => {
-    const record = await lockCycle(cycle);
-    if (record?.status !== 'OPEN') throw new HttpError(400, 'El ciclo administrativo ya está cerrado');
-    await distributeRest(cycle);
-    const now = formatBusinessDateTime();
-    await record.save({
-      status: 'CLOSED',
-      closing_note: readText(form.closing_note) || readText(form.description) || null,
-      closed_by: user_id,
-      closed_at: now,
-      updated_at: now,
+  return () =>
+    db.transaction(async () => {
+      const record = await lockCycle(cycle);
+      if (record?.status !== 'OPEN') throw new HttpError(400, 'El ciclo administrativo ya está cerrado');
+      await distributeRest(cycle);
+      const now = formatBusinessDateTime();
+      await record.save({
+        status: 'CLOSED',
+        closing_note: readText(form.closing_note) || readText(form.description) || null,
+        closed_by: user_id,
+        closed_at: now,
+        updated_at: now,
+      });
+      return findOperationalCycleById(cycle.company_id, cycle.cycle_id);
     });
-    return findOperationalCycleById(cycle.company_id, cycle.cycle_id);
-  });
 }

@@ -138,7 +138,7 @@ export async function updateProduct(companyId: number, id: unknown, form: Produc
     }
     return { product, changes, oldImage };
   });
-  if (product.image !== oldImage) await deleteProductImageFile(oldImage);
+  if (product.image !== oldImage) await db.afterCommit(() => deleteProductImageFile(oldImage));
   return { product, changes };
 }
 
@@ -159,6 +159,6 @@ export async function deleteProduct(companyId: number, id: unknown) {
     await deleteUnlessNamed(Product, product_id, { sku: null });
     return { product_id, name, sku, image };
   });
-  await deleteProductImageFile(deleted.image);
+  await db.afterCommit(() => deleteProductImageFile(deleted.image));
   return deleted;
 }

@@ -48,6 +48,7 @@ export const common: typeof es.common = {
 export const controls: typeof es.controls = {
   failed: 'We could not load the data',
   retry: 'Try again',
+  outdated: 'We could not read the data again: what you see is from {{time}}.',
   pages: 'Pages',
   nothingFound: 'Nothing matches what you typed',
   closeNotification: 'Close notification',

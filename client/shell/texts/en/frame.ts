@@ -61,6 +61,9 @@ export const sent: typeof es.sent = {
   drop: 'Discard',
   read: 'OK',
   account: 'Show the account',
+  aside: 'Put aside',
+  place: '{{at}} of {{count}}',
+  next: 'Show the next notice',
 };
 
 export const nouns: typeof es.nouns = {

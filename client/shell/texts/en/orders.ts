@@ -242,7 +242,6 @@ export const settlement: typeof es.settlement = {
   doneNote: 'The payment was applied to the credit account.',
   failed: 'The payment could not be saved',
   tooMuch: 'The payment cannot be more than the outstanding balance.',
-  gone: 'Nothing is owed any more: another register has collected this debt, or the sale was cancelled.',
-  taken:
-    'Another register has collected {{taken}} of this debt meanwhile, or a sale was changed. {{balance}} are left to pay.',
+  gone: 'Nothing is owed any more: the debt was paid, or the sale was cancelled.',
+  taken: '{{taken}} of this debt were paid already, or a sale was changed. {{balance}} are left to pay.',
 };

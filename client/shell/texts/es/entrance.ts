@@ -49,6 +49,7 @@ export const common = {
 export const controls = {
   failed: 'No pudimos cargar los datos',
   retry: 'Intentar de nuevo',
+  outdated: 'No pudimos leer los datos de nuevo: lo que ves es del {{time}}.',
   pages: 'Páginas',
   nothingFound: 'Nada coincide con lo que escribiste',
   closeNotification: 'Cerrar notificacion',

@@ -60,6 +60,9 @@ export const sent = {
   drop: 'Descartar',
   read: 'Entendido',
   account: 'Ver la cuenta',
+  aside: 'Dejar a un lado',
+  place: '{{at}} de {{count}}',
+  next: 'Ver el siguiente aviso',
 };
 
 /** What lists count. */

@@ -244,7 +244,6 @@ export const settlement = {
   doneNote: 'El pago quedo aplicado a la cuenta fiada.',
   failed: 'No se pudo registrar el abono',
   tooMuch: 'El abono no puede ser mayor al saldo pendiente.',
-  gone: 'Ya no hay saldo pendiente: otra caja cobró esta deuda, o la venta se anuló.',
-  taken:
-    'Otra caja cobró {{taken}} de esta deuda mientras tanto, o una venta cambió. Quedan {{balance}} por pagar.',
+  gone: 'Ya no hay saldo pendiente: la deuda se pagó, o la venta se anuló.',
+  taken: 'Ya se abonaron {{taken}} a esta deuda, o una venta cambió. Quedan {{balance}} por pagar.',
 };

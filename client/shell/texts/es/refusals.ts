@@ -1,6 +1,7 @@
 /** What the server refuses in English, for those who read it. The general ones stand last. */
 export const refusals: Record<string, string> = {
   Forbidden: 'No tienes permiso para hacer esto',
+  'This account was charged before': 'Esta cuenta ya se cobró. Ciérrala, y abre otra para lo que falte.',
   'This request_id belongs to another request':
     'El primer intento sí quedó guardado, con los datos de antes. Cierra esta ventana y revisa la lista.',
   'The first try was not stored': 'El primer intento no quedó guardado. Inténtalo de nuevo.',
