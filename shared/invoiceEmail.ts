@@ -14,7 +14,7 @@ export const defaultInvoiceEmailTemplate = `<div style="font-family: Arial, sans
   <p>Adjuntamos la factura electronica autorizada por DIAN.</p>
   <table style="width: 100%; border-collapse: collapse; margin: 20px 0;">
     <tr><td style="${CELL}">Total</td><td style="${CELL} text-align: right;">{{total_amount}}</td></tr>
-    <tr><td style="${CELL}">CUFE / UUID</td><td style="${CELL}">{{uuid}}</td></tr>
+    <tr><td style="${CELL}">CUFE / UUID</td><td style="${CELL} word-break: break-all;">{{uuid}}</td></tr>
   </table>
   <p>Gracias,<br>{{company_name}}</p>
 </div>`;

@@ -1,12 +1,15 @@
 import type { Page } from 'playwright-core';
-import { beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeEach, expect, test } from 'vitest';
+import { aBillingService, says } from '../support/billingService.ts';
 import { barriersOf } from '../support/browser.ts';
 import { certificate, password } from '../support/certificate.ts';
-import { prepare, SETUP } from '../support/invoicing.ts';
+import { create, prepare, SETUP } from '../support/invoicing.ts';
 import { anOwner, type Person } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 import { press, visit } from '../support/visit.ts';
 
+const billing = await aBillingService();
+afterAll(billing.close);
 beforeEach(() => {
   process.env.DIAN_STAND_IN = '1';
 });
@@ -77,6 +80,9 @@ test('an owner prepares electronic invoicing step by step until the first accept
   const preview = page.getByTitle('Vista previa correo factura');
   expect(await preview.getAttribute('srcdoc')).toContain('Pan &lt;b&gt;&amp; Sol&lt;/b&gt;');
   expect(await preview.getAttribute('sandbox')).toBe('');
+  const total = await preview.contentFrame().getByText('$ 0').boundingBox();
+  const frame = await preview.boundingBox();
+  expect((total?.x ?? 0) + (total?.width ?? 0)).toBeLessThan((frame?.x ?? 0) + (frame?.width ?? 0));
   expect(await barriersOf(page)).toEqual([]);
 });
 
@@ -106,6 +112,29 @@ test('a sale is invoiced by the number on its receipt, and a wrong number is tol
   await shop.owner.put('/api/dian/configuration', { environment: 'PRODUCTION' });
   await press(page, 'Enviar a DIAN');
   await page.getByRole('dialog').getByText('para Consumidor final por $ 6.000').waitFor();
+});
+
+test('an invoice that the tax authority rejects is a failure with its reason, when it is sent and when it is asked for', async () => {
+  billing.connect();
+  const owner = await anOwner();
+  await prepare(owner);
+  await create(owner);
+  const page = await openInvoicing(owner);
+  await step(page, /Enviadas/).click();
+  const rejects = (reason: string) => says(200, { data: { status: 'REJECTED', errors: [reason] } });
+  const failure = page.locator('.notice', { hasText: 'Accion requerida' });
+
+  billing.answering({ invoice: rejects('FAK24: el NIT no está en el RUT.') });
+  await press(page, 'Enviar a DIAN');
+  await failure.getByText('FAK24: el NIT no está en el RUT.').waitFor();
+  billing.answering({
+    invoice: says(200, { data: { status: 'PENDING' } }),
+    state: rejects('FAB05: la resolución venció.'),
+  });
+  await press(page, 'Enviar a DIAN');
+  await page.getByText('Accion ejecutada').waitFor();
+  await press(page, 'Consultar estado');
+  await failure.getByText('FAB05: la resolución venció.').waitFor();
 });
 
 test('a stored PIN shows its end alone, and saving the form again keeps it', async () => {

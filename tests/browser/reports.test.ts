@@ -61,8 +61,16 @@ test('the owner looks up what was sold, narrows it, takes it home in a file and 
   expect(file.suggestedFilename()).toMatch(RegExp(`^selling-report-[a-z]+-\\d{4}-${today}\\.csv$`));
   const lines = readFileSync(await file.path(), 'utf8').split('\n');
   expect(lines).toHaveLength(7);
-  expect(lines[0]).toMatch(/^\uFEFFOrder ID,Fecha del Pedido,/);
-  expect(lines[1]).toMatch(/,COMPLETED,Counter,-,Doña Rosa,-,-,"Piña, madura",-,\w+,2,1000\.00,2000\.00$/);
+  expect(lines[0]).toMatch(/^\uFEFFOrder ID;Fecha del Pedido;/);
+  expect(lines[1]).toMatch(/;COMPLETED;Counter;-;Doña Rosa;-;-;"Piña, madura";-;\w+;2;"1000,00";"2000,00"$/);
+
+  // Whoever exports before the table has followed the search gets the rows of that search: none.
+  await page.clock.pauseAt(Date.now() + 60_000);
+  await page.getByLabel('Buscar productos, clientes o pedidos...').fill('café');
+  const empty = page.waitForEvent('download');
+  await press(page, 'Exportar a Excel');
+  expect(readFileSync(await (await empty).path(), 'utf8')).toBe(lines[0]);
+  await page.clock.resume();
 
   await page.goto('/reports/selling-report/chart');
   await page.getByText('Las ventas canceladas no cuentan.').waitFor();

@@ -82,6 +82,46 @@ test('the owner finds an old sale by a piece of its number, prints it, changes i
   expect(await shop.stockOf(products[0] as number)).toBe(37);
 });
 
+const MILLIMETRE = 96 / 25.4;
+
+/** How far the words of the receipt keep off the edges of the paper, in millimetres. */
+const marginsOfReceipt = (page: Page) =>
+  page.getByRole('article').evaluate((receipt, unit) => {
+    const words = document.createRange();
+    words.selectNodeContents(receipt);
+    const { left, right, top } = words.getBoundingClientRect();
+    const side = Math.min(left, document.documentElement.clientWidth - right);
+    return { top: top / unit, side: Number((side / unit).toFixed(1)) };
+  }, MILLIMETRE);
+
+test.each([
+  { roll: 58, edge: 5 },
+  { roll: 80, edge: 4 },
+])('a receipt begins at the top of a roll of $roll mm and keeps off its edges', async ({ roll, edge }) => {
+  const { owner, products, sell } = await anOpenShop({ products: [{ price: 12_345_678 }] });
+  await sell(products[0] ?? 0, 1);
+  const page = await visit('/pos-orders', { person: owner });
+  await page.getByRole('row').getByRole('button', { name: 'Imprimir' }).click();
+  await page.getByRole('article').waitFor();
+  // A page that asks for a size of its own is shrunk to the paper of the printer, in the middle of it.
+  const paper = { width: `${roll}mm`, height: '297mm', preferCSSPageSize: true };
+  const sheets = (await page.pdf(paper)).toString('latin1').match(/(?<=MediaBox \[0 0 )[\d. ]+/g);
+  const sizes = sheets?.map(sheet =>
+    sheet.split(' ').map(points => Math.round((Number(points) / 72) * 25.4)),
+  );
+  expect(sizes).toEqual([[roll, 297]]);
+
+  await page.emulateMedia({ media: 'print' });
+  await page.setViewportSize({ width: Math.round(roll * MILLIMETRE), height: 1000 });
+  const { top, side } = await marginsOfReceipt(page);
+  expect(top).toBeLessThan(5);
+  expect(side).toBeGreaterThanOrEqual(edge);
+
+  // Only an open receipt stands alone on the paper.
+  await page.keyboard.press('Escape');
+  await page.getByRole('row').first().waitFor();
+});
+
 test('on a tablet the history pushes no button out of sight', async () => {
   const { owner, products, sell } = await anOpenShop({ products: [{ price: 12_345_678 }] });
   await sell(products[0] ?? 0, 1);

@@ -8,6 +8,8 @@ const rice = {
   item_id: 1,
   quantity: 2,
   unit_price: 4600,
+  discount: 0,
+  tax: 0,
   line_total: 9200,
   product: { name: 'Arroz <b>1 kg</b>', unit: 'und' },
   presentation: { name: 'Paca' },
@@ -19,7 +21,11 @@ const sale = {
     status: 'COMPLETED',
     payment_status: 'PAID',
   },
-  ...{ location: { name: 'Mostrador' }, terminal: { terminal_name: 'Caja 1' }, client: { name: 'Rosa' } },
+  ...{
+    location: { name: 'Mostrador', address: 'Calle 13' },
+    terminal: { terminal_name: 'Caja 1' },
+    client: { name: 'Rosa' },
+  },
   cashier: { full_name: '', username: 'maria' },
   payments: [
     { sale_payment_id: 1, payment_method_id: 7, amount: 5000, paymentMethod: { name: 'Efectivo' } },
@@ -30,8 +36,8 @@ const sale = {
 } as unknown as PosSale;
 
 /** The words on the paper, one blank between them. */
-const print = (changes: object, currency = 'COP') =>
-  renderToStaticMarkup(createElement(Receipt, { sale: { ...sale, ...changes }, currency }))
+const print = (changes: object, currency = 'COP', hasAddress = false) =>
+  renderToStaticMarkup(createElement(Receipt, { sale: { ...sale, ...changes }, currency, hasAddress }))
     .replace(/<[^>]+>/g, ' ')
     .replace(/\s+/g, ' ');
 
@@ -47,6 +53,12 @@ test('a receipt says who sold what, how it was paid and what it came to', () => 
   ]) {
     expect(text).toContain(line);
   }
+});
+
+test('a line explains its total, and the place where it is', () => {
+  const text = print({ saleItems: [{ ...rice, discount: 200, tax: 38, line_total: 9038 }] }, 'COP', true);
+  expect(text).toContain('@ 4.600,00 COP Descuento: -200,00 COP Impuesto: +38,00 COP 9.038,00 COP');
+  expect(text).toContain('Ubicación: Mostrador Calle 13 Terminal');
 });
 
 test('a receipt leaves out what a sale does not have', () => {

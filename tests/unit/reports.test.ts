@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { writeRows } from '../../client/reports/frame/exportReportCsv.ts';
+import { type CsvColumn, writeRows } from '../../client/reports/frame/exportReportCsv.ts';
 import { compareReportRows } from '../../client/reports/frame/reportRows.ts';
 import { keepKnown, scopeParameters } from '../../client/reports/scope/scope.ts';
 import { nameOfMonth, recentMonthOptions } from '../../client/reports/selling/months.ts';
@@ -14,10 +14,27 @@ test.each([
   ['@SUM(A1)', "'@SUM(A1)"],
   ['-', '-'],
   [-5.5, '-5.5'],
-  ['-12000.00', '-12000.00'],
   [null, ''],
+  // Articles, not twelve, twelve hundred thousand, a day in April and minus seven.
+  ['0012', '"\t0012"'],
+  ['12E5', '"\t12E5"'],
+  ['3-4', '"\t3-4"'],
+  ['-7', '"\t-7"'],
 ])('a file holds %j as %s', (value, written) => {
-  expect(writeRows([['', () => value]], [0])).toBe(written);
+  expect(writeRows('en', [['', () => value]], [0])).toBe(written);
+});
+
+test('a file has the numbers of the language that is chosen', () => {
+  const columns: CsvColumn<number>[] = [
+    ['', quantity => quantity],
+    ['', () => 'Calle 5; local 2'],
+    ['', () => 2500, 'money'],
+    ['', () => '24/12/2026', 'date'],
+  ];
+  expect(writeRows('es', columns, [1.125, 3])).toBe(
+    '"1,125";"Calle 5; local 2";"2500,00";24/12/2026\n3;"Calle 5; local 2";"2500,00";24/12/2026',
+  );
+  expect(writeRows('en', columns, [1.125])).toBe('1.125,"Calle 5; local 2",2500.00,24/12/2026');
 });
 
 test('what is missing stands last, whichever way a report is sorted', () => {

@@ -79,7 +79,9 @@ export default function PosOrdersScreen() {
         />
       </ListCard>
       {open?.dialog === 'view' && <PosSaleViewModal saleId={open.sale.sale_id} onClose={close} />}
-      {open?.dialog === 'print' && <ReceiptPrintDialog saleId={open.sale.sale_id} onClose={close} />}
+      {open?.dialog === 'print' && (
+        <ReceiptPrintDialog saleId={open.sale.sale_id} hasAddress onClose={close} />
+      )}
       {open?.dialog === 'cancel' && <CancelSaleDialog sale={open.sale} onClose={close} />}
     </>
   );

@@ -1,4 +1,5 @@
 import { Printer } from 'lucide-react';
+import { useEffect } from 'react';
 import { useRecord } from '../../shell/records/lists.ts';
 import { useSettings } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -8,7 +9,6 @@ import { Failure, Notice, Skeleton } from '../../shell/ui/Signs.tsx';
 import { ChangeDue } from '../checkout/ChangeDue.tsx';
 import type { PosSale } from '../records.ts';
 import { Receipt } from './Receipt.tsx';
-import { usePrintedReceipt } from './usePrintedReceipt.ts';
 
 interface ReceiptPrintDialogProps {
   saleId: number;
@@ -16,16 +16,18 @@ interface ReceiptPrintDialogProps {
   changeDue?: number;
   /** What is to be done about the sale, beside the receipt. */
   notice?: string | undefined;
+  hasAddress?: boolean;
   onClose: () => void;
 }
 
 /** Shows the receipt of a sale. It stays open when it was printed, for another copy. */
-export function ReceiptPrintDialog({ saleId, changeDue = 0, notice, onClose }: ReceiptPrintDialogProps) {
+export function ReceiptPrintDialog(props: ReceiptPrintDialogProps) {
+  const { saleId, changeDue = 0, notice, hasAddress, onClose } = props;
   const { t } = useTexts();
   const { currency } = useSettings();
   const sale = useRecord<PosSale>('/pos-sales', saleId);
   const { data, error, isPending } = sale;
-  const receipt = usePrintedReceipt(data && `Recibo POS - ${data.invoice_number}`);
+  usePrintedTitle(data && `Recibo POS - ${data.invoice_number}`);
   return (
     <Dialog
       title={t('receipt.title')}
@@ -44,7 +46,19 @@ export function ReceiptPrintDialog({ saleId, changeDue = 0, notice, onClose }: R
       <p className="note">{t('receipt.note')}</p>
       {isPending && <Skeleton width="70%" />}
       {error && !data && <Failure of={sale} />}
-      {data && <Receipt ref={receipt} sale={data} currency={currency} />}
+      {data && <Receipt sale={data} currency={currency} hasAddress={hasAddress} />}
     </Dialog>
   );
+}
+
+/** What is printed is named after the page. */
+function usePrintedTitle(title: string | undefined) {
+  useEffect(() => {
+    if (!title) return;
+    const pageTitle = document.title;
+    document.title = title;
+    return () => {
+      document.title = pageTitle;
+    };
+  }, [title]);
 }

@@ -1,4 +1,5 @@
 import { useList } from '../../shell/records/lists.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { Column } from '../../shell/ui/DataTable.tsx';
 import { useSort } from '../../shell/ui/SortTitle.tsx';
 import { type CsvColumn, exportReportCsv, writeRows } from './exportReportCsv.ts';
@@ -24,6 +25,7 @@ export function LocationReportTable<Row>(props: LocationReportTableProps<Row>) {
   const { report, summaryOf, columns, keyOf, orders, isDescending = false, fileColumns } = props;
   const { name, rows, place } = report;
   const { data } = rows;
+  const { language } = useTexts();
   const today = useToday();
   const [first = ''] = Object.keys(orders);
   const sort = useSort(first, isDescending);
@@ -32,10 +34,11 @@ export function LocationReportTable<Row>(props: LocationReportTableProps<Row>) {
   const list = useList<Row>(name, { among: { ...rows, data: sorted, narrowedBy } });
   const exportAll = () =>
     exportReportCsv({
+      language,
       name: [name, place],
       today,
       columns: fileColumns,
-      rows: [writeRows(fileColumns, sortRows(data, orders[first], isDescending) ?? [])],
+      rows: [writeRows(language, fileColumns, sortRows(data, orders[first], isDescending) ?? [])],
     });
   return (
     <ReportTableFrame
@@ -43,6 +46,8 @@ export function LocationReportTable<Row>(props: LocationReportTableProps<Row>) {
       list={list}
       tools={<LocationChoice report={report} />}
       summary={`(${summaryOf(data ?? [])})`}
+      // Until the rows of another place have come, those of the last one stand there.
+      isExporting={rows.isPlaceholderData}
       onExport={exportAll}
       query={list.rows}
       columns={columns}

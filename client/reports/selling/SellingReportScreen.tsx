@@ -27,10 +27,11 @@ export default function SellingReportScreen() {
     search,
     enabled: filters.scope.isReady,
   });
-  const { text } = list.search;
+  const { text, typed } = list.search;
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another text is kept
   useEffect(() => keepSearch(text), [text]);
-  const download = useSalesExport(filters, text);
+  // Whoever types and exports at once means what she has typed.
+  const download = useSalesExport(filters, typed.trim());
 
   const { data } = list.rows;
   const { orders, revenue } = addUp(data ?? []);

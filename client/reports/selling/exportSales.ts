@@ -3,6 +3,7 @@ import { toastService } from '../../shell/notifications.ts';
 import { type Parameters, withQuery } from '../../shell/records/lists.ts';
 import { request } from '../../shell/session/api.ts';
 import { useDate } from '../../shell/session/companySettings.ts';
+import type { Language } from '../../shell/texts/language.ts';
 import type { Translate } from '../../shell/texts/translator.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { type CsvColumn, exportReportCsv, writeRows } from '../frame/exportReportCsv.ts';
@@ -15,17 +16,18 @@ const PAGE = 5000;
 
 /** Puts every line of the report into a file, not only those of the page. */
 export function useSalesExport({ month, scope, parameters }: SellingFilters, search: string) {
-  const { t } = useTexts();
+  const { t, language } = useTexts();
   const writeDate = useDate();
   const today = useToday();
   return useMutation({
     mutationFn: async () => {
       const columns = columnsOf(t, writeDate);
       exportReportCsv({
+        language,
         name: ['selling-report', scope.count > 0 && scope.text, month && nameOfMonth(month, 'en')],
         today,
         columns,
-        rows: await readRows(columns, { ...parameters, search }),
+        rows: await readRows(language, columns, { ...parameters, search }),
       });
     },
     onError: ({ message }) => toastService.error(t('reports.notExported'), message),
@@ -33,13 +35,13 @@ export function useSalesExport({ month, scope, parameters }: SellingFilters, sea
 }
 
 /** All lines as text, the newest first. Years of them would find no room on the device in any other form. */
-async function readRows(columns: CsvColumn<SellingReportLine>[], parameters: Parameters) {
+async function readRows(language: Language, columns: CsvColumn<SellingReportLine>[], parameters: Parameters) {
   const parts: string[] = [];
   for (let page = 1, pages = 1; page <= pages; page += 1) {
     // The oldest are asked for first: what is sold meanwhile moves no line to another page.
     const asked = { ...parameters, sortBy: 'order_date', sortOrder: 'ASC', page, limit: PAGE };
     const { data, pagination } = await request<SellingReportLine[]>(withQuery(PATH, asked));
-    if (data.length > 0) parts.unshift(writeRows(columns, data.reverse()));
+    if (data.length > 0) parts.unshift(writeRows(language, columns, data.reverse()));
     pages = pagination?.totalPages ?? 1;
   }
   return parts;
@@ -47,7 +49,7 @@ async function readRows(columns: CsvColumn<SellingReportLine>[], parameters: Par
 
 const columnsOf = (t: Translate, dateOf: (date: string) => string): CsvColumn<SellingReportLine>[] => [
   ['Order ID', line => line.order_id],
-  [t('reports.orderDate'), line => dateOf(line.order_date)],
+  [t('reports.orderDate'), line => dateOf(line.order_date), 'date'],
   [t('reports.orderStatus'), line => line.order_status],
   [t('reports.location'), line => line.location.name],
   ['Location Address', line => line.location.address || '-'],
@@ -58,6 +60,6 @@ const columnsOf = (t: Translate, dateOf: (date: string) => string): CsvColumn<Se
   [t('reports.sku'), line => line.product?.sku || '-'],
   ['Unit', line => unitOf(line) || 'pcs'],
   [t('reports.quantitySold'), line => line.quantity_sold],
-  [t('reports.unitPrice'), line => line.unit_price.toFixed(2)],
-  [t('reports.totalPrice'), line => line.total_price.toFixed(2)],
+  [t('reports.unitPrice'), line => line.unit_price, 'money'],
+  [t('reports.totalPrice'), line => line.total_price, 'money'],
 ];

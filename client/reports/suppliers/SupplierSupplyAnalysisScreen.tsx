@@ -42,7 +42,7 @@ export default function SupplierSupplyAnalysisScreen() {
         [t('reports.location'), row => row.location.name],
         ['Location Address', row => row.location.address || '-'],
         ['Quantity Supplied', row => row.total_supplied],
-        ['Last Supply Date', dateOf],
+        ['Last Supply Date', dateOf, 'date'],
       ]}
     />
   );

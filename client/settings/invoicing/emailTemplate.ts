@@ -11,7 +11,8 @@ const exampleOf = (form: DianSetupConfiguration): InvoiceEmailValues => ({
   customer_name: 'Cliente',
   invoice_number: 'FE-000001',
   total_amount: '$ 0',
-  uuid: 'CUFE-DE-EJEMPLO',
+  // As long as a real one, which has no place to break.
+  uuid: '0123456789abcdef'.repeat(6),
   issue_date: new Date().toLocaleDateString(),
 });
 

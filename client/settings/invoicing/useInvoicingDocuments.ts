@@ -4,7 +4,7 @@ import { type DocumentType, isNote } from '../../../shared/documentTypes.ts';
 import { sampleTestInvoicePayload } from '../../../shared/sampleInvoice.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { hasStoredCertificate } from './configuration.ts';
-import type { DianDocument } from './documents.ts';
+import { type DianDocument, hasFailed, visibleDocumentErrors } from './documents.ts';
 import { electronicInvoicingApi } from './electronicInvoicingApi.ts';
 import { useDeed } from './useDeed.ts';
 import { readAgain, type useInvoicingForm } from './useInvoicingForm.ts';
@@ -43,7 +43,7 @@ export function useInvoicingDocuments(
   showError: (message: string | undefined) => void,
   { stored, readStored }: Pick<ReturnType<typeof useInvoicingForm>, 'stored' | 'readStored'>,
 ) {
-  const { t } = useTexts();
+  const { t, explain } = useTexts();
   const [test, setTest] = useState(FIRST_TEST);
   const documents = useQuery({
     queryKey: ['/dian/documents'],
@@ -60,6 +60,13 @@ export function useInvoicingDocuments(
     } finally {
       await documents.refetch();
     }
+  };
+
+  /** The server has done what it was asked, and the document can be refused all the same. */
+  const requireNotRefused = (document: DianDocument) => {
+    if (!hasFailed(document)) return;
+    const reasons = visibleDocumentErrors(document).map(explain);
+    throw new Error(reasons.join(' · ') || t('invoicing.documents.refused'));
   };
 
   const readPayload = ({ payload }: TestDocument): object => {
@@ -92,6 +99,7 @@ export function useInvoicingDocuments(
       return undefined;
     }
     const { data } = await whileListed(electronicInvoicingApi[action](id));
+    requireNotRefused(data);
     return t(`invoicing.documents.${data.credit_note_due ? 'creditNoteDue' : 'done'}`);
   });
 
@@ -100,6 +108,7 @@ export function useInvoicingDocuments(
     const { is_valid, status_description, status_message } = data?.response ?? {};
     const result = status_description || status_message || t('invoicing.tests.zipKeyChecked');
     if (String(is_valid).toLowerCase() === 'false') throw new Error(result);
+    if (data?.document) requireNotRefused(data.document);
     return result;
   });
 

@@ -174,6 +174,7 @@ export const invoicing: typeof es.invoicing = {
     send: 'Send to DIAN',
     sending: '{{document}} for {{client}}, {{total}}.',
     sendingNote: 'Once it is sent, only a note can correct it.',
+    refused: 'The DIAN did not accept the document.',
     creditNoteDue: 'Sale cancelled: the credit note is missing',
     refreshStatus: 'Ask for status',
     done: 'Done',

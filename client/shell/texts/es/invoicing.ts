@@ -175,6 +175,7 @@ export const invoicing = {
     sendingNote: 'Una vez enviado, el documento solo se corrige con una nota.',
     refreshStatus: 'Consultar estado',
     done: 'Accion ejecutada',
+    refused: 'La DIAN no aceptó el documento.',
     creditNoteDue: 'Venta anulada: falta la nota crédito',
   },
 
