@@ -9,6 +9,13 @@ export const roundMoney = (amount: number) => roundTo(amount, 2);
 
 export const roundQuantity = (quantity: number) => roundTo(quantity, 6);
 
+/** Whatever is not rounded to nothing can be stored, moved and sold. */
+export const LEAST_QUANTITY = 0.000001;
+
+/** What was measured, with the decimals of its unit. Less than these can tell stays as it is, so that a rest can go. */
+export const roundMeasured = (quantity: number, places: number) =>
+  quantity < 10 ** -places ? roundQuantity(quantity) : roundTo(quantity, places);
+
 export const toCents = (amount: number) => roundTo(amount * 100, 0);
 
 /** What the rounding of its parts can cost a sum. Nobody is asked for it. */
@@ -72,5 +79,6 @@ export function readAmount(text: string): number | undefined {
 /** A quantity that somebody typed. A single mark stands before its decimals: 1.500 is one and a half. */
 export function readQuantity(text: string): number | undefined {
   const typed = text.trim();
-  return PLAIN.test(typed) ? Number(typed.replace(',', '.')) : readAmount(typed);
+  const quantity = PLAIN.test(typed) ? Number(typed.replace(',', '.')) : readAmount(typed);
+  return quantity === undefined ? undefined : roundQuantity(quantity);
 }

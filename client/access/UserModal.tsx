@@ -50,8 +50,11 @@ export function UserModal({ id, onClose }: { id?: number; onClose: () => void })
     }),
     onClose,
   });
-  const chosenRole = form.watch('role');
+  const [chosenRole, location] = form.watch(['role', 'location_id']);
   const role = roles.data?.find(({ name }) => name === chosenRole);
+  const allows = (permission: string) => role?.permissions.some(({ name }) => name === permission);
+  const worksAtTills =
+    (allows('posTerminals.read') || allows('posOrders.create')) && !allows('posTerminals.readAll');
   const parts = [dialog.record, seesRoles && roles, seesLocations && locations].filter(part => !!part);
   return (
     <FormDialog {...dialog} record={together(...parts)}>
@@ -105,6 +108,7 @@ export function UserModal({ id, onClose }: { id?: number; onClose: () => void })
           {role ? t('modals.user.emptyRole', { role: role.name }) : t('modals.user.withoutRole')}
         </Notice>
       )}
+      {worksAtTills && !location && <Notice tone="warn">{t('modals.user.withoutLocation')}</Notice>}
     </FormDialog>
   );
 }

@@ -57,7 +57,8 @@ export function PosTerminalModal({ id, onClose }: { id?: number | undefined; onC
 
   const choosePlace = (location_id: string, name: string | undefined) => {
     form.setValue('location_id', location_id, { shouldValidate: true });
-    if (name && !form.getValues('terminal_name').trim()) form.setValue('terminal_name', `POS ${name}`);
+    if (!location_id || !name || form.getValues('terminal_name').trim()) return;
+    form.setValue('terminal_name', `POS ${name}`, { shouldValidate: true });
   };
   const addPlace = async ({ location_id, name }: Location) => {
     await locations.refetch();

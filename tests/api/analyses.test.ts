@@ -1,6 +1,7 @@
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { db } from '../../server/lib/database.ts';
 import { CrossSellCache, PriceOptimizationCache } from '../../server/model/analysisCaches.ts';
+import { Product } from '../../server/model/catalog/product.ts';
 import { ProductPresentation } from '../../server/model/catalog/productPresentation.ts';
 import { Log } from '../../server/model/log.ts';
 import { aBusyShop, type BusyShop } from '../support/busyShop.ts';
@@ -350,6 +351,27 @@ test('a box counts as what is in it wherever it meets the stock or the price of 
   expect(slow).toMatchObject({ daily_velocity: 1, days_of_inventory: 76 });
   await db.run('UPDATE inventory SET quantity = 0 WHERE product_id = ?', [product_id]);
   expect(await shownOf(shop, '/api/stockout-impact')).toMatchObject({ lost_rev: 24_000, impact: 'LOW' });
+});
+
+test('what a service will sell is told, too, and that it never runs out', async () => {
+  const shop = await aShop();
+  const { product_id } = await Product.create({
+    company_id: shop.company_id,
+    name: 'Corte de pelo',
+    item_type: 'service',
+  });
+  const saleItems = [{ product_id, quantity: 30, unit_price: 20_000 }];
+  await sold(shop, { saleItems, payments: [{ payment_method_id: shop.cash, amount: 600_000 }] });
+  model.says = { forecasts: [{ product_id, forecast_30: 40, risk: 'STOCKOUT' }], summary: {} };
+  const { forecasts } = (await shop.owner.get('/api/forecast')).body.data;
+  expect(forecasts).toMatchObject([
+    {
+      forecast_30_days: { predicted_quantity: 40 },
+      risk_indicators: [],
+      recommended_reorder_quantity: null,
+      days_of_inventory: null,
+    },
+  ]);
 });
 
 test('the months of a product tell where its sales are going, by the clock of the shop', async () => {

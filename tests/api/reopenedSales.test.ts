@@ -228,6 +228,22 @@ test('a line keeps the size in which it was sold, whatever becomes of its presen
   expect(await shop.stockOf(product_id)).toBe(98);
 });
 
+test('a box and a half that were sold once are kept, whatever boxes are sold in now', async () => {
+  const shop = await aShop({ products: [{ stock: 100 }] });
+  const { company_id, cash } = shop;
+  const product_id = shop.products[0] as number;
+  const { presentation_id } = await ProductPresentation.create({ company_id, product_id, name: 'Caja' });
+  const line = { product_id, presentation_id, quantity: 1.5, unit_price: 1000 };
+  const { sale_id } = await sold(shop, { saleItems: [line], payments: [paid(cash, 1500)] });
+  await ProductPresentation.update({ allows_decimal_quantity: false, quantity_step: 1 }, { presentation_id });
+  const put = async (quantity: number) => {
+    const change = { saleItems: [{ ...line, quantity }], payments: [paid(cash, quantity * 1000)] };
+    return (await shop.owner.put(`/api/pos-sales/${sale_id}`, change)).status;
+  };
+  expect([await put(1.5), await put(2.2), await put(2.5), await put(3)]).toEqual([200, 500, 200, 200]);
+  expect(await shop.stockOf(product_id)).toBe(97);
+});
+
 test('a partly paid credit is deleted with its money, unless a closed register has counted it', async () => {
   const shop = await anOpenShop();
   const { owner, cash, session_id } = shop;

@@ -3,9 +3,11 @@ import { db } from '../../server/lib/database.ts';
 import { User } from '../../server/model/access/user.ts';
 import { Inventory } from '../../server/model/catalog/inventory.ts';
 import { Location } from '../../server/model/catalog/location.ts';
+import { ProductPresentation } from '../../server/model/catalog/productPresentation.ts';
 import { StockMovement } from '../../server/model/catalog/stockMovement.ts';
+import { sold } from '../support/sales.ts';
 import { aColleague, signIn } from '../support/server.ts';
-import { aShop, type Shop } from '../support/shop.ts';
+import { anOpenShop, aShop, type Shop } from '../support/shop.ts';
 
 const PATH = '/api/stockMovements';
 const FAILED = 'Error creating stock movement: ';
@@ -28,6 +30,8 @@ test.each([
   { stock: 10, taken: 10, left: 0 },
   { stock: 10, taken: 10.000001, left: 10 },
   { stock: 0.3, taken: 0.1, left: 0.2 },
+  { stock: 0.005001, taken: 0.005, left: 0.000001 },
+  { stock: 0.000001, taken: 0.000001, left: 0 },
   { stock: 2.5, taken: 3, left: 2.5 },
 ])('taking $taken of $stock leaves $left, whatever is reserved', async ({ stock, taken, left }) => {
   const { products, ...place } = await aShop({ products: [{ stock }] });
@@ -42,6 +46,27 @@ test.each([
   );
   expect(await place.stockOf(product_id)).toBe(left);
   expect(await StockMovement.count({ product_id })).toBe(left === stock ? 0 : 1);
+});
+
+test('a part of a kilo is sold by every road, however small', async () => {
+  const shop = await anOpenShop({ products: [{ name: 'Azafrán', stock: 0.012, price: 50_000_000 }] });
+  const { owner, company_id, location_id, terminal_id } = shop;
+  const [product_id = 0] = shop.products;
+  const gram = { company_id, product_id, name: 'Gramo', equivalence_units: 0.001, sale_price: 50_000 };
+  const { presentation_id } = await ProductPresentation.create(gram);
+  const line = { product_id, presentation_id, quantity: 9, unit_price: 50_000 };
+  const replies = [
+    await shop.sell(product_id, 0.002),
+    await shop.sell(product_id, 9, { saleItems: [line], total_amount: 450_000 }),
+    await owner.put('/api/reserved-quantities', {
+      reserved_quantities: [{ product_id, location_id, quantity: 0.000001 }],
+    }),
+  ];
+  const offer = await owner.post('/api/quotations', { items: [{ product_id, quantity: 0.000999 }] });
+  const path = `/api/quotations/${offer.body.data.quotation_id}/convert-to-sale`;
+  replies.push(await owner.post(path, { location_id, terminal_id }));
+  expect(replies.map(({ status }) => status)).toEqual([201, 201, 200, 200]);
+  expect(await shop.stockOf(product_id)).toBe(0.000001);
 });
 
 test('goods that come to a new place are on hand there, with their lot', async () => {
@@ -115,7 +140,6 @@ test.each([
 
 test.each([
   { reference_type: 'TRANSFER', movement_type: 'AWAY' },
-  { quantity: 0.001 },
   { quantity: 1e15 },
   { expiration_date: '2031-02-30' },
   { lot_number: 'x'.repeat(101) },
@@ -229,25 +253,43 @@ test('lots expire by the day of the shop, also when the host is a day ahead', as
   expect(await lots('days=-5')).toEqual(['expired -1', 'critical 0']);
   expect(await lots('days=1e12&includeExpired=no')).toEqual(['expired -1', ...soon, 'ok 31']);
   expect(await lots('limit=1')).toEqual(['expired -1']);
-  // Of each product, what went off yesterday does not hide what goes off today.
-  const next = await dated.owner.get(`${PATH}/expiring/by-product`);
-  expect(next.body.data).toMatchObject([{ expiration_date: '2031-03-10', status: 'critical' }]);
 });
 
-test('goods that are all sold or thrown away are no longer expected to go off', async () => {
-  const dairy = await aShop({ products: [{ name: 'Queso', stock: 0 }] });
-  const expired = async () => {
-    const { body } = await dairy.owner.get(`${PATH}/expiring/by-product`);
-    return body.data.map((lot: { expiration_date: string }) => lot.expiration_date);
+test('goods have expired while more of them is there than came in with a later date', async () => {
+  const dairy = await aShop({ products: [{ name: 'Yogur', stock: 0 }] });
+  const { location_id: fridge } = await Location.create({ company_id: dairy.company_id, name: 'Nevera' });
+  /** What is said of the product, and then of each lot. */
+  const expiries = async (days = 36_500) => {
+    const ways = ['by-product', ''].map(way => dairy.owner.get(`${PATH}/expiring/${way}?days=${days}`));
+    const replies = await Promise.all(ways);
+    return replies.map(({ body }) => body.data.map((lot: Lot) => lot.lot_number).join(' ')).join(': ');
   };
-  await book(dairy, { ...entry, quantity: 5, expiration_date: '2020-01-01' });
-  await book(dairy, { ...exit, quantity: 4 });
-  expect(await expired()).toEqual(['2020-01-01']);
-  await book(dairy, { ...exit, quantity: 1 });
-  expect(await expired()).toEqual([]);
+  const old = { ...entry, lot_number: 'old', expiration_date: '2020-01-02' };
+  const good = { ...entry, lot_number: 'good', expiration_date: '2099-01-01' };
+  await book(dairy, { ...old, quantity: 0.3 });
+  await book(dairy, { ...good, quantity: 0.1 });
+  await book(dairy, { ...good, quantity: 0.2 });
+  expect([await expiries(), await expiries(30)]).toEqual(['old: old good good', 'old: old']);
+
+  const saleItems = [{ product_id: dairy.products[0], quantity: 0.3, unit_price: 1000 }];
+  const payments = [{ payment_method_id: dairy.cash, amount: 300 }];
+  const { sale_id } = await sold(dairy, { saleItems, payments });
+  expect([await expiries(), await expiries(30)]).toEqual(['good: good good', ': ']);
+  await dairy.owner.post(`/api/pos-sales/${sale_id}/cancel`, {});
+  expect(await expiries()).toBe('old: old good good');
+
+  await book(dairy, { ...exit, quantity: 0.4 });
+  expect(await expiries()).toBe('good: good');
+  // What lies in one place says nothing of another one.
+  await book(dairy, { ...old, quantity: 0.1, location_id: fridge });
+  expect(await expiries()).toBe('old: old good');
+  await book(dairy, { ...exit, quantity: 0.1, location_id: fridge });
+  await book(dairy, { ...exit, quantity: 0.2 });
+  expect(await expiries()).toBe(': ');
 });
 
 interface Lot {
+  lot_number: string;
   status: string;
   days_until_expiration: number;
 }

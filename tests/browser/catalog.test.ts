@@ -151,6 +151,23 @@ test('a product is first sold by its own unit, and what is larger costs more unt
   expect(raised.data.map((each: Record<string, number>) => each.sale_price)).toEqual([1800, 37_500, 170_000]);
 });
 
+test('a price that was worked out brings the cost along that it was made of', async () => {
+  const { owner } = await aShop({ products: [] });
+  const page = await visit('/products', { person: owner });
+  await page.getByRole('button', { name: 'Añadir Producto' }).click();
+  await page.getByLabel('Nombre del producto *').fill('Panela');
+  await page.getByRole('button', { name: 'Abrir calculadora de porcentaje' }).click();
+  // The first one was a slip of the finger.
+  for (const cost of ['300', '3.000']) {
+    await page.getByLabel('Costo base').fill(cost);
+    await page.getByRole('button', { name: 'Usar como precio de venta' }).click();
+  }
+  await page.getByRole('button', { name: 'Crear Producto' }).click();
+  await page.getByRole('dialog').waitFor({ state: 'hidden' });
+  const { body } = await owner.get('/api/products');
+  expect(body.data).toMatchObject([{ cost_price: 3000, selling_price: 3600 }]);
+});
+
 test('words of the usual length stay whole in the list of products and where a register is closed', async () => {
   const { owner, company_id, products, card, terminal_id } = await anOpenShop({ products: [{}, {}] });
   const { category_id } = await Category.create({ company_id, name: 'Electricidad' });

@@ -25,6 +25,7 @@ test('a right that was taken away is refused once, and then offered no more', as
   await page.getByText('No tienes permiso para realizar esta acción en esta terminal').waitFor();
   await press(page, /^Cobrar pedido/);
   await expect.poll(() => page.getByRole('button', { name: /^Fiar \$/ }).isDisabled()).toBe(true);
+  await page.getByText('Tu usuario no tiene permiso para fiar en esta terminal').waitFor();
 });
 
 test.each([

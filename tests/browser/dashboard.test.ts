@@ -16,7 +16,9 @@ test('the owner sees in the evening how the day, yesterday, the month and a sing
   await shop.sell(rice, 5);
   const { now } = (await owner.get('/api/dashboard/admin/stats')).body.data;
   const today = now.slice(0, 10);
-  const yesterday = new Date(Date.parse(today) - 86_400_000).toISOString().slice(0, 10);
+  const [yesterday = '', dayBefore] = [1, 2].map(days =>
+    new Date(Date.parse(today) - days * 86_400_000).toISOString().slice(0, 10),
+  );
   const { body } = await owner.post('/api/pos-cash/terminals', {
     ...{ location_id, terminal_name: 'Caja vacía' },
     registers: [{ name: 'Cajón', payment_method_ids: [cash] }],
@@ -29,6 +31,13 @@ test('the owner sees in the evening how the day, yesterday, the month and a sing
   await cardOf(page, 'Turno seleccionado').getByText(`Sesion #${session_id}`).waitFor();
   await cardOf(page, 'Metodos de pago').getByText(`Turno #${session_id} · Lidera Efectivo`).waitFor();
   expect(await barriersOf(page)).toEqual([]);
+
+  // The column of a day leads there like its heading.
+  await page
+    .locator('.track > .day')
+    .nth(1)
+    .click({ position: { x: 4, y: 4 } });
+  await expect.poll(() => page.getByLabel('Fecha puntual').inputValue()).toBe(dayBefore);
 
   // The register that somebody forgot to close is still open, whichever day is shown.
   await page.getByLabel('Fecha puntual').fill(yesterday);

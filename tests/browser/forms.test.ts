@@ -5,7 +5,7 @@ import { visit } from '../support/visit.ts';
 
 const { owner } = await aShop();
 
-test('whoever hires somebody with a role that allows nothing is warned', async () => {
+test('whoever hires somebody is warned of a role that allows nothing, and of a cashier without a place', async () => {
   await Role.create({ name: 'ayudante', company_id: owner.user.company_id });
   const page = await visit('/users', { person: owner });
   await page.getByRole('button', { name: 'Añadir Usuario' }).click();
@@ -15,6 +15,10 @@ test('whoever hires somebody with a role that allows nothing is warned', async (
   await warning.waitFor();
   await role.selectOption('cashier');
   await warning.waitFor({ state: 'detached' });
+  const noTill = page.getByText('esta persona no verá ninguna caja');
+  await noTill.waitFor();
+  await page.getByLabel('Puntos visibles').selectOption('Counter');
+  await noTill.waitFor({ state: 'detached' });
 });
 
 test('a code that another product has is marked in its field, in both languages', async () => {

@@ -98,3 +98,20 @@ test('who may add terminals is offered no places and payment methods that she ma
       .count(),
   ).toBe(0);
 });
+
+test('a terminal gets the name of its place, which is no refusal any more, and none without a place', async () => {
+  const { owner } = await aShop();
+  const page = await visit('/pos-terminals', { person: owner });
+  await page.getByRole('button', { name: 'Añadir Terminal' }).first().click();
+  const place = page.getByLabel('Ubicación *');
+  const name = page.getByLabel('Nombre del Terminal *');
+  await page.getByRole('button', { name: 'Guardar' }).click();
+  const refusal = page.getByText('El nombre del terminal es obligatorio');
+  await refusal.waitFor();
+  await place.selectOption('Counter');
+  await refusal.waitFor({ state: 'detached' });
+  expect(await name.inputValue()).toBe('POS Counter');
+  await name.fill('');
+  await place.selectOption('');
+  expect(await name.inputValue()).toBe('');
+});

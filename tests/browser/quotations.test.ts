@@ -162,6 +162,7 @@ test('a form is offered to those who can fill it in, and says what the shop stil
   });
   const seller = await visit('/quotations', { person: await aColleague(owner, 'cotizador') });
   await seller.getByText('necesitas ver clientes y productos').waitFor();
+  await seller.getByText('Para convertirlas en ventas necesitas ese permiso').waitFor();
   expect(await seller.getByRole('button', { name: 'Nueva cotización' }).count()).toBe(0);
 
   const page = await visit('/quotations', { person: owner });

@@ -86,7 +86,12 @@ test('a unit that the owner makes measures a product', async () => {
   await page.getByText('Escribe una cantidad mayor que cero').waitFor();
   await page.getByLabel('Paso de venta').fill('0,25');
   await press(page, 'Guardar');
-  await rowOf(page, 'Codigo: lb').getByText('Decimales, paso 0,25').waitFor();
+  const pound = rowOf(page, 'Codigo: lb');
+  await pound.getByText('Enteros en la caja').waitFor();
+  await pound.getByRole('button', { name: 'Editar' }).click();
+  await page.getByLabel('Familia').selectOption('Volumen');
+  await press(page, 'Guardar');
+  await pound.getByText('Decimales, paso 0,25').waitFor();
 
   await page.getByRole('link', { name: 'Productos' }).click();
   await rowOf(page, 'Arroz').getByRole('button', { name: 'Editar' }).click();

@@ -11,6 +11,8 @@ import {
   isMeasured,
   lineVolumeUnit,
   newLine,
+  normalizeLineQuantity,
+  oneLess,
   readLineQuantity,
 } from '../../client/pos/bill/cart.ts';
 import { changeLine } from '../../client/pos/bill/changes.ts';
@@ -39,6 +41,8 @@ test.each([
   { product: rice, presentation: undefined, typed: '12', quantity: 12, unit: undefined },
   { product: wine, presentation: undefined, typed: '1,256', quantity: 1.26, unit: 'l' },
   { product: wine, presentation: bulk, typed: '.5', quantity: 0.5, unit: 'l' },
+  // The last drop of a bottle.
+  { product: wine, presentation: undefined, typed: '0,005', quantity: 0.005, unit: 'l' },
   // A pack of bottles is counted, although the wine is kept in litres.
   { product: wine, presentation: pack, typed: '1,5', quantity: undefined, unit: undefined },
   { product: { ...rice, unit: 'Litros' }, presentation: undefined, typed: '0,25', quantity: 0.25, unit: 'l' },
@@ -112,6 +116,17 @@ test('what cannot be a quantity stays with a line, also where it was sold before
   const typed_quantity = '2,5';
   const { lines, total } = billOf(changeLine(tab, billOf(tab).lines[0]?.key ?? '', { typed_quantity }));
   expect([lines, total]).toMatchObject([[{ quantity: 3, typed_quantity }], 2750]);
+});
+
+test('a piece and a half that a sale holds stay there, whatever comes on top of them', () => {
+  const held = { ...newLine(rice), quantity: 1.5, restored_quantity: 1.5 };
+  const typed = ['1,5', '2,5', '2', '2,2', '1.000'].map(text => readLineQuantity(held, text));
+  expect(typed).toEqual([1.5, 2.5, 2, undefined, undefined]);
+  const more = normalizeLineQuantity(held, held.quantity + 1);
+  expect([more, ...[more, 2, 1.5].map(quantity => oneLess({ ...held, quantity }))]).toEqual([
+    2.5, 1.5, 1.5, 0.5,
+  ]);
+  expect(refusalOf(billOf(accountOf(held)), held, { quantity: 0.5 }, true)).toBe('keepsMinimum');
 });
 
 const shared = {

@@ -27,6 +27,7 @@ test.each([
   [500, 'ml', 'L', 3, 0.5],
   [1.6, 'L', 'cc', 0, 1600],
   [333, 'ml', 'L', 2, 0.33],
+  [5, 'ml', 'L', 2, 0.005],
   [333.25, 'ml', 'L', 0, 0.33325],
 ])('%d %s are entered in %s with %d decimals as %d', (amount, unit, ownUnit, precision, quantity) => {
   expect(countMeasured(amount, unitOf(unit), unitOf(ownUnit), precision)).toBe(quantity);

@@ -13,7 +13,7 @@ const USUAL_PROFITS = ['10', '20', '30', '40'];
 interface MarginCalculatorProps extends CalculatorPlace {
   /** What the form says that the product costs. */
   cost: string;
-  onUse: (price: number) => void;
+  onUse: (price: number, baseCost: number) => void;
   children: ReactNode;
 }
 
@@ -25,14 +25,15 @@ export function MarginCalculator({ cost, onUse, children, ...place }: MarginCalc
   const [percentage, setPercentage] = useState('20');
   // A new cost in the form takes the place of what was typed here beside the old one.
   const baseCost = cost && cost !== typed.cost ? cost : typed.baseCost;
-  const { price, profit } = suggestPrice(readAmount(baseCost || cost) ?? 0, readAmount(percentage) ?? 0);
+  const base = readAmount(baseCost || cost) ?? 0;
+  const { price, profit } = suggestPrice(base, readAmount(percentage) ?? 0);
   const calculator = {
     ...place,
     title: t('modals.product.calculator.title'),
     note: t('modals.product.calculator.marginNote'),
     use: t('modals.product.calculator.usePrice'),
     result: isUnreadable(percentage) ? undefined : price,
-    onUse,
+    onUse: (result: number) => onUse(result, base),
   };
   return (
     <Calculator {...calculator}>

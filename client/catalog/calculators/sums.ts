@@ -1,4 +1,4 @@
-import { roundMoney, roundQuantity, roundTo } from '../../../shared/amounts.ts';
+import { roundMeasured, roundMoney, roundQuantity } from '../../../shared/amounts.ts';
 import { convertVolume, type VolumeUnit } from '../../shell/values/volumes.ts';
 
 interface Purchase {
@@ -21,4 +21,4 @@ export function suggestPrice(cost: number, percentage: number) {
 
 /** What was measured, as the stock counts it. A unit without decimals of its own says nothing about volumes. */
 export const countMeasured = (amount: number, unit: VolumeUnit, ownUnit: VolumeUnit, precision = 0) =>
-  roundTo(convertVolume(amount, unit, ownUnit), precision || 6);
+  roundMeasured(convertVolume(amount, unit, ownUnit), precision || 6);

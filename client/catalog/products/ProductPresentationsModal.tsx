@@ -91,7 +91,7 @@ export function ProductPresentationsModal({ product, onClose }: { product: Produ
       <div className="whole">
         <Switch
           label={t('presentations.allowBulk')}
-          note={t('presentations.allowBulkNote')}
+          note={`${t('presentations.allowBulkNote')} ${t('measurementUnits.weightNote')}`}
           checked={hasBulk}
           onChange={event => allowBulk(event.target.checked)}
         />

@@ -9,7 +9,7 @@ import { IconButton } from '../../shell/ui/Button.tsx';
 import { Choice } from '../../shell/ui/Choices.tsx';
 import { AmountField } from '../../shell/ui/Field.tsx';
 import { FormHead } from '../../shell/ui/FormHead.tsx';
-import { isUnreadable, writeAmount } from '../../shell/values/amounts.ts';
+import { isUnreadable, readAmount, writeAmount } from '../../shell/values/amounts.ts';
 import { volumeUnitOf } from '../../shell/values/volumes.ts';
 import { CostCalculator } from '../calculators/CostCalculator.tsx';
 import { MarginCalculator } from '../calculators/MarginCalculator.tsx';
@@ -29,6 +29,8 @@ export function ProductPrices({ form, unit, stored }: ProductPricesProps) {
   const { t } = useTexts();
   const money = useMoney();
   const [calculator, setCalculator] = useState<'volume' | 'margin'>();
+  /** The cost that came along with a price. It follows the next one. */
+  const [takenCost, setTakenCost] = useState<string>();
   const field = fieldsOf(form);
   const [kind, cost] = form.watch(['item_type', 'cost_price']);
   const volumeUnit = kind === 'service' ? undefined : volumeUnitOf(unit);
@@ -98,7 +100,13 @@ export function ProductPrices({ form, unit, stored }: ProductPricesProps) {
         isOpen={calculator === 'margin'}
         cost={cost}
         onClose={close}
-        onUse={amount => write('selling_price', amount)}
+        onUse={(price, baseCost) => {
+          write('selling_price', price);
+          if (readAmount(cost) && cost !== takenCost) return;
+          // Without a cost, all that is sold would count as profit.
+          write('cost_price', baseCost);
+          setTakenCost(writeAmount(baseCost));
+        }}
       >
         {calculatorChoice}
       </MarginCalculator>

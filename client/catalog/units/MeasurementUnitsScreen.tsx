@@ -36,7 +36,7 @@ export default function MeasurementUnitsScreen() {
   return (
     <ListCard
       title={t('measurementUnits.title')}
-      note={t('measurementUnits.note')}
+      note={`${t('measurementUnits.note')} ${t('measurementUnits.weightNote')}`}
       noun="measurementUnits"
       list={list}
       hasSizes

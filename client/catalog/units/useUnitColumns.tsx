@@ -25,10 +25,12 @@ export function useUnitColumns(): Column<CompanyUnit>[] {
     {
       title: t('measurementUnits.selling'),
       place: 'detail',
-      cell: ({ allows_decimals, quantity_step }) =>
-        t(allows_decimals ? 'measurementUnits.decimals' : 'measurementUnits.whole', {
-          step: formatQuantity(quantity_step),
-        }),
+      cell: ({ family, allows_decimals, quantity_step }) => {
+        // Stock is kept in parts of a kilo or a metre, but only liquids are sold in parts.
+        if (allows_decimals && family !== 'volume') return t('measurementUnits.wholeAtTill');
+        const step = formatQuantity(quantity_step);
+        return t(allows_decimals ? 'measurementUnits.decimals' : 'measurementUnits.whole', { step });
+      },
     },
     {
       title: t('common.status'),

@@ -1,11 +1,14 @@
 import { useForm } from 'react-hook-form';
 import { useChange } from '../../shell/records/changes.ts';
 import { fieldsOf } from '../../shell/records/rules.ts';
+import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { AmountField, TextArea } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
+import { Notice } from '../../shell/ui/Signs.tsx';
 import { isUnreadable, readAmount } from '../../shell/values/amounts.ts';
-import { CYCLES, useMayBook } from './operationalCash.ts';
+import { seesFunds } from './fundMovementValues.ts';
+import { CYCLES, useFundActivity, useMayBook } from './operationalCash.ts';
 import type { OperationalCycle } from './records.ts';
 
 export interface OperationalCycleDialogProps {
@@ -24,6 +27,10 @@ export function OperationalCycleDialog(props: OperationalCycleDialogProps) {
   const form = useForm({ defaultValues: { base: '', note: '' } });
   const words = cycle ? 'operationalCash.end' : 'operationalCash.start';
   const mayBook = useMayBook(actions);
+  const money = useMoney();
+  const hasFunds = seesFunds(actions);
+  const activity = useFundActivity(cycle?.cycle_id, hasFunds);
+  const balances = activity.data?.balances.map(({ name, balance }) => `${name} ${money(balance)}`);
   const saving = useChange({
     change: ({ base, note }: { base: string; note: string }) => {
       const text = note.trim() || undefined;
@@ -49,11 +56,21 @@ export function OperationalCycleDialog(props: OperationalCycleDialogProps) {
       title={t(`${words}.title`)}
       note={t(`${words}.note`)}
       submit={t(`${words}.action`)}
+      // What goes with the cycle is read before somebody can end it.
+      record={cycle && hasFunds ? activity : undefined}
       saving={saving}
       onSubmit={form.handleSubmit(values => saving.mutate(values))}
       onClose={onClose}
     >
-      {!cycle && (
+      {cycle ? (
+        <div className="whole">
+          <Notice tone="warn">
+            {balances
+              ? t('operationalCash.end.leaves', { balances: balances.join(' · ') })
+              : t('operationalCash.end.leavesUnseen')}
+          </Notice>
+        </div>
+      ) : (
         <AmountField
           isWhole
           label={t('operationalCash.openingBase')}

@@ -23,7 +23,7 @@ export function OperationalCyclePanel({ cycle, actions, children }: OperationalC
   const money = useMoney();
   const hasFunds = seesFunds(actions);
   const books = useMayBook(actions);
-  const activity = useFundActivity(cycle, hasFunds);
+  const activity = useFundActivity(cycle.cycle_id, hasFunds);
   const base = { label: t('operationalCash.base'), value: money(cycle.opening_base_amount ?? 0) };
   const unknown = hasFunds ? [{ label: t('operationalCash.balances'), value: undefined }] : [];
   const balances = activity.data?.balances.map(({ name, balance }) => ({

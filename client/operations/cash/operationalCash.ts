@@ -28,7 +28,7 @@ export const useOperationalCash = (terminalId: number) =>
 const LATEST = 8;
 
 /** What the funds of a cycle hold, and what moved last. */
-export const useFundActivity = ({ cycle_id }: OperationalCycle, isVisible: boolean) =>
+export const useFundActivity = (cycle_id: OperationalCycle['cycle_id'] | undefined, isVisible: boolean) =>
   useQuery({
     queryKey: [MOVEMENTS, cycle_id],
     queryFn: async () => {
@@ -38,7 +38,7 @@ export const useFundActivity = ({ cycle_id }: OperationalCycle, isVisible: boole
       const movements = await request<FundMovement[]>(`${MOVEMENTS}?${cycle}&limit=${LATEST}`);
       return { balances: balances.data, movements: movements.data };
     },
-    enabled: isVisible,
+    enabled: isVisible && cycle_id !== undefined,
   });
 
 /** Whether the user may move money of the funds. Every movement names the way in which it was paid. */

@@ -2,6 +2,7 @@ import { FileText, Plus } from 'lucide-react';
 import { useState } from 'react';
 import { useList } from '../../shell/records/lists.ts';
 import { RecordRemoval } from '../../shell/records/RecordRemoval.tsx';
+import { usePermissions } from '../../shell/session/permissions.ts';
 import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { DataTable } from '../../shell/ui/DataTable.tsx';
@@ -23,6 +24,13 @@ export default function QuotationsScreen() {
   const { t } = useTexts();
   const rights = useRights('quotations', { withCashiers: true, offers: ['clients', 'products'] });
   const lacksLists = useRights('quotations', { withCashiers: true }).create && !rights.create;
+  const { hasPermission } = usePermissions();
+  const seesPlaces = hasPermission('locations', 'read') && hasPermission('posTerminals', 'read');
+  const mayConvert = seesPlaces && hasPermission('quotations', 'convert');
+  const lacking = [
+    lacksLists && t('quotations.lacksLists'),
+    !mayConvert && t('quotations.lacksConversion'),
+  ].filter(Boolean);
   const [status, setStatus] = useState('');
   const [open, setOpen] = useState<{ deed: QuotationDeed; row?: ListedQuotation }>();
   const close = () => setOpen(undefined);
@@ -41,7 +49,7 @@ export default function QuotationsScreen() {
       <QuotationFigures quotations={list.rows} />
       <ListCard
         title={t('quotations.title')}
-        note={t(lacksLists ? 'quotations.lacksLists' : 'quotations.note')}
+        note={lacking.join(' ') || t('quotations.note')}
         noun="quotations"
         list={list}
         action={addButton}
@@ -62,7 +70,9 @@ export default function QuotationsScreen() {
       >
         <DataTable
           query={list.rows}
-          columns={useQuotationColumns(rights, (deed, row) => setOpen({ deed, row }))}
+          columns={useQuotationColumns({ ...rights, convert: mayConvert }, (deed, row) =>
+            setOpen({ deed, row }),
+          )}
           keyOf={({ quotation_id }) => quotation_id}
           empty={
             <Empty icon={FileText} title={t('quotations.empty')} action={!list.isNarrowed && addButton}>

@@ -1,6 +1,5 @@
 import { ArrowRightLeft, Pencil, Trash2 } from 'lucide-react';
 import { useMoney } from '../../shell/session/companySettings.ts';
-import { usePermissions } from '../../shell/session/permissions.ts';
 import type { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { Column } from '../../shell/ui/DataTable.tsx';
@@ -13,19 +12,16 @@ export type QuotationDeed = 'edit' | 'convert' | 'remove';
 
 /** What the list tells of an offer, and what can be done with it until it is sold. */
 export function useQuotationColumns(
-  rights: ReturnType<typeof useRights>,
+  rights: ReturnType<typeof useRights> & { convert: boolean },
   onChoose: (deed: QuotationDeed, row: ListedQuotation) => void,
 ): (Column<ListedQuotation> | false)[] {
   const { t, language } = useTexts();
   const money = useMoney();
-  const { hasPermission } = usePermissions();
-  const seesPlaces = hasPermission('locations', 'read') && hasPermission('posTerminals', 'read');
-  const mayConvert = seesPlaces && hasPermission('quotations', 'convert');
   const clientOf = ({ client }: ListedQuotation) => client?.name ?? t('quotations.finalConsumer');
   const actionsOf = (row: ListedQuotation) => {
     const choose = (deed: QuotationDeed) => () => onChoose(deed, row);
     return [
-      mayConvert && { icon: ArrowRightLeft, label: t('quotations.convert'), onChoose: choose('convert') },
+      rights.convert && { icon: ArrowRightLeft, label: t('quotations.convert'), onChoose: choose('convert') },
       rights.update && { icon: Pencil, label: t('common.edit'), onChoose: choose('edit') },
       rights.delete && { icon: Trash2, label: t('common.delete'), onChoose: choose('remove') },
     ];
@@ -58,7 +54,7 @@ export function useQuotationColumns(
       isAmount: true,
       cell: ({ total_amount }) => money(total_amount),
     },
-    (mayConvert || rights.update || rights.delete) && {
+    (rights.convert || rights.update || rights.delete) && {
       title: t('common.actions'),
       place: 'row-actions',
       cell: row => row.status !== 'converted' && <RowActions actions={actionsOf(row)} />,

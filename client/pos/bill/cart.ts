@@ -1,4 +1,4 @@
-import { roundMoney, roundQuantity, roundTo } from '../../../shared/amounts.ts';
+import { roundMeasured, roundMoney, roundQuantity } from '../../../shared/amounts.ts';
 import type { OfferedPresentation, ProductChoice } from '../../catalog/records.ts';
 import { newId } from '../../shell/records/newId.ts';
 import { readQuantity } from '../../shell/values/amounts.ts';
@@ -97,15 +97,26 @@ export const isMeasured = (line: CartLine) =>
   lineVolumeUnit(line) !== undefined &&
   (!line.presentation || line.presentation.allows_decimal_quantity === true);
 
-/** A quantity as the line can have it. */
-export const normalizeLineQuantity = (line: CartLine, quantity: number) =>
-  Math.max(0, isVolumeLine(line) ? roundTo(quantity, unitOf(line)?.precision ?? 3) : Math.floor(quantity));
+/** A quantity as the line can have it. What its saved sale holds stays as it is, with whatever comes on top of it. */
+export function normalizeLineQuantity(line: CartLine, quantity: number): number {
+  const round = (exact: number) =>
+    isVolumeLine(line) ? roundMeasured(exact, unitOf(line)?.precision ?? 3) : Math.floor(exact);
+  const added = roundQuantity(quantity - (line.restored_quantity ?? 0));
+  return Math.max(0, round(added) === added ? roundQuantity(quantity) : round(quantity));
+}
+
+/** One less, or no more than the saved sale holds. */
+export const oneLess = ({ quantity, restored_quantity: held = 0 }: CartLine) =>
+  quantity > held ? Math.max(quantity - 1, held) : quantity - 1;
 
 /** The quantity that somebody typed; undefined when it cannot be one. */
 export function readLineQuantity(line: CartLine, text: string): number | undefined {
-  const isDigitsAlone = /^\d+$/.test(text.trim());
-  const quantity = isVolumeLine(line) || isDigitsAlone ? readQuantity(text) : undefined;
-  return quantity === undefined ? undefined : normalizeLineQuantity(line, quantity);
+  const typed = readQuantity(text);
+  if (typed === undefined) return undefined;
+  const quantity = normalizeLineQuantity(line, typed);
+  // "1.000" pieces are a thousand, and not one.
+  const isClear = /^\d+$/.test(text.trim()) || !Number.isInteger(typed);
+  return isVolumeLine(line) || (isClear && quantity === typed) ? quantity : undefined;
 }
 
 /** What the line takes from the shelf. */
@@ -122,8 +133,8 @@ export const fallsShort = (line: CartLine) =>
 /** What somebody is told of a line that takes more from the shelf than there is. */
 export const shortageOf = (line: CartLine) => ({
   product: line.product.name,
-  needed: roundMoney(unitsOf(line)),
-  limit: roundMoney(limitOf(line)),
+  needed: unitsOf(line),
+  limit: limitOf(line),
 });
 
 export function amountsOf(line: CartLine) {

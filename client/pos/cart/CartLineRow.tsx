@@ -5,7 +5,15 @@ import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
-import { amountsOf, type CartLine, fallsShort, isMeasured, isServiceLine, shortageOf } from '../bill/cart.ts';
+import {
+  amountsOf,
+  type CartLine,
+  fallsShort,
+  isMeasured,
+  isServiceLine,
+  oneLess,
+  shortageOf,
+} from '../bill/cart.ts';
 import { PricePanel } from './PricePanel.tsx';
 import { QuantityField } from './QuantityField.tsx';
 import type { Cart } from './useCart.ts';
@@ -41,7 +49,7 @@ export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
       </p>
       <div className="controls">
         <div className="stepper">
-          <button type="button" aria-label={t('common.decrease')} {...setting(quantity - 1)}>
+          <button type="button" aria-label={t('common.decrease')} {...setting(oneLess(line))}>
             <Minus aria-hidden />
           </button>
           <QuantityField line={line} cart={cart} />

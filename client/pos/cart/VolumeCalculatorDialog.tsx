@@ -1,5 +1,5 @@
 import { type ChangeEvent, useState } from 'react';
-import { isOpen, roundMoney, roundTo } from '../../../shared/amounts.ts';
+import { isOpen, roundMeasured, roundMoney } from '../../../shared/amounts.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
@@ -50,7 +50,7 @@ export function VolumeCalculatorDialog({ opened, cart, onClose }: VolumeCalculat
   // The quantity of the line, and the same in litres and millilitres.
   const others = quantity > 0 ? [millilitre, litre] : [];
   const measures = [...new Set([saleUnit, ...others])].map(
-    each => `${formatQuantity(roundTo(convertVolume(quantity, saleUnit, each), 3))} ${each.symbol}`,
+    each => `${formatQuantity(roundMeasured(convertVolume(quantity, saleUnit, each), 3))} ${each.symbol}`,
   );
 
   const field = {

@@ -39,6 +39,13 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
   });
   const [guests, showGuests] = useState<'pending' | 'all'>();
   const [client_id, chooseClient] = useState(String(saved?.client_id ?? bill.selectedClientId));
+  /** Why nobody can lend it. */
+  const noCredit = [
+    !maySellOnCredit && t('checkout.mayNotLend'),
+    // What persons have paid of their shares would be forgotten.
+    splitGuests.length > 0 && t('checkout.creditSharedNote'),
+    due <= 0 && t('checkout.nothingDue'),
+  ].find(Boolean);
   const back = hasChoice(bill, due) && (
     <IconButton icon={ArrowLeft} label={t('checkout.back')} onClick={() => goTo('choice')} />
   );
@@ -51,16 +58,11 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
             <Button autoFocus icon={Receipt} onClick={() => goTo('pay')}>
               {t('checkout.charge')} <span className="money">{money(due)}</span>
             </Button>
-            <Button
-              icon={HandCoins}
-              // What persons have paid of their shares would be forgotten.
-              disabled={!maySellOnCredit || due <= 0 || splitGuests.length > 0}
-              onClick={() => goTo('credit')}
-            >
+            <Button icon={HandCoins} disabled={noCredit !== undefined} onClick={() => goTo('credit')}>
               {t('checkout.credit')} <span className="money">{money(due)}</span>
             </Button>
           </div>
-          {splitGuests.length > 0 && <p className="note">{t('checkout.creditSharedNote')}</p>}
+          {noCredit && <p className="note">{noCredit}</p>}
         </CheckoutStep>
       );
 

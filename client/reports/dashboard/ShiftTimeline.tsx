@@ -63,10 +63,15 @@ export function ShiftTimeline({ stats, selectedDay, onSelectDay, ...more }: Shif
         </div>
         <div className="track" style={{ height }}>
           {days.map(day => (
-            <span
+            // Keys and screen readers have the heading of the day for this.
+            <button
               key={day.key}
-              className={classes(day === selected && 'selected', !day.isKnown && 'unknown')}
+              type="button"
+              tabIndex={-1}
+              aria-hidden
+              className={classes('day', day === selected && 'selected', !day.isKnown && 'unknown')}
               style={{ left: day.left, width: day.width }}
+              onClick={() => onSelectDay(day.key)}
             />
           ))}
           {rows.flatMap(row =>

@@ -1,5 +1,6 @@
 import type { MeasurementUnit } from '../../../server/model/catalog/measurementUnit.ts';
 import type { testConnection } from '../../../server/services/catalog/weightDeviceConnectionService.ts';
+import { roundMeasured } from '../../../shared/amounts.ts';
 import { useDeed } from '../../shell/records/changes.ts';
 import type { Answer, Row } from '../../shell/records/served.ts';
 import { useReading } from '../../shell/records/useReading.ts';
@@ -24,7 +25,7 @@ export const useWeightUnits = () =>
 
 /** "1,25 kg", as fine as scales weigh. */
 export const writeWeight = (weight: number, unit: { symbol: string } | null | undefined) =>
-  [formatQuantity(Math.round(weight * 1000) / 1000), unit?.symbol].filter(Boolean).join(' ');
+  [formatQuantity(roundMeasured(weight, 3)), unit?.symbol].filter(Boolean).join(' ');
 
 /** Asks the server to read a scale with its stored settings. */
 export function useScaleTest() {

@@ -1,3 +1,4 @@
+import { LEAST_QUANTITY } from '../../../shared/amounts.ts';
 import { date, integer, longText, oneOf, quantity, sized } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { belongsTo } from '../../lib/model/relations.ts';
@@ -16,7 +17,7 @@ export const StockMovement = defineModel('StockMovement', {
   columns: {
     product_id: integer().references('products', 'keep'),
     location_id: integer().references('locations', 'keep'),
-    quantity: quantity().min(0.01),
+    quantity: quantity().min(LEAST_QUANTITY),
     movement_type: oneOf(...ENUMS.MOVEMENT_TYPE),
     /** The record that caused the movement; its type tells which kind of record. */
     reference_id: integer().nullable(),

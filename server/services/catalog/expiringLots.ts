@@ -1,5 +1,5 @@
 import { db } from '../../lib/database.ts';
-import { atLeast, atMost, conditionOf } from '../../lib/model/conditions.ts';
+import { atLeast, conditionOf, type Fragment } from '../../lib/model/conditions.ts';
 import { productsOf } from '../../model/catalog/product.ts';
 import { StockMovement } from '../../model/catalog/stockMovement.ts';
 import { businessDay } from '../../utils/businessTime.ts';
@@ -10,66 +10,74 @@ const DAY = 86_400_000;
 /** A hundred years: what lies further ahead has no date of the usual form. */
 const MOST_DAYS = 36_500;
 const MOST_LOTS = 2000;
+const LONG_AGO = '1900-01-01';
 
-/**
- * The entries whose goods expire within some days, the first to expire first. They show what came in; nobody
- * knows from which lot the goods went out.
- */
+/** The entries whose goods expire within some days, as far as they are still there, the first to expire first. */
 export async function listExpiringLots(companyId: number, query: Record<string, unknown>) {
-  const days = clamp(readNumber(query.days) || 30, 0, MOST_DAYS);
+  const { today, until } = readPeriod(query);
   const limit = clamp(readNumber(query.limit) || 500, 1, MOST_LOTS);
-  const today = businessDay();
-  const lots = await StockMovement.findAll({
-    where: arrivals(companyId, query.includeExpired === 'false' ? today : LONG_AGO, dayAfter(today, days)),
-    include: PLACE,
-    order: { expiration_date: 'asc', created_at: 'desc', movement_id: 'desc' },
-    limit,
-  });
+  const { sql, values } = lotsLeft(companyId);
+  const rows = await db.lists(
+    `SELECT movement_id ${sql} AND expiration_date BETWEEN ? AND ?
+     ORDER BY expiration_date, created_at DESC, movement_id DESC LIMIT ?`,
+    [...values, query.includeExpired === 'false' ? today : LONG_AGO, until, limit],
+  );
+  const lots = await StockMovement.findByKeys(
+    rows.map(([key]) => key),
+    { include: PLACE },
+  );
   return lots.map(lot => ({
     ...serializeMovementForApi(lot),
     ...getExpirationStatus(String(lot.expiration_date), today),
   }));
 }
 
-const LONG_AGO = '1900-01-01';
-const dayAfter = (day: string, days: number) =>
-  new Date(Date.parse(day) + days * DAY).toISOString().slice(0, 10);
-
-/** Entries whose goods expire in a period. */
-const arrivals = (companyId: number, from: string, to: string) => ({
-  movement_type: 'IN' as const,
-  and: [{ expiration_date: atLeast(from) }, { expiration_date: atMost(to) }],
-  'product.and': [productsOf(companyId)],
-  'location.deleted_at': null,
-});
-
-/** Nobody knows which lot the goods left from, but where none are left, none can go off. */
-const IS_THERE = `EXISTS (
-  SELECT 1 FROM inventory
-  WHERE inventory.product_id = stock_movements.product_id AND inventory.location_id = stock_movements.location_id
-    AND inventory.quantity > 0
-)`;
-
 /**
- * Of what may still be there, the lot of each product that expires next, or else the last one that has expired: what went
- * off last year hides nothing that goes off tomorrow.
+ * Of each product the last lot that has expired, or else the next one that will: what has gone off is said, whatever
+ * lies beside it.
  */
 export async function listNextExpiries(companyId: number, query: Record<string, unknown>) {
-  const today = businessDay();
-  const days = clamp(readNumber(query.days) || 30, 0, MOST_DAYS);
-  const { sql, values } = conditionOf(StockMovement, arrivals(companyId, LONG_AGO, dayAfter(today, days)));
-  // The day and the number of a lot, as one text, so that the first day brings its number along.
+  const { today, until } = readPeriod(query);
+  const { sql, values } = lotsLeft(companyId);
+  // The day and the number of a lot, as one text, so that the day brings its number along.
   const lot = "CONCAT(expiration_date, COALESCE(lot_number, ''))";
   const rows = await db.lists(
-    `SELECT product_id, COALESCE(MIN(CASE WHEN expiration_date >= ? THEN ${lot} END), MAX(${lot}))
-     FROM stock_movements WHERE ${sql} AND ${IS_THERE} GROUP BY product_id`,
-    [today, ...values],
+    `SELECT product_id, COALESCE(MAX(CASE WHEN expiration_date < ? THEN ${lot} END), MIN(${lot}))
+     ${sql} AND expiration_date <= ? GROUP BY product_id`,
+    [today, ...values, until],
   );
   return rows.map(([product_id, text]) => {
     const expiration_date = String(text).slice(0, 10);
     const lot_number = String(text).slice(10) || null;
     return { product_id, expiration_date, lot_number, ...getExpirationStatus(expiration_date, today) };
   });
+}
+
+/**
+ * The lots of which something is left. Nobody notes from which lot goods are taken, but the oldest goes first: a lot is
+ * there while its place holds more than those that last longer have brought in.
+ */
+function lotsLeft(companyId: number): Fragment {
+  const { sql, values } = conditionOf(StockMovement, {
+    movement_type: 'IN',
+    expiration_date: atLeast(LONG_AGO),
+    'product.and': [productsOf(companyId)],
+    'location.deleted_at': null,
+  });
+  const lots = `SELECT movement_id, product_id, location_id, expiration_date, lot_number, created_at,
+      SUM(quantity) OVER (
+        PARTITION BY product_id, location_id ORDER BY expiration_date DESC, movement_id DESC
+      ) - quantity AS lasting_longer
+    FROM stock_movements WHERE ${sql}`;
+  const onHand = `SELECT inventory.quantity FROM inventory
+    WHERE inventory.product_id = lots.product_id AND inventory.location_id = lots.location_id`;
+  return { sql: `FROM (${lots}) AS lots WHERE ROUND((${onHand}) - lasting_longer, 6) > 0`, values };
+}
+
+function readPeriod(query: Record<string, unknown>) {
+  const today = businessDay();
+  const days = clamp(readNumber(query.days) || 30, 0, MOST_DAYS);
+  return { today, until: new Date(Date.parse(today) + days * DAY).toISOString().slice(0, 10) };
 }
 
 const clamp = (number: number, least: number, most: number) =>

@@ -64,8 +64,7 @@ export async function buildSaleItemsData(
     if (presentation_id && !sold && presentation?.product_id !== product_id) {
       throw new HttpError(404, `Presentation not found for product: ${presentation_id}`);
     }
-    if (presentation && line.quantity !== sold?.quantity)
-      requireSaleableQuantity(presentation, line.quantity);
+    if (presentation) requireSaleableQuantity(presentation, line.quantity, sold?.quantity);
     return {
       ...line,
       ...snapshotOf(line, sold ?? fromCatalog(presentation)),
@@ -129,12 +128,14 @@ function readSnapshot({ presentation, ...item }: LineForm) {
 
 const readFactor = (value: unknown) => Math.max(roundQuantity(readNumber(value) ?? 0), 0) || null;
 
-function requireSaleableQuantity(presentation: Presentation, quantity: number) {
+/** What was sold already stays as it is: then it is enough that the difference can be sold. */
+function requireSaleableQuantity(presentation: Presentation, quantity: number, sold = 0) {
   const { name, allows_decimal_quantity, quantity_step } = presentation;
-  if (allows_decimal_quantity === false && !Number.isInteger(quantity)) {
+  const ways = [quantity, roundQuantity(quantity - sold)];
+  if (allows_decimal_quantity === false && !ways.some(Number.isInteger)) {
     throw new HttpError(400, `Presentation "${name}" only allows whole quantities`);
   }
-  if (quantity_step && !isMultipleOfStep(quantity, quantity_step)) {
+  if (quantity_step && !ways.some(way => isMultipleOfStep(way, quantity_step))) {
     throw new HttpError(400, `Quantity for "${name}" must use increments of ${quantity_step}`);
   }
 }

@@ -209,6 +209,9 @@ export const measurementUnits: typeof es.measurementUnits = {
   selling: 'Sold in',
   decimals: 'Decimals, in steps of {{step}}',
   whole: 'Whole numbers, in steps of {{step}}',
+  wholeAtTill: 'Whole numbers at the counter',
+  weightNote:
+    'Weight is sold in whole units. To sell 350 g of a product kept in kilos, give it a presentation "Gramo" that stands for 0.001.',
   active: 'Active',
   inactive: 'Inactive',
 };
@@ -218,8 +221,7 @@ export const presentations: typeof es.presentations = {
   title: 'Presentations: {{name}}',
   note: 'Say how this product is sold. You can set up fixed options (such as glasses or boxes) and allow it to be sold in bulk.',
   allowBulk: 'Allow sale in bulk (exact measure)',
-  allowBulkNote:
-    'Turn this on to sell exact quantities by weight or volume with the calculator at the counter.',
+  allowBulkNote: 'Turn this on to sell exact quantities by volume with the calculator at the counter.',
   save: 'Save presentations',
   saving: 'Saving...',
   saved: 'Presentations saved',

@@ -285,6 +285,8 @@ export const modals: typeof es.modals = {
     emptyRole: 'The role {{role}} has no permissions: whoever has it can do nothing.',
     location: 'Visible points',
     noLocation: 'No point assigned',
+    withoutLocation:
+      'Without "Visible points", this person will see no register but those that you allow under POS Terminals.',
     userId: 'User ID',
     createButton: 'Create User',
     updateButton: 'Update User',

@@ -34,6 +34,8 @@ export const quotations: typeof es.quotations = {
   emptyNote: 'Write down what you offer to a client, and turn it into a sale once it is accepted.',
   lacksLists:
     'To write quotations you also have to see clients and products. Ask whoever manages the roles for that permission.',
+  lacksConversion:
+    'To convert them into sales you need that permission, and to see locations and POS terminals. Ask whoever manages the roles.',
   lacking: {
     clients:
       'You have no clients yet, and without one the quotation is for the final consumer. Add the first one in',
@@ -225,6 +227,8 @@ export const operationalCash: typeof es.operationalCash = {
     action: 'End cycle',
     title: 'End the cycle',
     note: 'This ends the week. What the owner takes home is not booked as money that went out.',
+    leaves: 'The balances of its funds leave this screen with the cycle: {{balances}}',
+    leavesUnseen: 'The balances of its funds leave this screen with the cycle.',
     remark: 'Closing note',
     done: 'Cycle ended',
     doneNote: 'The cycle was closed without booking any movement.',

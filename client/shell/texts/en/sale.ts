@@ -136,6 +136,7 @@ export const checkout: typeof es.checkout = {
   newClient: 'New',
   clientChosen: '{{name}} can buy on credit',
   clientNeeded: 'Select a customer only to sell on credit',
+  mayNotLend: 'You may not sell on credit at this terminal. Ask an administrator for that permission.',
   creditSharedNote: 'Settle or clear the split by person before you sell the whole bill on credit.',
 };
 

@@ -207,6 +207,9 @@ export const measurementUnits = {
   selling: 'Venta',
   decimals: 'Decimales, paso {{step}}',
   whole: 'Enteros, paso {{step}}',
+  wholeAtTill: 'Enteros en la caja',
+  weightNote:
+    'El peso se vende en unidades enteras. Para vender 350 g de un producto por kilos, agrégale una presentación "Gramo" que equivalga a 0,001.',
   active: 'Activa',
   inactive: 'Inactiva',
 };
@@ -217,7 +220,7 @@ export const presentations = {
   note: 'Define cómo se vende este producto. Puedes configurar opciones fijas (como vasos o cajas) y habilitar la venta a granel.',
   allowBulk: 'Permitir venta a granel (Medida exacta)',
   allowBulkNote:
-    'Activa esta opción para despachar cantidades exactas por peso o volumen usando la calculadora en la caja.',
+    'Activa esta opción para despachar cantidades exactas por volumen usando la calculadora en la caja.',
   save: 'Guardar presentaciones',
   saving: 'Guardando...',
   saved: 'Presentaciones guardadas',

@@ -284,6 +284,8 @@ export const modals = {
     emptyRole: 'El rol {{role}} no tiene permisos: quien lo tenga no podrá hacer nada.',
     location: 'Puntos visibles',
     noLocation: 'Sin punto asignado',
+    withoutLocation:
+      'Sin "Puntos visibles", esta persona no verá ninguna caja, salvo las que le permitas en Terminales POS.',
     userId: 'ID de Usuario',
     createButton: 'Crear Usuario',
     updateButton: 'Actualizar Usuario',

@@ -33,6 +33,8 @@ export const quotations = {
   emptyNote: 'Escribe lo que ofreces a un cliente y conviértelo en venta cuando lo acepte.',
   lacksLists:
     'Para escribir cotizaciones también necesitas ver clientes y productos. Pide ese permiso a quien maneja los roles.',
+  lacksConversion:
+    'Para convertirlas en ventas necesitas ese permiso, y ver ubicaciones y terminales POS. Pídelo a quien maneja los roles.',
   lacking: {
     clients:
       'Aún no tienes clientes, y sin uno la cotización es para el consumidor final. Agrega el primero en',
@@ -223,6 +225,8 @@ export const operationalCash = {
     action: 'Terminar ciclo',
     title: 'Terminar ciclo administrativo',
     note: 'El cierre termina el periodo semanal sin generar una salida contable por el retiro del dueño.',
+    leaves: 'Con el ciclo salen de esta pantalla los saldos de sus fondos: {{balances}}',
+    leavesUnseen: 'Con el ciclo salen de esta pantalla los saldos de sus fondos.',
     remark: 'Nota de cierre',
     done: 'Ciclo terminado',
     doneNote: 'El periodo administrativo fue cerrado sin registrar movimientos contables.',

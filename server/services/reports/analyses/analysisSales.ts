@@ -70,6 +70,7 @@ export interface NamedProduct {
   product_name: string;
   sku: string | null;
   category: string | null;
+  item_type: 'product' | 'service';
   selling_price: number | null;
   cost_price: number | null;
 }
@@ -85,7 +86,7 @@ export const namesOf = ({ product_id, product_name, sku, category }: NamedProduc
 /** The products of an analysis, each with what a statement has found about it. More conditions can follow. */
 export const productsWith = (found: string, { product_id, category_id }: AnalysisScope) => `
   SELECT found.*, products.name AS product_name, products.sku, categories.name AS category,
-    products.selling_price, products.cost_price
+    products.item_type, products.selling_price, products.cost_price
   FROM (${found}) AS found JOIN products ON products.product_id = found.product_id
     LEFT JOIN categories ON categories.category_id = products.category_id
   WHERE products.company_id = :company_id AND products.deleted_at IS NULL

@@ -13,9 +13,12 @@ export const demandForecast = {
   days: { usual: 365, name: 'historical_days' },
   cache: { model: ForecastCache, column: 'forecast_data' },
   async find(scope) {
-    const products = await findLeadingProducts(scope, 'found.total', "AND products.item_type = 'product'");
+    const products = await findLeadingProducts(scope, 'found.total');
     const stock = await findStock(scope, products);
-    return products.map(product => ({ ...product, ...stock(product) }));
+    return products.map(product => ({
+      ...product,
+      ...(product.item_type === 'service' ? NO_STOCK : stock(product)),
+    }));
   },
   nothing: 'Error generating demand forecast: Insufficient historical data for demand forecasting',
   question: products => `Forecast demand for ${products.length} products from historical data.
@@ -25,7 +28,7 @@ Data: ${JSON.stringify(products.map(toInput))}
 Return JSON:
 ${ANSWER}
 
-Extrapolate from avg_monthly and trend. Risk: STOCKOUT when the forecast exceeds inv times 1.5, OVERSTOCK when inv exceeds the forecast times 3, else OK.`,
+Extrapolate from avg_monthly and trend. Risk: STOCKOUT when the forecast exceeds inv times 1.5, OVERSTOCK when inv exceeds the forecast times 3, else OK. Without inv it is a service: always OK.`,
   temperature: 0.2,
   result(answer, products, { location_id = null, days }) {
     const forecasts = matchProducts(requirePart(answer, 'forecasts'), products).map(toForecast);
@@ -43,7 +46,10 @@ Extrapolate from avg_monthly and trend. Risk: STOCKOUT when the forecast exceeds
   },
 } satisfies Analysis<SoldProduct, unknown>;
 
-type SoldProduct = MonthlySales & Stock;
+/** A service lies nowhere: it never runs out, and nobody orders it. */
+const NO_STOCK = { on_hand: null, available: null };
+
+type SoldProduct = MonthlySales & (Stock | typeof NO_STOCK);
 
 const ANSWER = `{
   "forecasts": [{"product_id": number, "product_name": "string", "forecast_30": number, "forecast_60": number, "forecast_90": number, "confidence": "HIGH|MEDIUM|LOW", "risk": "STOCKOUT|OVERSTOCK|OK"}],
@@ -61,7 +67,7 @@ const toInput = (product: SoldProduct) => ({
   avg_monthly: product.total / product.months,
   recent_avg: product.recent_quantity,
   trend: trendOf(product),
-  inv: product.available,
+  inv: product.available ?? undefined,
 });
 
 function trendOf(product: SoldProduct) {
@@ -75,23 +81,25 @@ const RISKS = ['STOCKOUT', 'OVERSTOCK'] as const;
 
 function toForecast([product, answer]: [SoldProduct, Answer]) {
   const next30Days = amountIn(answer, 'forecast_30');
-  const risk = wordIn(answer, 'risk', RISKS);
+  const { available } = product;
+  const risk = available === null ? undefined : wordIn(answer, 'risk', RISKS);
   // 25 times 1.2 is a little more than 30.
-  const reorderPoint = next30Days === null ? null : Math.ceil(roundTo(next30Days * 1.2, 6));
+  const reorderPoint =
+    available === null || next30Days === null ? null : Math.ceil(roundTo(next30Days * 1.2, 6));
   return {
     ...namesOf(product),
     current_inventory: product.on_hand,
-    available_inventory: product.available,
+    available_inventory: available,
     forecast_30_days: during(30, next30Days),
     forecast_60_days: during(60, amountIn(answer, 'forecast_60')),
     forecast_90_days: during(90, amountIn(answer, 'forecast_90')),
     confidence: wordIn(answer, 'confidence', LEVELS),
     risk_indicators: risk ? [`${risk}_RISK` as const] : [],
     days_of_inventory:
-      next30Days && next30Days > 0 ? roundTo(product.available / (next30Days / 30), 0) : null,
+      available !== null && next30Days && next30Days > 0 ? roundTo(available / (next30Days / 30), 0) : null,
     reorder_point: reorderPoint,
     recommended_reorder_quantity:
-      reorderPoint === null ? null : Math.max(0, roundTo(reorderPoint - product.available, 6)),
+      available === null || reorderPoint === null ? null : Math.max(0, roundTo(reorderPoint - available, 6)),
     historical_avg_monthly_sales: product.total / product.months,
   };
 }
