@@ -6,21 +6,23 @@ import { useTexts } from '../shell/texts/useTexts.ts';
 import { Notice } from '../shell/ui/Signs.tsx';
 import { CompanyPicker } from './CompanyPicker.tsx';
 import { Door } from './Door.tsx';
-import { useLoginCompanies } from './loginCompanies.ts';
+import { type LoginCompany, useLoginCompanies } from './loginCompanies.ts';
 import { SignInForm } from './SignInForm.tsx';
 
 export default function LoginScreen() {
   const { t } = useTexts();
   // Whoever has just registered a company signs in to that one.
-  const [chosenId, choose] = useState<number | undefined>(useLocation().state?.company_id);
+  const [chosen, choose] = useState<LoginCompany | undefined>(useLocation().state?.company);
   const list = useLoginCompanies();
-  const { companies, isConfirmed } = list;
+  const { companies, isConfirmed, hasMore } = list;
   const active = companies.filter(company => company.is_active);
   // Where there is but one company, nobody has to choose.
   const only = active.length === 1 && companies.length === 1 ? active[0] : undefined;
-  const company = companies.find(({ company_id }) => company_id === chosenId);
+  const listed = companies.find(({ company_id }) => company_id === chosen?.company_id);
+  // Only a whole list tells that a company is gone.
+  const company = listed ?? (isConfirmed && !hasMore ? undefined : chosen);
   // From then on it stays: other companies may appear while somebody types.
-  if (only && chosenId === undefined) choose(only.company_id);
+  if (only && !chosen) choose(only);
 
   if (!needsServerReadinessCheck()) return <Navigate to="/" replace />;
   const status = !isConfirmed && <CompaniesStatus {...list} />;

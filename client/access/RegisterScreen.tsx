@@ -1,10 +1,10 @@
-import { zodResolver } from '@hookform/resolvers/zod';
 import { useMutation } from '@tanstack/react-query';
 import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { type UseFormReturn, useForm } from 'react-hook-form';
+import { type RegisterOptions, type UseFormReturn, useForm } from 'react-hook-form';
 import { Link, useNavigate } from 'react-router';
 import { toastService } from '../shell/notifications.ts';
+import { fieldsOf, rulesOf } from '../shell/records/rules.ts';
 import { isWebDeployment, markLocalCompanyCreated } from '../shell/start/device.ts';
 import type { TextKey } from '../shell/texts/translator.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
@@ -13,7 +13,6 @@ import { classes } from '../shell/ui/classes.ts';
 import { TextField } from '../shell/ui/Field.tsx';
 import { authApi } from './authApi.ts';
 import { Door } from './Door.tsx';
-import { registerSchema } from './forms.ts';
 import { becomeOwnServer } from './ownServer.ts';
 
 const EMPTY = { fullName: '', username: '', companyName: '', email: '', password: '', confirmPassword: '' };
@@ -37,12 +36,25 @@ const KINDS: Record<Field, [type: string, autoComplete: string]> = {
   confirmPassword: ['password', 'new-password'],
 };
 
+const NO_MATCH: TextKey = 'validation.passwordsDoNotMatch';
+
+/** They name their messages, because somebody may choose another language while one stands there. */
+const { required, email, atLeast } = rulesOf(key => key);
+const RULES: Record<Field, RegisterOptions<typeof EMPTY>> = {
+  fullName: { ...required, ...atLeast(2, 'validation.fullNameMinLength') },
+  username: { ...required, ...atLeast(3, 'validation.usernameMinLength') },
+  companyName: { ...required, ...atLeast(2, 'validation.companyNameMinLength') },
+  email: { ...required, ...email },
+  password: { ...required, ...atLeast(6, 'validation.passwordMinLength') },
+  confirmPassword: { validate: (text, { password }) => text === password || NO_MATCH },
+};
+
 /** A shop begins: its first user, its name, and how that user signs in. */
 export default function RegisterScreen() {
   const { t } = useTexts();
   const navigate = useNavigate();
   const [index, setIndex] = useState(0);
-  const form = useForm({ resolver: zodResolver(registerSchema), defaultValues: EMPTY });
+  const form = useForm({ defaultValues: EMPTY });
   const step = STEPS[index] ?? STEPS[0];
   const isLast = index === STEPS.length - 1;
   const isArmed = useArming(isLast);
@@ -51,10 +63,10 @@ export default function RegisterScreen() {
 
   const registration = useMutation({
     mutationFn: authApi.register,
-    onSuccess: ({ data: { company_id } }) => {
+    onSuccess: ({ data: { company } }) => {
       if (!isWebDeployment()) markLocalCompanyCreated();
       toastService.success(t('auth.register.registerSuccess'), t('auth.register.registerSuccessDesc'));
-      setTimeout(() => navigate('/login', { state: { company_id } }), TIME_TO_READ);
+      setTimeout(() => navigate('/login', { state: { company } }), TIME_TO_READ);
     },
     onError: error => {
       toastService.error(t('auth.register.registerFailed'), error.message || t('common.unexpectedError'));
@@ -137,15 +149,15 @@ function useArming(isLast: boolean) {
 function StepField({ form, name }: { form: UseFormReturn<typeof EMPTY>; name: Field }) {
   const { t } = useTexts();
   const [type, autoComplete] = KINDS[name];
-  const message = form.formState.errors[name]?.message;
+  const { error, ...input } = fieldsOf(form)(name, RULES[name]);
   return (
     <TextField
       label={t(`auth.register.${name}Label`)}
       placeholder={t(`auth.register.${name}Placeholder`)}
       type={type}
       autoComplete={autoComplete}
-      error={message && t(message as TextKey)}
-      {...form.register(name)}
+      error={error && t(error as TextKey)}
+      {...input}
     />
   );
 }

@@ -1,10 +1,10 @@
-import { zodResolver } from '@hookform/resolvers/zod';
 import { useMutation } from '@tanstack/react-query';
 import { ArrowLeftRight, KeyRound } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { useForm } from 'react-hook-form';
 import { useNavigate } from 'react-router';
 import { toastService } from '../shell/notifications.ts';
+import { fieldsOf, rulesOf } from '../shell/records/rules.ts';
 import { landingPathOf, signIn } from '../shell/session/session.ts';
 import type { TextKey } from '../shell/texts/translator.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
@@ -12,10 +12,16 @@ import { Button } from '../shell/ui/Button.tsx';
 import { TextField } from '../shell/ui/Field.tsx';
 import { LazyDialog } from '../shell/ui/LazyDialog.tsx';
 import { authApi } from './authApi.ts';
-import { loginSchema } from './forms.ts';
 import type { LoginCompany } from './loginCompanies.ts';
 
 const loadRecovery = () => import('./PasswordRecoveryDialog.tsx');
+
+/** They name their messages, because somebody may choose another language while one stands there. */
+const { required, email, atLeast } = rulesOf(key => key);
+const RULES = {
+  email: { ...required, ...email },
+  password: { ...required, ...atLeast(6, 'validation.passwordMinLength') },
+};
 
 interface SignInFormProps {
   company: LoginCompany;
@@ -28,10 +34,7 @@ export function SignInForm({ company, status, onChange }: SignInFormProps) {
   const { t } = useTexts();
   const navigate = useNavigate();
   const [isRecovering, setRecovering] = useState(false);
-  const form = useForm({
-    resolver: zodResolver(loginSchema),
-    defaultValues: { email: '', password: '' },
-  });
+  const form = useForm({ defaultValues: { email: '', password: '' } });
   const login = useMutation({
     mutationFn: authApi.login,
     onSuccess: ({ data: { user, token } }) => {
@@ -50,15 +53,15 @@ export function SignInForm({ company, status, onChange }: SignInFormProps) {
   const send = form.handleSubmit(values => {
     if (!login.isPending) login.mutate({ ...values, company_id: company.company_id });
   });
-  const field = (name: 'email' | 'password') => {
-    const message = form.formState.errors[name]?.message;
+  const field = (name: keyof typeof RULES) => {
+    const { error, ...input } = fieldsOf(form)(name, RULES[name]);
     return {
       label: t(`auth.login.${name}Label`),
       placeholder: t(`auth.login.${name}Placeholder`),
-      error: message && t(message as TextKey),
+      error: error && t(error as TextKey),
       // The server does not tell which of the two was wrong.
       ...(login.isError && { 'aria-invalid': true }),
-      ...form.register(name),
+      ...input,
     };
   };
 

@@ -1,5 +1,6 @@
-import { useQuery } from '@tanstack/react-query';
+import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { useState } from 'react';
+import { withQuery } from '../shell/records/lists.ts';
 import { requestPublicly } from '../shell/session/api.ts';
 import { needsServerReadinessCheck } from '../shell/start/device.ts';
 import { readStored, store } from '../shell/storage.ts';
@@ -51,15 +52,18 @@ export function cacheLoginCompanies(list: unknown) {
   store(CACHE, companies.length > 0 ? JSON.stringify({ savedAt: Date.now(), companies }) : null);
 }
 
-/** The companies of the server; until it answers, those that the device remembers. */
+const PATH = '/auth/login-companies';
+
+/** The companies of the server, or the first of very many; until it answers, those that the device remembers. */
 export function useLoginCompanies() {
   const [remembered] = useState(getCachedLoginCompanies);
+  const queryClient = useQueryClient();
   const query = useQuery({
-    queryKey: ['auth-login-companies'],
+    queryKey: [PATH],
     queryFn: async () => {
-      const { data } = await requestPublicly<LoginCompany[]>('/auth/login-companies');
+      const { data, pagination } = await requestPublicly<LoginCompany[]>(PATH);
       cacheLoginCompanies(data);
-      return data;
+      return { companies: data, hasMore: (pagination?.totalItems ?? 0) > data.length };
     },
     enabled: needsServerReadinessCheck(),
     // A server that is still starting is asked again and again.
@@ -69,10 +73,22 @@ export function useLoginCompanies() {
     refetchIntervalInBackground: true,
   });
   return {
-    companies: query.data ?? remembered,
+    companies: query.data?.companies ?? remembered,
+    /** Whether the server has others, which can be searched. */
+    hasMore: query.data?.hasMore ?? false,
     isConfirmed: query.isSuccess,
     hasFailed: query.isError,
     isRemembered: remembered.length > 0,
-    reload: query.refetch,
+    reload: () => queryClient.invalidateQueries({ queryKey: [PATH] }),
   };
 }
+
+/** The companies with the text in their name or e-mail, wherever in the list they stand. */
+export const useFoundCompanies = (search: string) =>
+  useQuery({
+    queryKey: [PATH, search],
+    queryFn: async () => (await requestPublicly<LoginCompany[]>(withQuery(PATH, { search }))).data,
+    enabled: search !== '',
+    // Without an answer nobody can tell that there is no such company.
+    retry: true,
+  });

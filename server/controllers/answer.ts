@@ -1,7 +1,7 @@
 import type { Request, RequestHandler } from 'express';
 import { type Failing, HandlerError, HttpError } from '../lib/errors.ts';
+import type { RequestUser } from '../services/access/requestUser.ts';
 import { requestOnce } from '../services/requestOnceService.ts';
-import type { Seller } from '../services/sales/posSaleService.ts';
 import { capitalized } from '../utils/names.ts';
 import { sendJson } from './sendJson.ts';
 
@@ -45,14 +45,12 @@ export function handler(failure: Failing, work: Work, obstacle?: Obstacle): Requ
 
 /** The company that the signed-in user works for. */
 export function requireCompany({ user }: Request, message = 'Company context is required'): number {
-  const company = Number(user.company_id);
-  if (Number.isInteger(company) && company > 0) return company;
+  if (user.company_id) return user.company_id;
   throw new HttpError(403, message);
 }
 
-/** The signed-in user as somebody who sells. */
-export const sellerOf = (request: Request, message?: string): Seller => ({
-  company_id: requireCompany(request, message),
-  user_id: request.user.user_id,
-  roles: request.user.roles,
-});
+/** The signed-in user as somebody who works for a company. */
+export function sellerOf(request: Request, message?: string): RequestUser {
+  requireCompany(request, message);
+  return request.user;
+}

@@ -2,19 +2,13 @@ import type { Request, RequestHandler } from 'express';
 import { db } from '../lib/database.ts';
 import { HandlerError, HttpError } from '../lib/errors.ts';
 import { inNameOf } from '../lib/turnstile.ts';
+import type { RequestUser } from '../services/access/requestUser.ts';
 import { markPassword, type TokenPayload, verifyToken } from '../services/access/tokenService.ts';
-
-/** The signed-in user, as every handler behind `authenticate` finds it. */
-export interface RequestUser extends TokenPayload {
-  /** The company that the user belongs to now. */
-  company_id: number | null;
-  /** The roles that the user had at the sign-in and still has, by the names that they have now, in lower case. */
-  roles: string[];
-}
 
 declare module 'express-serve-static-core' {
   interface Request {
-    user: RequestUser;
+    /** Who asks, for every handler behind `authenticate`. */
+    user: RequestUser & TokenPayload;
   }
 }
 
@@ -35,7 +29,19 @@ export const authenticate: RequestHandler = async (request, response, next) => {
   inNameOf(request.user.company_id, next);
 };
 
+/**
+ * Before what tells a page who works there. Somebody who has lost all roles of the sign-in may have got others, which
+ * count from the next one; whoever has only lost a right stays signed in.
+ */
+export const requireRole: RequestHandler = ({ user }, _response, next) => {
+  if (user.roles.length === 0) throw new HttpError(401, 'Your role was changed. Please sign in again');
+  next();
+};
+
 export const tokenOf = ({ headers }: Request) => (headers.authorization ?? '').split(' ')[1];
+
+/** The oldest count: a token that names more of them would be too long to be sent. */
+const MOST_ROLES = 2000;
 
 interface UserRow {
   password_hash: string;
@@ -50,7 +56,7 @@ interface UserRow {
  * Company, roles and password are read anew for each request, so that whoever is shut out, loses a right or has stolen
  * a token notices at once.
  */
-async function findRequestUser(payload: TokenPayload): Promise<RequestUser> {
+async function findRequestUser(payload: TokenPayload): Promise<RequestUser & TokenPayload> {
   // One row for each role.
   const rows = await db.select<UserRow>(
     `SELECT users.password_hash, users.company_id, companies.is_active,
@@ -59,7 +65,8 @@ async function findRequestUser(payload: TokenPayload): Promise<RequestUser> {
      LEFT JOIN companies ON companies.company_id = users.company_id
      LEFT JOIN user_roles ON user_roles.user_id = users.user_id
      LEFT JOIN roles ON roles.role_id = user_roles.role_id
-     WHERE users.user_id = ? AND users.deleted_at IS NULL`,
+     WHERE users.user_id = ? AND users.deleted_at IS NULL
+     ORDER BY user_roles.user_role_id LIMIT ${MOST_ROLES}`,
     [payload.user_id],
   );
   const [user] = rows;
@@ -68,19 +75,22 @@ async function findRequestUser(payload: TokenPayload): Promise<RequestUser> {
     throw new HttpError(401, 'The password was changed. Please sign in again');
   }
   if (user.is_active === 0) throw new HttpError(403, 'Company is inactive');
-  const held = rows.filter(row => isNamedBy(payload, row));
+  const held = rows.filter(isNamedBy(payload));
   return {
     ...payload,
-    company_id: user.company_id ?? payload.company_id,
+    company_id: user.company_id ?? 0,
     roles: lowerCased(held.map(row => row.role_name)),
     role_ids: held.map(row => row.role_id),
   };
 }
 
 /** Somebody may have renamed the role since the sign-in. Tokens of earlier versions have the names alone. */
-const isNamedBy = ({ role_ids, roles }: TokenPayload, { role_id, stands_for, role_name }: UserRow) =>
-  role_ids?.some(key => key === role_id || key === stands_for) ??
-  lowerCased(roles).includes(role_name?.toLowerCase() ?? '');
+function isNamedBy({ role_ids, roles }: TokenPayload) {
+  const keys = role_ids && new Set<number | null>(role_ids);
+  const names = new Set(lowerCased(roles));
+  return ({ role_id, stands_for, role_name }: UserRow) =>
+    keys ? keys.has(role_id) || keys.has(stands_for) : names.has(role_name?.toLowerCase() ?? '');
+}
 
 const lowerCased = (roles: unknown): string[] =>
   Array.isArray(roles) ? roles.filter(role => typeof role === 'string').map(role => role.toLowerCase()) : [];

@@ -27,7 +27,10 @@ export async function bootstrapDatabase(): Promise<void> {
     }
     await completeRecords(added);
     await markFilled(allTables(), added);
+    // In earlier versions these names were taken for all companies at once.
     await allowDoubles('roles', 'name');
+    await allowDoubles('users', 'username');
+    await allowDoubles('products', 'sku');
   });
   // Apart from the tables: MySQL ends a transaction wherever one of them changes.
   await db.transaction(async () => {

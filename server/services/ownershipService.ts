@@ -1,6 +1,6 @@
 import { db } from '../lib/database.ts';
 import { HttpError } from '../lib/errors.ts';
-import type { RequestUser } from '../middleware/authenticate.ts';
+import type { RequestUser } from './access/requestUser.ts';
 
 /** The company that runs the server: the first one that registered on it. */
 export async function findOwnerCompany(): Promise<number | null> {

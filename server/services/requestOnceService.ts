@@ -19,7 +19,7 @@ export async function requestOnce<Answer>(
   const request_id = readText(body.request_id);
   if (!request_id) return work();
   // Somebody without a company is refused by the work itself.
-  const company_id = user.company_id ?? 0;
+  const { company_id } = user;
   const tab_id = readText(body.tab_id) || null;
   const body_digest = hash('sha256', JSON.stringify([method, path, body]));
   try {

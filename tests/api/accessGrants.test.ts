@@ -62,7 +62,7 @@ test('full access needs no grant, and nobody has any without a company', async (
   await replaceGrants(on(7), [{ user_id: cashier.user_id }]);
   const admin = { ...person, roles: ['cashier', 'Admin'] };
   expect(await hasScopedAction(admin, on(7), 'session.open')).toBe(true);
-  const stray = { ...person, company_id: null };
+  const stray = { ...person, company_id: 0 };
   expect(await hasScopedAction(stray, { resource_type: 'posTerminal', resource_id: 8 }, 'session.open')).toBe(
     false,
   );

@@ -41,7 +41,6 @@ test.each([
   { change: { email: 'new@shop' }, message: 'Invalid email format' },
   { change: { password: 'short' }, message: 'Password must be at least 6 characters long' },
   { change: { email: 'taken@shop.co', username: 'taken' }, message: 'User with this email already exists' },
-  { change: { username: 'taken' }, message: 'Username already exists' },
 ])('a registration with $change is refused', async ({ change, message }) => {
   await register({ ...ana, username: 'taken', email: 'taken@shop.co' });
   const companies = await Company.count();
@@ -51,9 +50,9 @@ test.each([
 });
 
 test.each([
-  { shared: 'email', message: 'User with this email already exists' },
-  { shared: 'username', message: 'Username already exists' },
-])('of eight registrations at once with one $shared, one wins', async ({ shared, message }) => {
+  { shared: 'email', stored: 1 },
+  { shared: 'username', stored: 8 },
+])('of eight registrations at once with one $shared, $stored are stored', async ({ shared, stored }) => {
   const companies = await Company.count();
   // Nobody can become an administrator meanwhile, so that they all arrive at the same point.
   const obstacle = db.transaction(async () => {
@@ -68,8 +67,9 @@ test.each([
   );
   await obstacle;
   const refused = replies.filter(({ status }) => status !== 201);
-  expect(refused.map(({ body }) => body.message)).toEqual(Array(7).fill(message));
-  expect(await Company.count()).toBe(companies + 1);
+  const message = 'User with this email already exists';
+  expect(refused.map(({ body }) => body.message)).toEqual(Array(8 - stored).fill(message));
+  expect(await Company.count()).toBe(companies + stored);
 });
 
 test('a registration makes the role of administrators where it is missing', async () => {
@@ -155,6 +155,7 @@ test('a role that was taken away is gone at once, and a new one counts from the 
   expect((await owner.put(path, { role: 'cashier' })).status).toBe(200);
   expect((await put(path, { role: 'admin' })).status).toBe(403);
   expect((await get('/api/products')).status).toBe(403);
+  expect((await get('/api/auth/profile')).status).toBe(401);
 
   const cashier = await signIn(email, password);
   expect((await cashier.get('/api/products')).status).toBe(200);

@@ -181,3 +181,21 @@ test('an otherwise empty company takes its last administrator and its roles alon
   expect([status, body.data]).toEqual([200, { company_id, counts: NOTHING }]);
   expect([await User.count({ user_id }), await Role.count({ company_id })]).toEqual([0, 0]);
 });
+
+test('a company that is deleted takes no role from the people of others', async () => {
+  const trial = await anOwner();
+  const shop = await anOwner();
+  const barista = { name: 'barista', permissions: ['clients.read', 'profile.read'] };
+  const shared = (await trial.post('/api/roles', barista)).body.data;
+  const own = (await shop.post('/api/roles', barista)).body.data;
+  const { user, email, password } = await aColleague(shop, 'barista');
+  // So it is after the update from a version in which companies shared their roles.
+  await Role.update({ stands_for: shared.role_id }, { role_id: own.role_id });
+  await UserRole.update({ role_id: shared.role_id }, { user_id: user.user_id });
+  const { get } = await signIn(email, password);
+  expect((await get('/api/clients')).status).toBe(200);
+
+  expect((await serverOwner.delete(`/api/companies/${trial.user.company_id}`)).status).toBe(200);
+  expect((await get('/api/clients')).status).toBe(200);
+  expect((await shop.get(`/api/users/${user.user_id}`)).body.data.role).toBe('barista');
+});

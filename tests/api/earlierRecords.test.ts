@@ -11,7 +11,7 @@ import { Product } from '../../server/model/catalog/product.ts';
 import { PosTerminal } from '../../server/model/sales/posTerminal.ts';
 import { bootstrapDatabase } from '../../server/services/databaseBootstrap.ts';
 import { completeRecords } from '../../server/services/earlierRecords.ts';
-import { aColleague, type Person, rightsOf, signIn } from '../support/server.ts';
+import { aColleague, anOwner, type Person, rightsOf, signIn } from '../support/server.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
 
 /** What a start does when it finds a database of the version before. */
@@ -96,7 +96,11 @@ test('after the update, what a company changes in a role reaches its own people 
   await bootstrapDatabase();
 
   const requireRights = async (after: unknown) => {
-    for (const { person, rights } of staff) {
+    for (const { shop, person, rights } of staff) {
+      const { get } = owners[shop === shops[0] ? 0 : 1];
+      const shown = (await get(`/api/roles/users/${person.user.user_id}/roles`)).body.data;
+      const named = shown.flatMap((role: { permissions: { name: string }[] }) => role.permissions);
+      expect(named.map(({ name }: { name: string }) => name).sort()).toEqual(rights);
       const { status, body } = await person.get('/api/auth/profile');
       expect(status === 200 ? rightsOf(body.data) : [], JSON.stringify(after)).toEqual(rights);
     }
@@ -135,6 +139,22 @@ test('after the update, what a company changes in a role reaches its own people 
   expect(again.body.message).toBe('User already has this role');
   expect((await owners[0].delete(`${holders}/${user_id}`)).status).toBe(200);
   expect((await owners[0].get(holders)).body.data).toEqual([]);
+});
+
+test('after the update, an article number and a user name belong to their company', async () => {
+  const [first, second] = [await anOwner(), await anOwner()];
+  await db.run('CREATE UNIQUE INDEX ux_products_sku ON products (sku)');
+  await db.run('CREATE UNIQUE INDEX username ON users (username)');
+  const till = (email: string) => ({ username: 'caja1', full_name: 'Caja 1', email, password: 'secret-1' });
+  const add = async ({ post }: Person, email: string) => [
+    (await post('/api/products', { name: 'Arroz', sku: '001' })).status,
+    (await post('/api/users', till(email))).status,
+  ];
+  expect(await add(first, 'caja1@first.co')).toEqual([201, 201]);
+  expect(await add(second, 'caja1@second.co')).toEqual([400, 409]);
+  await bootstrapDatabase();
+  expect(await add(second, 'caja1@second.co')).toEqual([201, 201]);
+  expect(await add(second, 'caja2@second.co')).toEqual([400, 400]);
 });
 
 test('a register session of an earlier version belongs where it sold, although its terminal has moved or gone', async () => {

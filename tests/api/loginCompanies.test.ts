@@ -1,5 +1,6 @@
 import { compare } from '@node-rs/bcrypt';
 import { expect, test, vi } from 'vitest';
+import { Company } from '../../server/model/access/company.ts';
 import { Role } from '../../server/model/access/role.ts';
 import { UserRole } from '../../server/model/access/userRole.ts';
 import { aColleague, anOwner, type Person, send } from '../support/server.ts';
@@ -73,6 +74,23 @@ test('nobody else can take a company out of service', async () => {
     expect({ status, message: body.message }).toEqual(expected);
   }
   expect(await signInStatus(owner)).toBe(200);
+});
+
+test('the list has an end, and a search finds those behind it', async () => {
+  const names = Array.from({ length: 300 }, (_, number) => `Panadería ${number}`);
+  await Company.createMany(names.map(name => ({ name })));
+  const { user } = await anOwner({ company_name: 'PAN' });
+  const list = async (search = '') => (await send('GET', `/api/auth/login-companies?search=${search}`)).body;
+  const { data, pagination } = await list();
+  expect([data.length, pagination.totalItems]).toEqual([200, await Company.count()]);
+  const found = await list('pan');
+  expect([found.data.length, found.data[0].company_id]).toEqual([200, user.company_id]);
+  expect((await list('panaderia 29')).data.map(({ name }: { name: string }) => name)).toEqual([
+    'Panadería 29',
+    ...names.slice(290),
+  ]);
+  expect((await list(user.email)).data).toHaveLength(1);
+  expect((await list('100%25 nobody')).data).toEqual([]);
 });
 
 test('a refusal costs as much work where nobody has the e-mail, so that its time does not tell', async () => {

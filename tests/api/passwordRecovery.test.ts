@@ -157,13 +157,16 @@ test('the account service is only asked for users of the chosen company', async 
   expect(asked).toEqual([]);
 });
 
-test('a user gets five messages in a quarter of an hour, and nobody uses them up by naming another company', async () => {
-  const { user, email } = await anAccountHolder();
+test('a user gets five messages in a quarter of an hour, and only what can be sent counts', async () => {
+  const owner = await anOwner();
+  const { user, email } = owner;
   const other = await anAccountHolder();
   for (const { company_id, status } of [
     { company_id: other.user.company_id, status: 400 },
+    { company_id: user.company_id, status: 503 },
     { company_id: user.company_id, status: 200 },
   ]) {
+    if (status === 200) await nameAccount(owner, 'shop');
     for (let sent = 0; sent < 5; sent += 1) expect((await recover(company_id, email)).status).toBe(status);
   }
   expect(await recover(user.company_id, email.toUpperCase())).toMatchObject({

@@ -57,7 +57,7 @@ test.each([
 
 test('what a product cannot be is refused and changes nothing', async () => {
   const theirs = await Category.create({ company_id: stranger.user.company_id, name: 'Granos' });
-  await add({ name: 'Theirs', sku: 'ARR-1' }, stranger);
+  for (const shop of [stranger, owner]) await add({ name: 'Panela', sku: 'ARR-1' }, shop);
   const { product_id } = await add({ name: 'Arroz', sku: 'ARR-2' });
   const before = await Product.findAll();
   const refusals: [object, number, string][] = [
@@ -233,7 +233,8 @@ describe('a product that was sold and then deleted', () => {
       await owner.put('/api/reserved-quantities', { reserved_quantities: [{ ...place, quantity: 0 }] }),
     ];
     for (const { body } of replies) expect(body.message).toMatch(/not found|no encontrado/);
-    expect((await add({ name: 'Arroz', sku }, stranger)).sku).toBe(sku);
+    const next = await add({ name: 'Arroz', sku }, owner);
+    expect((await owner.delete(`${PATH}/${next.product_id}`)).status).toBe(200);
   });
 
   test('is still named by its sale and its movements, and can be given back', async () => {

@@ -1,7 +1,12 @@
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { db } from '../../server/lib/database.ts';
+import { not } from '../../server/lib/model/conditions.ts';
 import { Permission } from '../../server/model/access/permission.ts';
+import { Role } from '../../server/model/access/role.ts';
+import { RolePermission } from '../../server/model/access/rolePermission.ts';
+import { UserRole } from '../../server/model/access/userRole.ts';
 import { bootstrapPermissions } from '../../server/services/access/permissionService.ts';
-import { aColleague, anOwner, type Person, type Reply, rightsOf, send } from '../support/server.ts';
+import { aColleague, anOwner, type Person, type Reply, rightsOf, send, signIn } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 
 /** The first company that registers runs the server. */
@@ -99,6 +104,53 @@ test('without full access nobody changes a role of their own, or gives more than
   expect((await foreman.put(mover, { permissions: ['users.read', 'clients.read'] })).status).toBe(200);
   const more = await foreman.put(mover, { permissions: ['users.read', 'users.delete'] });
   expect([more.status, more.body.message]).toEqual(lacking);
+});
+
+test('whoever may not change a colleague takes no rights out of her role', async () => {
+  const permissions = ['roles.read', 'roles.update', 'clients.read', 'products.read'];
+  await owner.post('/api/roles', { name: 'organiser', permissions });
+  const organiser = await aColleague(owner, 'organiser');
+  const made = await owner.post('/api/roles', {
+    name: 'captain',
+    permissions: ['users.update', 'clients.read'],
+  });
+  const captain = `/api/roles/${made.body.data.role_id}`;
+  await aColleague(owner, 'captain');
+
+  for (const permissions of [[], ['users.update'], ['clients.read', 'products.read']]) {
+    const { status, body } = await organiser.put(captain, { name: 'nobody', permissions });
+    const message = 'Only somebody with the same rights can take rights from these people';
+    expect([status, body.message]).toEqual([403, message]);
+  }
+  expect((await owner.get(captain)).body.data).toEqual(made.body.data);
+  const more = { permissions: ['users.update', 'clients.read', 'products.read'] };
+  expect((await organiser.put(captain, more)).status).toBe(200);
+
+  const daily = await owner.post('/api/roles', { name: 'carrier', permissions: ['posOrders.create'] });
+  await aColleague(owner, 'carrier');
+  const carrier = `/api/roles/${daily.body.data.role_id}`;
+  expect((await organiser.put(carrier, { permissions: ['clients.read'] })).status).toBe(200);
+});
+
+test('however many roles somebody has, a request reads each right once', async () => {
+  const { company_id } = owner.user;
+  const { user, email, password } = await aColleague(owner, 'user');
+  const name = Array.from({ length: 300 }, (_, number) => `role ${number}`);
+  await Role.createMany(name.map(name => ({ name, company_id })));
+  const roles = await Role.findAll({ where: { name } });
+  await UserRole.createMany(roles.map(({ role_id }) => ({ user_id: user.user_id, role_id })));
+  const rights = await Permission.findAll({ where: { name: not('suppliers.read') } });
+  const allow = ({ role_id }: { role_id: number }) =>
+    rights.map(({ permission_id }) => ({ role_id, permission_id }));
+  await RolePermission.createMany(roles.flatMap(allow));
+
+  const { get } = await signIn(email, password);
+  const reads = [vi.spyOn(db, 'select'), vi.spyOn(db, 'lists')];
+  const replies = [await get('/api/clients'), await get('/api/suppliers')];
+  expect(replies.map(({ status }) => status)).toEqual([200, 403]);
+  const results = await Promise.all(reads.flatMap(({ mock }) => mock.results.map(({ value }) => value)));
+  expect(results.flat().length).toBeLessThan(1000);
+  vi.restoreAllMocks();
 });
 
 test.for(['maestro', 'Superadmin '])('nobody but the owner of the server makes a role "%s"', async name => {

@@ -28,7 +28,9 @@ const aForm = (details: object = {}) => {
 };
 
 test('a colleague is added with a role and a place of work, and can sign in', async () => {
-  const form = aForm({ role: 'CASHIER', location_id: shop.location_id });
+  // Another company may have a user of the same name.
+  const { username } = stranger.user;
+  const form = aForm({ username, role: 'CASHIER', location_id: shop.location_id });
   const { status, body } = await owner.post('/api/users', form);
   expect(status).toBe(201);
   expect(body).toMatchObject({
@@ -56,7 +58,7 @@ test.each([
   { form: { email: 'a@b' }, message: 'Invalid email format' },
   { form: { password: '12345' }, message: 'Password must be at least 6 characters long' },
   { form: { email: stranger.email }, message: 'User with this email already exists' },
-  { form: { username: stranger.user.username }, message: 'Username already exists' },
+  { form: { username: owner.user.username }, message: 'Username already exists' },
 ])('a colleague with $form is refused: $message', async ({ form, message }) => {
   const before = await User.count();
   const { status, body } = await owner.post('/api/users', aForm(form));
@@ -98,7 +100,7 @@ test.each([
   { change: { role: 'pilot' }, message: "Role 'pilot' not found" },
   { change: { location_id: elsewhere.location_id }, message: 'Assigned location not found' },
   { change: { email: stranger.email }, message: 'Email already exists' },
-  { change: { username: stranger.user.username }, message: 'Username already exists' },
+  { change: { username: owner.user.username }, message: 'Username already exists' },
 ])('a change with $change is refused and changes nothing', async ({ change, message }) => {
   const { user } = await aColleague(owner, 'cashier', { location_id: SHOP });
   const before = await owner.get(`/api/users/${user.user_id}`);

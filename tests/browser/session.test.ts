@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { Company } from '../../server/model/access/company.ts';
 import { aColleague, anOwner } from '../support/server.ts';
 import { fill, fillRegistration, fillSignIn, press, visit } from '../support/visit.ts';
 
@@ -108,4 +109,19 @@ test('whoever signs in and goes back leaves, and a dialog that does not arrive t
   await page.waitForURL('**/dashboard');
   await page.goBack();
   expect(page.url()).toBe('about:blank');
+});
+
+test('on a server with hundreds of companies, whoever types the name of theirs signs in to it', async () => {
+  const names = Array.from({ length: 250 }, (_, number) => `Tienda Ámbar ${number}`);
+  await Company.createMany(names.map(name => ({ name })));
+  const email = 'muñoz@tienda_sur.co';
+  const owner = await anOwner({ company_name: 'Ámbar', email });
+  const page = await visit('/login');
+  const company = page.getByRole('button', { name: `Ámbar ${email}`, exact: true });
+  await page.getByRole('button', { name: 'Tienda Ámbar 7', exact: true }).waitFor();
+  expect(await company.count()).toBe(0);
+  await fill(page, 'Busca tu empresa por nombre o correo', 'ambar');
+  await company.click();
+  await fillSignIn(page, owner);
+  await page.waitForURL('**/dashboard');
 });

@@ -17,8 +17,9 @@ afterEach(() => rmSync(directory, { recursive: true, force: true }));
 /** What an earlier version left: fewer columns, sales that demand a payment method, and references. */
 const OLD_TABLES = `
   CREATE TABLE companies (company_id INTEGER PRIMARY KEY AUTOINCREMENT, name VARCHAR(255) NOT NULL, email VARCHAR(255));
-  CREATE TABLE users (user_id INTEGER PRIMARY KEY AUTOINCREMENT, username VARCHAR(50) NOT NULL UNIQUE,
-    password_hash VARCHAR(255) NOT NULL, email VARCHAR(255), company_id INTEGER REFERENCES companies (company_id));
+  CREATE TABLE users (user_id INTEGER PRIMARY KEY AUTOINCREMENT, username VARCHAR(50) NOT NULL,
+    password_hash VARCHAR(255) NOT NULL, email VARCHAR(255) UNIQUE, company_id INTEGER REFERENCES companies (company_id),
+    CONSTRAINT only_name UNIQUE (username));
   CREATE TABLE roles (role_id INTEGER PRIMARY KEY AUTOINCREMENT, name VARCHAR(50) NOT NULL UNIQUE, description VARCHAR(255));
   CREATE TABLE user_roles (user_role_id INTEGER PRIMARY KEY AUTOINCREMENT, user_id INTEGER, role_id INTEGER, location_id INTEGER);
   CREATE TABLE logs (log_id INTEGER PRIMARY KEY AUTOINCREMENT, user_id INTEGER REFERENCES users (user_id) ON DELETE RESTRICT,
@@ -113,6 +114,17 @@ test.for([
     );
     // On credit, without a payment method; and the key of a deleted sale is not given again.
     expect(insert.run().lastInsertRowid).toBe(10);
+
+    // Names are taken within a company, and an e-mail everywhere.
+    const add = (company_id: number, username: string, email: string) => () =>
+      database.exec(`INSERT INTO users (company_id, username, email, password_hash)
+        VALUES (${company_id}, '${username}', '${email}', 'x')`);
+    add(1, 'ana', 'ana@shop.co')();
+    expect(add(2, 'ana', 'ana2@shop.co')).toThrow(
+      'UNIQUE constraint failed: users.company_id, users.username',
+    );
+    expect(add(2, 'ada', 'ana@shop.co')).toThrow('UNIQUE constraint failed: users.email');
+    database.exec("INSERT INTO products (company_id, sku, name) VALUES (1, 'A-1', 'Salt')");
     database.close();
   },
 );
@@ -121,7 +133,8 @@ test('a file with double rows opens, the log names them, and nobody can add more
   const old = new DatabaseSync(file);
   old.exec(`CREATE TABLE products (product_id INTEGER PRIMARY KEY AUTOINCREMENT, company_id INTEGER, sku VARCHAR(100),
       name VARCHAR(255), created_at DATETIME, updated_at DATETIME);
-    INSERT INTO products (sku, name) VALUES ('A-1', 'Arroz'), ('B-2', 'Pan'), ('A-1', 'Panela'), (NULL, 'Sal'), (NULL, 'Té')`);
+    INSERT INTO products (company_id, sku, name) VALUES
+      (1, 'A-1', 'Arroz'), (1, 'B-2', 'Pan'), (1, 'A-1', 'Panela'), (1, NULL, 'Sal'), (1, NULL, 'Té'), (2, 'A-1', 'Maíz')`);
   old.close();
   const start = async () => {
     const server = await startServer({
@@ -133,18 +146,18 @@ test('a file with double rows opens, the log names them, and nobody can add more
     return server.output();
   };
   const named =
-    'Only one row may have {"sku":"A-1"}, but several do: product_id 1, 3 of the table "products"';
+    'Only one row may have {"company_id":1,"sku":"A-1"}, but several do: product_id 1, 3 of the table "products"';
   expect(await start()).toContain(named);
   expect(await start()).toContain(named);
 
   const database = new DatabaseSync(file);
-  const add = () => database.exec("INSERT INTO products (sku, name) VALUES ('A-1', 'Agua')");
-  expect(add).toThrow('UNIQUE constraint failed: products.sku');
+  const add = () => database.exec("INSERT INTO products (company_id, sku, name) VALUES (1, 'A-1', 'Agua')");
+  expect(add).toThrow('UNIQUE constraint failed: products.company_id, products.sku');
   database.exec("UPDATE products SET sku = 'C-3' WHERE product_id = 3");
   database.close();
   expect(await start()).not.toContain('Only one row');
-  expect(read("SELECT sql FROM sqlite_schema WHERE name = 'ux_products_sku'")).toEqual([
-    { sql: 'CREATE UNIQUE INDEX `ux_products_sku` ON `products` (`sku`)' },
+  expect(read("SELECT sql FROM sqlite_schema WHERE name = 'ux_products_company_id_sku'")).toEqual([
+    { sql: 'CREATE UNIQUE INDEX `ux_products_company_id_sku` ON `products` (`company_id`, `sku`)' },
   ]);
 });
 

@@ -5,7 +5,11 @@ import {
   registerUser,
   updateUserProfile,
 } from '../../services/access/authService.ts';
-import { listLoginCompanies, setLoginCompanyActiveState } from '../../services/access/loginCompanyService.ts';
+import {
+  findLoginCompanies,
+  listLoginCompanies,
+  setLoginCompanyActiveState,
+} from '../../services/access/loginCompanyService.ts';
 import {
   adminResetUserPassword,
   requestPasswordRecoveryEmail,
@@ -79,10 +83,11 @@ export const AuthController = {
     'it is prepared first',
   ),
 
-  getLoginCompanies: handler(failing('get login companies', 'retrieving companies'), async () => ({
-    message: 'Login companies retrieved successfully',
-    data: await listLoginCompanies(),
-  })),
+  getLoginCompanies: handler(failing('get login companies', 'retrieving companies'), async request => {
+    const search = readText(request.query.search);
+    const found = search ? findLoginCompanies(callerOf(request), search) : listLoginCompanies();
+    return { message: 'Login companies retrieved successfully', ...(await found) };
+  }),
 
   updateLoginCompanyState: (isActive: boolean) =>
     handler(

@@ -1,5 +1,6 @@
 import type { Request } from 'express';
 import { HttpError } from '../../lib/errors.ts';
+import type { RequestUser } from '../../services/access/requestUser.ts';
 import { getFundBalances, listFundMovements } from '../../services/cash/fundMovementReading.ts';
 import { createFundMovement } from '../../services/cash/fundMovementService.ts';
 import { createFund, listFunds, updateFund } from '../../services/cash/fundService.ts';
@@ -24,11 +25,10 @@ import {
   userCanUseOperationalCashAction,
 } from '../../services/cash/terminalAccessService.ts';
 import { requestOnce } from '../../services/requestOnceService.ts';
-import type { Seller } from '../../services/sales/posSaleService.ts';
 import { readKey } from '../../utils/input.ts';
 import { handler, requireCompany, sellerOf } from '../answer.ts';
 
-async function requireCycleAction(user: Seller, terminal: unknown, action: string, refusal: string) {
+async function requireCycleAction(user: RequestUser, terminal: unknown, action: string, refusal: string) {
   await ensureTerminalAccess(user, terminal);
   if (!(await userCanUseOperationalCashAction(user, terminal, action))) throw new HttpError(403, refusal);
 }

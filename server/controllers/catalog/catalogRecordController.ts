@@ -7,7 +7,6 @@ import {
   locationService,
   supplierService,
 } from '../../services/catalog/catalogRecords.ts';
-import { readKey } from '../../utils/input.ts';
 import { capitalized } from '../../utils/names.ts';
 import { handler, requireCompany } from '../answer.ts';
 
@@ -73,7 +72,7 @@ function recordController(
 /** Somebody without a company has no categories, and can make none. */
 export const CategoryController = recordController(
   categoryService,
-  ({ user }) => readKey(user.company_id) ?? 0,
+  ({ user }) => user.company_id,
   'categories',
 );
 export const ClientController = recordController(clientService);

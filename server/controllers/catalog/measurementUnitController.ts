@@ -1,6 +1,5 @@
 import type { Request } from 'express';
 import { createUnit, getUnit, listUnits, updateUnit } from '../../services/catalog/measurementUnitService.ts';
-import { readKey } from '../../utils/input.ts';
 import { handler, requireCompany } from '../answer.ts';
 
 const FAILING = { log: 'MeasurementUnitController error:', message: 'Internal server error' };
@@ -13,7 +12,7 @@ export const measurementUnitController = {
     const includeInactive = query.includeInactive === '1' || query.includeInactive === 'true';
     return {
       message: 'Measurement units retrieved successfully',
-      data: await listUnits(readKey(user.company_id), includeInactive),
+      data: await listUnits(user.company_id, includeInactive),
     };
   }),
 

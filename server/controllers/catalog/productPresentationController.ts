@@ -7,13 +7,12 @@ import {
   removePresentation,
   updatePresentation,
 } from '../../services/catalog/productPresentationService.ts';
-import { readKey } from '../../utils/input.ts';
 import { handler } from '../answer.ts';
 
 const FAILING = { log: 'ProductPresentationController error:', message: 'Internal server error' };
 
 /** Nothing belongs to somebody without a company. */
-const companyOf = ({ user }: Request) => readKey(user.company_id) ?? 0;
+const companyOf = ({ user }: Request) => user.company_id;
 
 export const productPresentationController = {
   getByProduct: handler(FAILING, async request => ({

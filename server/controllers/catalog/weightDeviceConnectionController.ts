@@ -7,7 +7,6 @@ import {
   testConnection,
   updateConnection,
 } from '../../services/catalog/weightDeviceConnectionService.ts';
-import { readKey } from '../../utils/input.ts';
 import { handler, requireCompany } from '../answer.ts';
 
 const FAILING = { log: 'WeightDeviceConnectionController error:', message: 'Internal server error' };
@@ -20,7 +19,7 @@ export const weightDeviceConnectionController = {
     const includeInactive = query.includeInactive === '1' || query.includeInactive === 'true';
     return {
       message: 'Weight connectors retrieved successfully',
-      data: await listConnections(readKey(user.company_id), includeInactive),
+      data: await listConnections(user.company_id, includeInactive),
     };
   }),
 

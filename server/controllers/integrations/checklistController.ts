@@ -1,19 +1,14 @@
 import type { Request } from 'express';
-import { type Author, ChecklistService } from '../../services/integrations/checklistService.ts';
+import type { RequestUser } from '../../services/access/requestUser.ts';
+import { ChecklistService } from '../../services/integrations/checklistService.ts';
 import type { SubmissionForm } from '../../services/integrations/checklistSubmissionForm.ts';
-import { handler, requireCompany } from '../answer.ts';
+import { handler, sellerOf } from '../answer.ts';
 import { uploadsOf } from './answerResult.ts';
 
 const NO_COMPANY = 'Company context is required';
 
 /** Whoever belongs to no company has no checklists. */
-const companyOf = ({ user }: Request) => user.company_id ?? 0;
-
-/** Whoever makes or changes something. */
-const authorOf = (request: Request): Author => ({
-  company_id: requireCompany(request, NO_COMPANY),
-  user_id: request.user.user_id,
-});
+const companyOf = ({ user }: Request) => user.company_id;
 
 /** The photos stand beside the other members of the form. A template has none. */
 const formOf = (request: Request): SubmissionForm => ({ ...request.body, photos: uploadsOf(request) });
@@ -21,8 +16,8 @@ const formOf = (request: Request): SubmissionForm => ({ ...request.body, photos:
 interface Operations {
   list: (company_id: number, query: Request['query']) => Promise<object>;
   getById: (company_id: number, id: unknown) => Promise<object>;
-  create: (author: Author, form: Request['body']) => Promise<object>;
-  update: (author: Author, id: unknown, form: Request['body']) => Promise<object>;
+  create: (author: RequestUser, form: Request['body']) => Promise<object>;
+  update: (author: RequestUser, id: unknown, form: Request['body']) => Promise<object>;
 }
 
 /** The handlers that templates and submissions both have. */
@@ -50,14 +45,14 @@ const checklistController = (kind: string, { list, getById, create, update }: Op
     async request => ({
       status: 201,
       message: `Checklist ${kind} created successfully`,
-      data: await create(authorOf(request), formOf(request)),
+      data: await create(sellerOf(request), formOf(request)),
     }),
   ),
   update: handler(
     { log: `Checklist ${kind} update error:`, message: `Failed to update checklist ${kind}` },
     async request => ({
       message: `Checklist ${kind} updated successfully`,
-      data: await update(authorOf(request), request.params.id, formOf(request)),
+      data: await update(sellerOf(request), request.params.id, formOf(request)),
     }),
   ),
 });

@@ -12,13 +12,13 @@ import { leadingInteger } from '../../utils/pagination.ts';
 import { retrieving } from './retrieving.ts';
 
 /** Somebody without a company sees one in which there is nothing. */
-const companyOf = ({ user }: Request) => user.company_id ?? 0;
+const companyOf = ({ user }: Request) => user.company_id;
 
 /** What somebody asks of the dashboard, as far as she may see it. */
 async function readReport(request: Request): Promise<Report> {
   const { query, user } = request;
   const companyId = companyOf(request);
-  return { companyId, period: parsePeriod(query), ...(await readVisibleScope(query, user, companyId)) };
+  return { companyId, period: parsePeriod(query), ...(await readVisibleScope(query, user)) };
 }
 
 const sessionOf = ({ query }: Request) => Math.max(leadingInteger(query.sessionId) ?? 0, 0);

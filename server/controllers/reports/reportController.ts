@@ -20,7 +20,7 @@ const report = (name: string, work: Work, failing?: Partial<Failing>) =>
     name,
     async request => {
       if (!request.query.company_id) throw new HttpError(400, 'Company ID is required');
-      return work(request.user.company_id ?? 0, request);
+      return work(request.user.company_id, request);
     },
     failing,
   );
@@ -29,7 +29,7 @@ const NO_PURCHASES = 'not available because purchase orders are no longer tracke
 
 export const ReportController = {
   getSellingReport: report('selling report', async (companyId, { query, user }) =>
-    getSellingReport(companyId, await readVisibleScope(query, user, companyId), query),
+    getSellingReport(companyId, await readVisibleScope(query, user), query),
   ),
 
   getCriticalStockLevels: report('critical stock levels', async (companyId, { query }) => ({

@@ -305,13 +305,14 @@ export class Model<Row extends object, New extends object, Links extends Relatio
     await this.#witness?.(conditionOf(this, { [this.key]: above(Number(newest?.[0])) }));
   }
 
-  /** The database names the columns that clashed; the error shall also tell their values. */
+  /** The database names the columns that clashed; the error shall also tell their values, but for the company's key. */
   async #naming<Result>(values: object, write: () => Promise<Result>): Promise<Result> {
     try {
       return await write();
     } catch (error) {
       if (!(error instanceof UniqueViolationError)) throw error;
-      const fields = error.fields.map(({ field }) => ({ field, value: (values as Values)[field] }));
+      const chosen = error.fields.filter(({ field }) => field !== 'company_id');
+      const fields = chosen.map(({ field }) => ({ field, value: (values as Values)[field] }));
       throw new UniqueViolationError(fields, error.cause);
     }
   }

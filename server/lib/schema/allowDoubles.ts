@@ -10,7 +10,14 @@ const UNIQUE_KEYS = {
     GROUP BY index_name HAVING GROUP_CONCAT(column_name) = :column`,
 };
 
-const UNIQUE = /,?\s*(CONSTRAINT\s+\S+\s+)?\bUNIQUE\b(\s*\([^)]*\))?/gi;
+/** The definition of a table without the unique key of one column, which stands there or at the end. */
+function withoutKey(definition: string, column: string): string {
+  const name = `["\`[]?${column}["\`\\]]?`;
+  const unique = '(?:CONSTRAINT\\s+\\S+\\s+)?UNIQUE\\b';
+  return definition
+    .replace(new RegExp(`,\\s*${unique}\\s*\\(\\s*${name}\\s*\\)`, 'gi'), '')
+    .replace(new RegExp(`([(,]\\s*${name}\\s(?:[^,()]|\\([^)]*\\))*?)\\s*\\b${unique}`, 'i'), '$1');
+}
 
 /** Lets several rows of a table have the same value in a column, which earlier versions did not. */
 export async function allowDoubles(table: string, column: string): Promise<void> {
@@ -19,7 +26,7 @@ export async function allowDoubles(table: string, column: string): Promise<void>
     column,
   });
   for (const { name, isInDefinition } of keys) {
-    if (isInDefinition) await rebuildTable(table, definition => definition.replace(UNIQUE, ''));
+    if (isInDefinition) await rebuildTable(table, definition => withoutKey(definition, column));
     else await db.run(`DROP INDEX \`${name}\`${db.dialect === 'mysql' ? ` ON \`${table}\`` : ''}`);
   }
 }

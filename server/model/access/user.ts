@@ -36,7 +36,7 @@ export const User = defineModel('User', {
       .min(1, 'Company ID must be greater than 0'),
     deleted_at: deletedAt(),
   },
-  unique: [['username']],
+  unique: [['company_id', 'username']],
   indexes: [['email'], ['company_id']],
   relations: {
     company: belongsTo('Company', 'company_id'),

@@ -27,7 +27,7 @@ export const Product = defineModel('Product', {
     image: sized(0, 500).nullable(),
     deleted_at: deletedAt(),
   },
-  unique: [['sku']],
+  unique: [['company_id', 'sku']],
   indexes: [['company_id'], ['category_id'], ['name'], ['image']],
   beforeChange: noteChanges('products', 'product_id'),
   relations: {

@@ -1,6 +1,6 @@
 import { Router } from 'express';
 import { AuthController } from '../../controllers/access/authController.ts';
-import { authenticate } from '../../middleware/authenticate.ts';
+import { authenticate, requireRole } from '../../middleware/authenticate.ts';
 import { can } from '../../middleware/can.ts';
 
 export const authRoutes = Router()
@@ -11,7 +11,7 @@ export const authRoutes = Router()
   .post('/login-companies/:id/reactivate', AuthController.updateLoginCompanyState(true))
   .post('/recover-password', AuthController.recoverPassword)
   .post('/admin/password-reset', AuthController.adminResetPassword)
-  .get('/profile', authenticate, can('profile', 'read'), AuthController.getProfile)
+  .get('/profile', authenticate, requireRole, can('profile', 'read'), AuthController.getProfile)
   .put('/profile', authenticate, can('profile', 'update'), AuthController.updateProfile)
   .put('/change-password', authenticate, AuthController.changePassword)
   .post('/refresh', authenticate, AuthController.refreshToken);

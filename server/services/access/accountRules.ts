@@ -43,7 +43,8 @@ export async function requireFreeEmail(email: string, ownUserId = 0) {
   if (holder) throw new HttpError(400, message);
 }
 
-export async function requireFreeUsername(username: string, ownUserId = 0) {
-  const holder = await User.findOne({ where: { username, user_id: not(ownUserId) } });
+/** People sign in by e-mail, so each company can have a "caja1". */
+export async function requireFreeUsername(username: string, company_id: number, ownUserId = 0) {
+  const holder = await User.findOne({ where: { company_id, username, user_id: not(ownUserId) } });
   if (holder) throw new HttpError(400, 'Username already exists');
 }

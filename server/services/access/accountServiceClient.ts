@@ -23,15 +23,19 @@ interface Asking {
   company_id: number;
 }
 
-/** Lets the account service make a link to a new password; gives nothing where there is no such account. */
-export async function requestResetLink(account: string, user: Asking) {
-  const { url, environment } = settings.accountService;
+/** Where the service makes links for an account; none without its address or without such an account. */
+export function resetAddressOf(account: string): string | undefined {
+  const { url } = settings.accountService;
   if (!url || !ACCOUNT.test(account)) return undefined;
-  const path = `/api/registrations/${encodeURIComponent(account)}/password-reset`;
-  const { ok, status, body } = await post(url + path, {
+  return `${url}/api/registrations/${encodeURIComponent(account)}/password-reset`;
+}
+
+/** Lets the account service make a link to a new password. */
+export async function requestResetLink(address: string, user: Asking) {
+  const { ok, status, body } = await post(address, {
     sendEmail: true,
     requestedBy: { source: 'lumidora_login', ...user },
-    environment,
+    environment: settings.accountService.environment,
     source: 'lumidora-v2',
     sent_at: new Date().toISOString(),
   });

@@ -1,7 +1,6 @@
 import { Allowance } from '../../lib/allowance.ts';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
-import type { RequestUser } from '../../middleware/authenticate.ts';
 import { Company } from '../../model/access/company.ts';
 import { preparePassword, User, verifyPassword } from '../../model/access/user.ts';
 import { UserRole } from '../../model/access/userRole.ts';
@@ -12,13 +11,13 @@ import {
   readAccount,
   requireEmailFormat,
   requireFreeEmail,
-  requireFreeUsername,
   requirePasswordLength,
 } from './accountRules.ts';
 import { createFirstRoles } from './firstRoles.ts';
 import { type Caller, tryPassword } from './passwordTries.ts';
 import { getPermissionsForRoles } from './permissionService.ts';
-import { issueToken, markPassword } from './tokenService.ts';
+import type { RequestUser } from './requestUser.ts';
+import { issueToken, markPassword, type TokenClaims } from './tokenService.ts';
 
 const WITH_ACCESS = { company: true, roles: { columns: ['role_id', 'name', 'description'] } } as const;
 
@@ -42,7 +41,6 @@ export async function registerUser({ connection }: Caller, form: Registration) {
 
   return db.transaction(async () => {
     await requireFreeEmail(account.email);
-    await requireFreeUsername(account.username);
     const { company_id } = await Company.create({ name, email: account.email });
     const { user_id } = await User.create({ ...account, company_id, password_hash });
     const { role_id } = await createFirstRoles(company_id);
@@ -103,7 +101,7 @@ export async function updateUserProfile(user: RequestUser, { full_name, email }:
  */
 export async function prepareNewPassword(
   caller: Caller,
-  session: RequestUser,
+  session: TokenClaims,
   currentPassword?: string,
   newPassword?: string,
 ) {
@@ -112,7 +110,7 @@ export async function prepareNewPassword(
   }
   requirePasswordLength(newPassword, 'New password');
   const user = await requireUser(session.user_id);
-  const account = user.email ?? user.username;
+  const account = user.email ?? String(user.user_id);
   if (!(await tryPassword(caller, account, () => verifyPassword(user, currentPassword)))) {
     throw new HttpError(400, 'Current password is incorrect');
   }
@@ -129,7 +127,7 @@ async function requireUser(userId: number) {
 
 /** `UserResponse`: the user with company and roles, and with what the roles allow. */
 async function formatUserResponse(user: Awaited<ReturnType<typeof requireUser>>) {
-  const { company_id } = user;
+  const company_id = user.company_id ?? 0;
   const permissions = await getPermissionsForRoles({ company_id, roles: user.roles.map(role => role.name) });
   return { ...user.toJSON(), permissions };
 }

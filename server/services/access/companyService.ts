@@ -1,6 +1,5 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
-import type { RequestUser } from '../../middleware/authenticate.ts';
 import { Company } from '../../model/access/company.ts';
 import { Role } from '../../model/access/role.ts';
 import { User } from '../../model/access/user.ts';
@@ -13,6 +12,8 @@ import { findOwnerCompany, isServerOwner } from '../ownershipService.ts';
 import { requireFound } from '../ownRecords.ts';
 import { bulkUpdateSettings } from '../settingsService.ts';
 import { requireEmailFormat } from './accountRules.ts';
+import { separatePeople } from './ownRoles.ts';
+import type { RequestUser } from './requestUser.ts';
 import { countAdministrators } from './roleRules.ts';
 import { hasAdminRole } from './tokenService.ts';
 
@@ -81,7 +82,7 @@ export async function listCompanies(user: RequestUser) {
   requireAdmin(user);
   const isOwner = await isServerOwner(user);
   return Company.findAll({
-    where: { company_id: isOwner ? undefined : (user.company_id ?? 0) },
+    where: { company_id: isOwner ? undefined : user.company_id },
     columns: ['company_id', 'name', 'email', 'is_active', 'created_at'],
     order: { created_at: 'desc', company_id: 'desc' },
   });
@@ -112,6 +113,8 @@ export function deleteCompany(id: unknown, user: RequestUser) {
       });
     }
     await User.destroy({ company_id });
+    // Earlier versions lent its roles to others.
+    await separatePeople(await Role.findAll({ where: { company_id } }));
     await Role.destroy({ company_id });
     await Setting.destroy({ company_id });
     await DianSettings.destroy({ company_id });

@@ -1,5 +1,9 @@
+import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
+import { containing } from '../../lib/model/conditions.ts';
+import { inNameOf } from '../../lib/turnstile.ts';
 import { Company } from '../../model/access/company.ts';
+import { pageInfo } from '../../utils/pagination.ts';
 import { findByCredentials } from './authService.ts';
 import type { Caller } from './passwordTries.ts';
 import { hasAdminRole } from './tokenService.ts';
@@ -7,9 +11,26 @@ import { hasAdminRole } from './tokenService.ts';
 /** What everybody may know of a company: the sign-in screen lets people choose theirs. */
 const SHOWN = ['company_id', 'name', 'email', 'logo_url', 'is_active', 'created_at'] as const;
 
-/** Every company of the server, the oldest first. */
-export function listLoginCompanies() {
-  return Company.findAll({ columns: SHOWN, order: { created_at: 'asc', company_id: 'asc' } });
+/** Anybody may ask for them, so there is an end. None of their texts is longer than 255 letters. */
+const MOST_COMPANIES = 200;
+
+/** The oldest companies of the server, and how many there are. */
+export async function listLoginCompanies() {
+  const data = await Company.findAll({ columns: SHOWN, order: { company_id: 'asc' }, limit: MOST_COMPANIES });
+  return { data, pagination: pageInfo({ page: 1, limit: MOST_COMPANIES }, await Company.count()) };
+}
+
+/** Those with the text in their name or e-mail, the shortest names first: the whole name always finds its company. */
+export async function findLoginCompanies({ connection }: Caller, search: string) {
+  const isFound = ['name', 'email'].map(column => db.sql.isLike(column, ':pattern')).join(' OR ');
+  const read = () =>
+    db.lists(
+      `SELECT company_id FROM companies WHERE ${isFound}
+       ORDER BY LENGTH(name), company_id LIMIT ${MOST_COMPANIES}`,
+      { pattern: containing(search).value },
+    );
+  const found = await inNameOf(connection, () => db.aside(read, undefined, 'lists'));
+  return { data: await Company.findByKeys(found.flat(), { columns: SHOWN }) };
 }
 
 /** Takes a company out of service or back into it. Nobody of an inactive one can sign in, so a password decides. */

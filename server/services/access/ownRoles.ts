@@ -44,9 +44,9 @@ export const keysOf = ({ role_id, stands_for }: OwnRole) => [role_id, stands_for
  * them by nothing else. What a role allows is looked up by its name in their company, so this comes before one of them
  * gets another name or is deleted.
  */
-export async function separatePeople(role: OwnRole) {
-  const others = await Role.findAll({ where: { stands_for: role.role_id } });
-  for (const { role_id, stands_for, company_id } of [role, ...others]) {
+export async function separatePeople(roles: readonly OwnRole[]) {
+  const others = await Role.findAll({ where: { stands_for: roles.map(({ role_id }) => role_id) } });
+  for (const { role_id, stands_for, company_id } of [...roles, ...others]) {
     await UserRole.update({ role_id }, { role_id: stands_for ?? 0, 'user.company_id': company_id });
   }
 }

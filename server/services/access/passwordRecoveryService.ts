@@ -7,10 +7,12 @@ import { HttpError } from '../../lib/errors.ts';
 import { User } from '../../model/access/user.ts';
 import { getSetting } from '../settingsService.ts';
 import { requirePasswordLength } from './accountRules.ts';
-import { requestResetLink } from './accountServiceClient.ts';
+import { requestResetLink, resetAddressOf } from './accountServiceClient.ts';
 
 /** The setting that names a company's account at the service, which also serves the shops of other servers. */
 const ACCOUNT_KEY = 'account_service_id';
+
+const NOT_CONFIGURED = 'Password recovery email is not configured';
 
 /** By the user who gets them. Whatever nobody gets counts for nobody. */
 const messages = new Allowance(5);
@@ -22,14 +24,16 @@ export async function requestPasswordRecoveryEmail(companyId?: number, email?: s
   const user = await findUserByEmail(email, companyId);
   if (!user?.company) throw new HttpError(400, 'User email is not linked to the selected company');
   if (!user.company.is_active) throw new HttpError(403, 'Company is inactive');
+  const account = await getSetting(companyId, ACCOUNT_KEY);
+  const address = resetAddressOf(account?.setting_value ?? '');
+  if (!address) throw new HttpError(503, NOT_CONFIGURED);
   const { user_id } = user;
   if (!messages.use(String(user_id))) {
     throw new HttpError(429, 'Too many recovery e-mails. Try again in 15 minutes');
   }
 
-  const account = await getSetting(companyId, ACCOUNT_KEY);
-  const reply = await requestResetLink(account?.setting_value ?? '', { user_id, company_id: companyId });
-  if (!reply) throw new HttpError(503, 'Password recovery email is not configured');
+  const reply = await requestResetLink(address, { user_id, company_id: companyId });
+  if (!reply) throw new HttpError(503, NOT_CONFIGURED);
   if (!reply.resetUrl) throw new HttpError(502, 'Password recovery link could not be generated');
   return {
     ...describe(user),

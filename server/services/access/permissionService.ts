@@ -1,9 +1,7 @@
 import { FULL_ACCESS_ROLE_NAMES, READ_TO_SELL, withReadingToSell } from '../../../shared/rights.ts';
 import { db } from '../../lib/database.ts';
 import { stamp } from '../../lib/model/values.ts';
-import type { RequestUser } from '../../middleware/authenticate.ts';
 import { Permission } from '../../model/access/permission.ts';
-import { Role } from '../../model/access/role.ts';
 import { RolePermission } from '../../model/access/rolePermission.ts';
 import {
   flattenPermissionDefinitions,
@@ -12,6 +10,7 @@ import {
   PERMISSION_GROUPS,
   splitPermissionName,
 } from '../../utils/permissionCatalog.ts';
+import type { RequestUser } from './requestUser.ts';
 
 /** The actions that are allowed on each resource. */
 type PermissionMap = Record<string, string[]>;
@@ -71,13 +70,24 @@ export async function getPermissionsForRoles(holder: RoleHolder): Promise<Permis
   return buildPermissionMap(hasFullAccess(holder) ? await getPermissionRows() : await permissionsOf(holder));
 }
 
-async function permissionsOf({ roles: names, company_id }: RoleHolder): Promise<{ name: string }[]> {
-  const roles = await Role.findAll({
-    where: { company_id, name: names.map(normalizeName) },
-    include: { permissions: { columns: ['name'] } },
-  });
-  return roles.flatMap(({ name, permissions }) =>
-    permissions.length > 0 ? permissions : getRoleDefaultPermissionNames(name).map(name => ({ name })),
+type Allowed = { name: string } | { name: null; empty_role: string };
+
+/** More than anybody needs. To look through all that they allow takes a while. */
+const MANY_ROLES = 20;
+
+/** Each permission once, however many of the roles have it. A role that has none allows what its name stands for. */
+async function permissionsOf({ roles, company_id }: RoleHolder): Promise<{ name: string }[]> {
+  const read = () =>
+    db.select<Allowed>(
+      `SELECT DISTINCT permissions.name, CASE WHEN permissions.name IS NULL THEN roles.name END AS empty_role
+       FROM roles LEFT JOIN role_permissions ON role_permissions.role_id = roles.role_id
+       LEFT JOIN permissions ON permissions.permission_id = role_permissions.permission_id
+       WHERE roles.company_id = :company_id AND roles.name IN (:names)`,
+      { company_id, names: roles.map(normalizeName) },
+    );
+  const rows = await (roles.length > MANY_ROLES ? db.aside(read, undefined, 'lists') : read());
+  return rows.flatMap(row =>
+    row.name === null ? getRoleDefaultPermissionNames(row.empty_role).map(name => ({ name })) : row,
   );
 }
 

@@ -3,6 +3,7 @@ import { HttpError } from '../../lib/errors.ts';
 import { ResourceAccessGrant } from '../../model/access/resourceAccessGrant.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import { hasFullAccess } from './permissionService.ts';
+import type { RequestUser } from './requestUser.ts';
 
 /** Marks a user as configured, also one who may do nothing. */
 export const CONFIG_MARKER_ACTION = '__configured';
@@ -12,12 +13,6 @@ interface GrantScope {
   company_id?: number | null | undefined;
   resource_type: string;
   resource_id?: unknown;
-}
-
-interface GrantedUser {
-  user_id: number;
-  company_id?: number | null;
-  roles: readonly string[];
 }
 
 const WITH_USER = {
@@ -88,7 +83,7 @@ export interface Grant {
 export const allows = (grants: readonly Grant[], action: string) =>
   grants.length === 0 || grants.some(grant => grant.action === action && grant.is_allowed);
 
-export async function hasScopedAction(user: GrantedUser, scope: GrantScope, action: string) {
+export async function hasScopedAction(user: RequestUser, scope: GrantScope, action: string) {
   if (hasFullAccess(user)) return true;
   const grants = await findUserGrants(user, scope);
   const wanted = action.trim();
@@ -96,13 +91,13 @@ export async function hasScopedAction(user: GrantedUser, scope: GrantScope, acti
 }
 
 /** Whether anything was ever configured for the user there. */
-export async function hasScopedConfiguration(user: GrantedUser, scope: GrantScope): Promise<boolean> {
+export async function hasScopedConfiguration(user: RequestUser, scope: GrantScope): Promise<boolean> {
   const grants = await findUserGrants(user, scope);
   return grants !== undefined && grants.length > 0;
 }
 
 /** The user's rows for the record and for all of its kind; nothing when it is not clear whose or which. */
-export async function findUserGrants({ user_id, company_id }: GrantedUser, scope: GrantScope) {
+export async function findUserGrants({ user_id, company_id }: RequestUser, scope: GrantScope) {
   const where = normalizeScope({ ...scope, company_id: scope.company_id ?? company_id });
   if (!where || !user_id) return undefined;
   return ResourceAccessGrant.findAll({

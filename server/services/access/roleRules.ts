@@ -1,8 +1,6 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
-import type { RequestUser } from '../../middleware/authenticate.ts';
 import { Company } from '../../model/access/company.ts';
-import { Role } from '../../model/access/role.ts';
 import { User } from '../../model/access/user.ts';
 import { UserRole } from '../../model/access/userRole.ts';
 import { normalizeName, type Resource, splitPermissionName } from '../../utils/permissionCatalog.ts';
@@ -14,6 +12,7 @@ import {
   isFullAccessRole,
   readPermissions,
 } from './permissionService.ts';
+import type { RequestUser } from './requestUser.ts';
 import { ADMIN_ROLE_NAMES } from './tokenService.ts';
 
 const ONLY_OWN_PERMISSIONS = 'You can only give permissions that you have yourself';
@@ -49,14 +48,26 @@ export async function requireMayAppoint(giver: RequestUser, roleName: string) {
   if (await outrank([roleName], giver)) throw new HttpError(403, ONLY_OWN_PERMISSIONS);
 }
 
+/** Whether there is somebody among the users whom the editor may not change. */
+async function includesSuperior(user_id: number | number[], editor: RequestUser) {
+  const links = await UserRole.findAll({ where: { user_id }, include: { role: { columns: ['name'] } } });
+  const names = [...new Set(links.map(({ role }) => normalizeName(role?.name)))];
+  return names.includes('superadmin') ? !(await isServerOwner(editor)) : outrank(names, editor);
+}
+
 /** Whoever changes the e-mail of a user can take over the account, and with it everything that it may do. */
 export async function requireMayChangeUser(editor: RequestUser, userId: number) {
-  const roles = await Role.findAll({ where: { 'users.user_id': userId }, columns: ['name'] });
-  const names = roles.map(({ name }) => normalizeName(name));
-  const isRefused = names.includes('superadmin')
-    ? !(await isServerOwner(editor))
-    : await outrank(names, editor);
-  if (isRefused) throw new HttpError(403, 'Only somebody with the same rights can change this user');
+  if (await includesSuperior(userId, editor)) {
+    throw new HttpError(403, 'Only somebody with the same rights can change this user');
+  }
+}
+
+/** Whether the editor may not change somebody who has the role. What he took out of it, he could not give back. */
+export async function hasSuperior(role: OwnRole, editor: RequestUser) {
+  const where = { role_id: keysOf(role), 'user.company_id': role.company_id };
+  const links = await UserRole.findAll({ where, columns: ['user_id'] });
+  const people = links.map(({ user_id }) => user_id);
+  return includesSuperior(people, editor);
 }
 
 /** Nobody works the way up to more rights alone. */

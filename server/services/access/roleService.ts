@@ -1,6 +1,5 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
-import type { RequestUser } from '../../middleware/authenticate.ts';
 import { Permission } from '../../model/access/permission.ts';
 import { Role } from '../../model/access/role.ts';
 import { RolePermission } from '../../model/access/rolePermission.ts';
@@ -17,7 +16,9 @@ import { findOwn, requireFound } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
 import { keysOf, type OwnRole, separatePeople } from './ownRoles.ts';
 import { getPermissionRows, isFullAccessRole } from './permissionService.ts';
+import type { RequestUser } from './requestUser.ts';
 import {
+  hasSuperior,
   keepAdministrator,
   requireMayAppoint,
   requireMayChangeRole,
@@ -45,8 +46,7 @@ export async function listRoles(query: Record<string, unknown>, company_id: numb
 }
 
 export async function getRole(id: unknown, companyId: number) {
-  const [decorated] = await decorateRoles([await requireRole(id, companyId)]);
-  return decorated;
+  return decorate(await requireRole(id, companyId), await getPermissionRows());
 }
 
 interface RoleForm {
@@ -82,17 +82,22 @@ export async function updateRole(id: unknown, form: RoleForm, companyId: number,
   }
   return db.transaction(async () => {
     const role = await requireChangeableRole(id, companyId, editor);
+    // Also what the old name alone has allowed.
+    const before = permissionsOf(role, await getPermissionRows());
+    const isOfSuperior = await hasSuperior(role, editor);
     const isRenamed = newName && newName !== role.name;
     if (isRenamed) {
       await requireMayRename(role, newName, editor);
-      await separatePeople(role);
+      await separatePeople([role]);
     }
-    // Also what the old name alone has allowed.
-    const allowed = isRenamed && permissionsOf(role, await getPermissionRows()).map(({ name }) => name);
-    const wanted = chosen ?? allowed;
+    const wanted = chosen ?? (isRenamed && before.map(({ name }) => name));
     await role.save({ name: newName, description }).catch(refuse);
     if (wanted) await replaceRolePermissions(role.role_id, companyId, wanted, editor);
-    return getRole(role.role_id, companyId);
+    const changed = await getRole(role.role_id, companyId);
+    if (isOfSuperior && without(before, changed.permissions).length > 0) {
+      throw new HttpError(403, 'Only somebody with the same rights can take rights from these people');
+    }
+    return changed;
   });
 }
 
@@ -106,7 +111,7 @@ async function requireMayRename({ name, company_id }: OwnRole, newName: string, 
 export function deleteRole(id: unknown, companyId: number, editor: RequestUser) {
   return db.transaction(async () => {
     const role = await requireChangeableRole(id, companyId, editor);
-    await separatePeople(role);
+    await separatePeople([role]);
     if (await UserRole.count({ role_id: role.role_id })) {
       throw new HttpError(400, 'Cannot delete role that is assigned to users');
     }
@@ -150,10 +155,19 @@ export function removeRoleFromUser(userId: unknown, roleId: unknown, companyId: 
   });
 }
 
-export async function getUserRoles(userId: unknown, companyId: number) {
-  const { user_id } = await requireColleague(userId, companyId);
-  const user = await User.findByKey(user_id, { include: { roles: { include: WITH_PERMISSIONS } } });
-  return decorateRoles(user?.roles ?? []);
+/** The roles of a user. Some people still have those that companies shared, but the company's own of that name count. */
+export async function getUserRoles(userId: unknown, company_id: number) {
+  const { user_id } = await requireColleague(userId, company_id);
+  const links = await UserRole.findAll({
+    where: { user_id },
+    include: { role: true },
+    order: { user_role_id: 'asc' },
+  });
+  const held = links.flatMap(({ role }) => (role ? { ...role, permissions: [] } : []));
+  const where = { company_id, name: held.map(({ name }) => name) };
+  const own = await Role.findAll({ where, include: WITH_PERMISSIONS });
+  const ownByName = new Map(own.map(role => [role.name, role]));
+  return decorateRoles(held.map(role => ownByName.get(role.name) ?? role));
 }
 
 /**
@@ -215,22 +229,24 @@ function without(permissions: RoleRow['permissions'], others: RoleRow['permissio
 /** Letters first, then whatever joins them: "posRegisters.read" comes before "posRegisterSessions.read". */
 const byName = new Intl.Collator('en');
 
-/** Each role with what it really allows, which its stored permissions need not say. */
 async function decorateRoles<Row extends RoleRow>(roles: readonly Row[]) {
   const rows = await getPermissionRows();
-  return roles.map(role => {
-    const permissions = permissionsOf(role, rows)
-      .map(({ permission_id, name, description }) => ({
-        permission_id,
-        name,
-        ...splitPermissionName(name),
-        description,
-      }))
-      .toSorted((a, b) => byName.compare(a.name, b.name));
-    const is_full_access = isFullAccessRole(role.name);
-    const { stands_for: _shared, ...shown } = role;
-    return { ...shown, permissions, permissions_count: permissions.length, is_full_access };
-  });
+  return roles.map(role => decorate(role, rows));
+}
+
+/** A role with what it really allows, which its stored permissions need not say. */
+function decorate<Row extends RoleRow>(role: Row, rows: RoleRow['permissions']) {
+  const permissions = permissionsOf(role, rows)
+    .map(({ permission_id, name, description }) => ({
+      permission_id,
+      name,
+      ...splitPermissionName(name),
+      description,
+    }))
+    .toSorted((a, b) => byName.compare(a.name, b.name));
+  const is_full_access = isFullAccessRole(role.name);
+  const { stands_for: _shared, ...shown } = role;
+  return { ...shown, permissions, permissions_count: permissions.length, is_full_access };
 }
 
 function permissionsOf({ name, permissions }: RoleRow, rows: RoleRow['permissions']) {

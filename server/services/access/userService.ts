@@ -1,7 +1,6 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { containing } from '../../lib/model/conditions.ts';
-import type { RequestUser } from '../../middleware/authenticate.ts';
 import { Role } from '../../model/access/role.ts';
 import { preparePassword, User } from '../../model/access/user.ts';
 import { UserRole } from '../../model/access/userRole.ts';
@@ -19,6 +18,7 @@ import {
   requireFreeUsername,
   requirePasswordLength,
 } from './accountRules.ts';
+import type { RequestUser } from './requestUser.ts';
 import {
   keepAdministrator,
   requireMayAppoint,
@@ -91,7 +91,7 @@ export async function prepareUser(companyId: number, form: UserForm, creator: Re
       // It may have been deleted while the password was hashed.
       await resolveAssignedLocationId(companyId, location_id);
       await requireFreeEmail(account.email);
-      await requireFreeUsername(account.username);
+      await requireFreeUsername(account.username, companyId);
       const role = await findRole(companyId, form.role);
       if (role) await requireMayAppoint(creator, role.name);
       else if (form.role) console.log(`Role '${form.role}' not found, user created without role`);
@@ -112,7 +112,7 @@ export function updateUser(companyId: number, userId: unknown, form: UserForm, e
     const { user_id } = user;
     await requireMayChangeUser(editor, user_id);
     if (email && email !== user.email) await requireFreeEmail(email, user_id);
-    if (username) await requireFreeUsername(username, user_id);
+    if (username) await requireFreeUsername(username, companyId, user_id);
     const roles = await readRoleChange(companyId, form, user, editor);
     if (roles && differ(roles, rolesOf(user))) requireNotOwnRole(editor, user_id);
     await user.save({ username, email, full_name });

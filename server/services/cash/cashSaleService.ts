@@ -2,13 +2,13 @@ import { isOpen, roundMoney } from '../../../shared/amounts.ts';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { readKey, readNumber, readText } from '../../utils/input.ts';
+import type { RequestUser } from '../access/requestUser.ts';
 import { refuse } from '../refuse.ts';
 import {
   draftSale,
   type PaymentStatus,
   type SaleForm,
   type SaleStatus,
-  type Seller,
   storeSale,
 } from '../sales/posSaleService.ts';
 import { type PaymentForm, type SalePayment, sumOf, validatePaymentMethods } from '../sales/salePayments.ts';
@@ -18,7 +18,7 @@ import { findSaleRegister, REGISTER_CLOSED } from './saleRegister.ts';
 type CashSaleForm = SaleForm & Record<string, unknown>;
 
 /** A sale over the counter: its money goes into the open register of the terminal. */
-export function createCashSale(form: CashSaleForm, seller: Seller) {
+export function createCashSale(form: CashSaleForm, seller: RequestUser) {
   const store = async () => {
     const cashier_id = form.cashier_id || seller.user_id;
     const draft = await draftSale({ ...form, ...readStatuses(form), cashier_id }, seller);

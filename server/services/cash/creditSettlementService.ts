@@ -5,9 +5,9 @@ import type { RecordOf } from '../../lib/model/types.ts';
 import { SalePayment } from '../../model/cash/salePayment.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
 import { readKey, readNumber } from '../../utils/input.ts';
+import type { RequestUser } from '../access/requestUser.ts';
 import { findOwn } from '../ownRecords.ts';
 import { listOpenCredits } from '../sales/creditAccounts.ts';
-import type { Seller } from '../sales/posSaleService.ts';
 import { insertPayments, type PaymentForm, sumOf } from '../sales/salePayments.ts';
 import { getSaleById } from '../sales/saleReading.ts';
 import { isOnCredit } from '../sales/saleRights.ts';
@@ -42,7 +42,7 @@ export async function refuseCoveredSale(saleId: unknown, companyId: number): Pro
 export function settlePendingSale(
   saleId: unknown,
   form: PaymentForm & { terminal_id?: unknown },
-  seller: Seller,
+  seller: RequestUser,
 ) {
   const { company_id } = seller;
   return db.transaction(async () => {
@@ -98,7 +98,7 @@ interface ClientSettlementForm {
 export function settleClient(
   clientId: unknown,
   { sale_id: only, terminal_id, amount, ...how }: ClientSettlementForm,
-  seller: Seller,
+  seller: RequestUser,
 ) {
   return db.transaction(async () => {
     const paid_now = roundMoney(readNumber(amount) ?? 0);

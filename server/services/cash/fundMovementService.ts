@@ -10,9 +10,9 @@ import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { Supplier } from '../../model/catalog/supplier.ts';
 import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
 import { readKey, readNumber, readText } from '../../utils/input.ts';
+import type { RequestUser } from '../access/requestUser.ts';
 import { findOwn, requireOwn } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
-import type { Seller } from '../sales/posSaleService.ts';
 import { ensureOperationalCashDefaults } from './cashDefaults.ts';
 import { findMovement } from './fundMovementReading.ts';
 import { resolveOperationalFund } from './fundService.ts';
@@ -47,7 +47,7 @@ interface MovementForm {
 }
 
 /** Books a movement by hand. */
-export async function createFundMovement(form: MovementForm, user: Seller) {
+export async function createFundMovement(form: MovementForm, user: RequestUser) {
   const { company_id } = user;
   const amount = roundMoney(readNumber(form.amount) ?? 0);
   if (amount <= 0) throw new HttpError(400, 'El valor del movimiento debe ser mayor a cero');

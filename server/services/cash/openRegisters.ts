@@ -1,10 +1,10 @@
 import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
-import type { Seller } from '../sales/posSaleService.ts';
+import type { RequestUser } from '../access/requestUser.ts';
 import { visibleTerminals } from '../sales/terminalVisibility.ts';
 
 /** Where the user can take money now: the terminals with an open register, each with the methods that it takes. */
-export async function listOpenRegisters(user: Seller) {
+export async function listOpenRegisters(user: RequestUser) {
   const terminals = await PosTerminal.findAll({
     where: await visibleTerminals(user),
     columns: ['terminal_id', 'terminal_name'],

@@ -3,8 +3,8 @@ import type { RecordOf } from '../../lib/model/types.ts';
 import type { CashFund } from '../../model/cash/cashFund.ts';
 import { readKey } from '../../utils/input.ts';
 import { hasPermission, readPermissions } from '../access/permissionService.ts';
+import type { RequestUser } from '../access/requestUser.ts';
 import { hasScopedConfiguration } from '../access/resourceAccessGrantService.ts';
-import type { Seller } from '../sales/posSaleService.ts';
 import { canUserReadTerminal } from '../sales/terminalVisibility.ts';
 import type { MovementType } from './movementCategoryService.ts';
 import { findOperationalCycleById, type OperationalCycle } from './operationalCycleReading.ts';
@@ -17,13 +17,16 @@ import {
 } from './terminalAccessService.ts';
 
 /** The cycle, without its opening base for those who may not see that. */
-export async function sanitizeOperationalCycleForUser(user: Seller, cycle: OperationalCycle | undefined) {
+export async function sanitizeOperationalCycleForUser(
+  user: RequestUser,
+  cycle: OperationalCycle | undefined,
+) {
   if (!cycle) return null;
   const canSeeBase = await userCanUseOperationalCashAction(user, cycle.terminal_id, 'base.read');
   return canSeeBase ? cycle : { ...cycle, opening_base_amount: null };
 }
 
-export async function ensureCycleAccess(user: Seller, cycleId: unknown) {
+export async function ensureCycleAccess(user: RequestUser, cycleId: unknown) {
   const cycle = await findOperationalCycleById(user.company_id, cycleId);
   if (!cycle) throw new HttpError(404, 'El ciclo administrativo no pertenece a la compañía');
   await ensureTerminalAccess(user, cycle.terminal_id, canUserReadTerminal);
@@ -36,7 +39,10 @@ interface CashScope {
 }
 
 /** The terminal that a question about cash names, itself or by a cycle. Only who reaches them all may name none. */
-export async function ensureScopedCashQuery(user: Seller, { operational_cycle_id, terminal_id }: CashScope) {
+export async function ensureScopedCashQuery(
+  user: RequestUser,
+  { operational_cycle_id, terminal_id }: CashScope,
+) {
   if (operational_cycle_id) return (await ensureCycleAccess(user, operational_cycle_id)).terminal_id;
   await ensureTerminalAccess(user, terminal_id, canUserReadTerminal);
   const terminal = readKey(terminal_id);
@@ -47,7 +53,10 @@ export async function ensureScopedCashQuery(user: Seller, { operational_cycle_id
 const FUNDS = ['inventory', 'profit'];
 
 /** The funds that the user's roles show; at a terminal, who may book into one also sees it. */
-export async function getVisibleFundCodes(user: Seller, terminal: number | undefined): Promise<string[]> {
+export async function getVisibleFundCodes(
+  user: RequestUser,
+  terminal: number | undefined,
+): Promise<string[]> {
   if (!terminal) {
     const actions = actionsOfRoles(await readPermissions(user));
     return FUNDS.filter(fund => actions.includes(`${fund}.read`));
@@ -69,7 +78,7 @@ export function openMovements(actions: readonly string[], isConfigured: boolean)
 
 /** Refuses a user who may not book such an entry or exit into the fund, at one of the terminals where it counts. */
 export async function assertCanCreateMovement(
-  user: Seller,
+  user: RequestUser,
   terminal: number | null,
   type: MovementType,
   fund: RecordOf<typeof CashFund>,

@@ -4,9 +4,9 @@ import { OperationalCycle as CycleModel } from '../../model/cash/operationalCycl
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { readKey, readNumber, readText } from '../../utils/input.ts';
+import type { RequestUser } from '../access/requestUser.ts';
 import { findOwn } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
-import type { Seller } from '../sales/posSaleService.ts';
 import { ensureOperationalCashDefaults } from './cashDefaults.ts';
 import {
   findOpenCycle,
@@ -33,7 +33,7 @@ interface OpeningForm {
 }
 
 /** Opens a cycle. Its base is a reference and moves no money. */
-export async function openOperationalCycle(form: OpeningForm, { company_id, user_id }: Seller) {
+export async function openOperationalCycle(form: OpeningForm, { company_id, user_id }: RequestUser) {
   const base = readNumber((form.opening_base_amount ?? form.base_amount) || 0) ?? -1;
   if (base < 0) throw new HttpError(400, 'La base inicial no puede ser negativa');
   await ensureOperationalCashDefaults(company_id);
@@ -64,7 +64,7 @@ export async function openOperationalCycle(form: OpeningForm, { company_id, user
 export async function prepareClosing(
   cycle: OperationalCycle,
   form: { closing_note?: unknown; description?: unknown },
-  { user_id }: Seller,
+  { user_id }: RequestUser,
 ) {
   await backfillOperationalSaleDistributionsForCycle(cycle);
   return () =>

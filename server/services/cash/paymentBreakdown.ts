@@ -2,7 +2,7 @@ import { roundMoney } from '../../../shared/amounts.ts';
 import { db } from '../../lib/database.ts';
 import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
 import { readKey, readText } from '../../utils/input.ts';
-import type { Seller } from '../sales/posSaleService.ts';
+import type { RequestUser } from '../access/requestUser.ts';
 import { limitTerminals } from '../sales/terminalVisibility.ts';
 
 interface BreakdownFilters {
@@ -18,10 +18,10 @@ interface Sums {
 }
 
 /** How much each payment method took in, at a terminal, in a session or on a day, as far as the user may see it. */
-export async function getPaymentMethodBreakdown(filters: BreakdownFilters, user: Seller) {
+export async function getPaymentMethodBreakdown(filters: BreakdownFilters, user: RequestUser) {
   const { company_id } = user;
   const terminal = readKey(filters.terminal_id);
-  const terminals = await limitTerminals(terminal ? [terminal] : [], user, company_id);
+  const terminals = await limitTerminals(terminal ? [terminal] : [], user);
   const session = readKey(filters.session_id);
   const date = readText(filters.date) || undefined;
   const values = { company_id, terminals, session, from: `${date} 00:00:00`, to: `${date} 23:59:59` };

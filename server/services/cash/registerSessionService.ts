@@ -6,9 +6,9 @@ import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { RegisterSessionMethod } from '../../model/cash/registerSessionMethod.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { readKey, readNumber, readText } from '../../utils/input.ts';
+import type { RequestUser } from '../access/requestUser.ts';
 import { findOwn, requireFound } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
-import type { Seller } from '../sales/posSaleService.ts';
 import { lockTerminal } from '../sales/posTerminalService.ts';
 import { addTerminalRegisters } from '../sales/terminalRegisters.ts';
 import { getSessionMethods, getSessionSummary, visibleSessions } from './sessionSummary.ts';
@@ -45,7 +45,7 @@ type Form = Record<string, unknown>;
 const listOf = (value: unknown): Form[] => (Array.isArray(value) ? value.filter(Boolean) : []);
 
 /** Opens the register of a terminal. One that is open already is answered as it is, and the answer says so. */
-export async function openSession(form: Form, user: Seller) {
+export async function openSession(form: Form, user: RequestUser) {
   if (!readKey(form.terminal_id)) throw new HttpError(400, 'terminal_id es obligatorio para abrir caja');
   const { company_id, user_id } = user;
   const { sessionId, already_open } = await db.transaction(async () => {
@@ -116,7 +116,7 @@ export async function requireSession(sessionId: unknown, companyId: number, { lo
  * Closes a register with what was counted in it. One that is closed already stays as it is, and the answer says so. One
  * that has sold since somebody read the sums that the count was compared with stays open.
  */
-export async function closeSession(sessionId: unknown, form: Form, user: Seller) {
+export async function closeSession(sessionId: unknown, form: Form, user: RequestUser) {
   const already_closed = await db.transaction(async () => {
     const session = await requireSession(sessionId, user.company_id, { lock: true });
     if (session.status === 'CLOSED') return true;
@@ -154,7 +154,7 @@ function hasSoldSince({ item, net_sales_amount }: { item: Form; net_sales_amount
 }
 
 /** The sessions of the company that the user may see, the newest first. */
-export async function listSessions({ terminal_id, status }: Form, user: Seller) {
+export async function listSessions({ terminal_id, status }: Form, user: RequestUser) {
   const sessions = await RegisterSession.findAll({
     where: {
       ...(await visibleSessions(user, terminal_id)),

@@ -8,9 +8,9 @@ import { PosSale } from '../../model/sales/posSale.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { readKey, readText } from '../../utils/input.ts';
+import type { RequestUser } from '../access/requestUser.ts';
 import { findOwn, requireOwn } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
-import type { Seller } from '../sales/posSaleService.ts';
 import { isOnCredit, requireRightAt } from '../sales/saleRights.ts';
 
 type Form = Record<string, unknown>;
@@ -38,7 +38,7 @@ export function listAccounts(companyId: number, query: Form) {
   });
 }
 
-export async function createAccount(form: Form, { user_id, company_id }: Seller) {
+export async function createAccount(form: Form, { user_id, company_id }: RequestUser) {
   const { location_id, terminal_id } = form;
   if (location_id) await requireOwn(Location, location_id, company_id, 'Location not found');
   if (terminal_id) await requireOwn(PosTerminal, terminal_id, company_id, 'POS terminal not found');
@@ -54,7 +54,7 @@ export async function createAccount(form: Form, { user_id, company_id }: Seller)
 }
 
 /** Changes an account of the company, if there is one with the key. */
-export async function updateAccount(id: unknown, form: Form, seller: Seller) {
+export async function updateAccount(id: unknown, form: Form, seller: RequestUser) {
   const account = await findOwn(SaleAccount, id, seller.company_id);
   // Whatever is not open is on no list of tables.
   if (account && (readStatus(form) ?? 'OPEN') !== 'OPEN') await requireMayClose(account, seller);
@@ -62,7 +62,7 @@ export async function updateAccount(id: unknown, form: Form, seller: Seller) {
 }
 
 /** Closing a table takes away all that stands on it at once. */
-async function requireMayClose(account: Account, seller: Seller) {
+async function requireMayClose(account: Account, seller: RequestUser) {
   await requireRightAt(account, 'cart.quantity.decrease', seller);
   const sales = await findSales(account);
   const payments = await SalePayment.count({ sale_id: sales.map(sale => sale.sale_id) });
@@ -71,7 +71,7 @@ async function requireMayClose(account: Account, seller: Seller) {
 }
 
 /** Closes the table that a sale pays. What others have still to pay there would be taken away with it. */
-export async function closePaidAccount(account: Account, seller: Seller) {
+export async function closePaidAccount(account: Account, seller: RequestUser) {
   if ((await findSales(account)).some(isOnCredit))
     await requireRightAt(account, 'cart.quantity.decrease', seller);
   await changeAccount(account, { status: 'CLOSED' }, seller);
@@ -83,7 +83,7 @@ const findSales = ({ account_id }: Account) =>
     columns: ['sale_id', 'payment_status', 'status'],
   });
 
-async function changeAccount(account: Account, form: Form, { user_id }: Seller) {
+async function changeAccount(account: Account, form: Form, { user_id }: RequestUser) {
   const changes = readColumns(form);
   const now = formatBusinessDateTime();
   const closing = changes.status === 'CLOSED' && { closed_by: user_id, closed_at: account.closed_at ?? now };
@@ -92,7 +92,7 @@ async function changeAccount(account: Account, form: Form, { user_id }: Seller) 
 }
 
 /** The account that a sale goes on: one of the company that fits its place, or a new one that the sale names. */
-export async function findSaleAccount(form: Form, seller: Seller) {
+export async function findSaleAccount(form: Form, seller: RequestUser) {
   if (form.account_id) {
     const account = await findOwn(SaleAccount, form.account_id, seller.company_id);
     if (!account) throw new HttpError(400, 'La cuenta no pertenece a la compañía');

@@ -1,6 +1,6 @@
 import { db } from '../../lib/database.ts';
 import { CashFundMovement } from '../../model/cash/cashFundMovement.ts';
-import type { Seller } from '../sales/posSaleService.ts';
+import type { RequestUser } from '../access/requestUser.ts';
 import { checkAllAgain, findNewestPayment, findUnchecked, noteChecked } from './checkedCycles.ts';
 import { findHeldSplits, findReceipts } from './cycleReceipts.ts';
 import { resolveOperationalFund } from './fundService.ts';
@@ -20,14 +20,14 @@ import { isSameSplit, movementsOf, NOTHING, splitSale } from './saleSplit.ts';
 export async function recordOperationalSaleDistribution(
   saleId: number,
   terminalId: number,
-  { company_id, user_id }: Seller,
+  { company_id, user_id }: RequestUser,
 ): Promise<void> {
   const cycle = await findOpenCycle(company_id, terminalId);
   if (cycle) await distributeWhileOpen(cycle, [saleId], user_id).catch(checkAllAgain);
 }
 
 /** Lets the funds follow a sale that was changed, cancelled or deleted. Call it after the commit. */
-export async function reconcileOperationalSaleDistributionForSale(saleId: number, { user_id }: Seller) {
+export async function reconcileOperationalSaleDistributionForSale(saleId: number, { user_id }: RequestUser) {
   const cycles = await findCyclesOfSale(saleId);
   if (cycles.length === 0) return;
   const distributeAnew = async () => {

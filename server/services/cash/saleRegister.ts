@@ -2,8 +2,8 @@ import { HttpError } from '../../lib/errors.ts';
 import { CashRegister } from '../../model/cash/cashRegister.ts';
 import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { hasFullAccess } from '../access/permissionService.ts';
+import type { RequestUser } from '../access/requestUser.ts';
 import { findOwn } from '../ownRecords.ts';
-import type { Seller } from '../sales/posSaleService.ts';
 import { type Place, terminalsFor } from '../sales/saleRights.ts';
 import { getOpenSessionForTerminal } from './registerSessionService.ts';
 import { ensureTerminalAccess } from './terminalAccessService.ts';
@@ -15,7 +15,7 @@ import { ensureTerminalAccess } from './terminalAccessService.ts';
 export async function findSaleRegister(
   sale: Place & { payment_status: string },
   named: unknown,
-  seller: Seller,
+  seller: RequestUser,
 ) {
   const { terminal_id } = sale;
   const session = terminal_id
@@ -25,7 +25,7 @@ export async function findSaleRegister(
   return session;
 }
 
-async function findNamedSession(key: unknown, seller: Seller) {
+async function findNamedSession(key: unknown, seller: RequestUser) {
   const session = await findOwn(RegisterSession, key, seller.company_id, { lock: true });
   if (session?.status !== 'OPEN') return undefined;
   await ensureTerminalAccess(seller, session.terminal_id);
@@ -33,7 +33,7 @@ async function findNamedSession(key: unknown, seller: Seller) {
 }
 
 /** Money beside the registers of a place is for administrators alone. */
-export async function requireNoRegister(place: Place, seller: Seller): Promise<void> {
+export async function requireNoRegister(place: Place, seller: RequestUser): Promise<void> {
   if (hasFullAccess(seller)) return;
   const where = {
     terminal_id: await terminalsFor(place, seller),

@@ -4,17 +4,17 @@ import type { RecordOf } from '../../lib/model/types.ts';
 import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { RegisterSessionMethod } from '../../model/cash/registerSessionMethod.ts';
 import { readKey } from '../../utils/input.ts';
-import type { Seller } from '../sales/posSaleService.ts';
+import type { RequestUser } from '../access/requestUser.ts';
 import { limitTerminals } from '../sales/terminalVisibility.ts';
 import { getFundBalances, listFundMovements } from './fundMovementReading.ts';
 
 type Session = RecordOf<typeof RegisterSession>;
 
 /** The condition of the sessions of a company that somebody may read; with a terminal, of those that it had. */
-export async function visibleSessions(user: Seller, terminal?: unknown) {
+export async function visibleSessions(user: RequestUser, terminal?: unknown) {
   const { company_id } = user;
   const key = readKey(terminal);
-  const terminals = await limitTerminals(key ? [key] : [], user, company_id);
+  const terminals = await limitTerminals(key ? [key] : [], user);
   return { company_id, terminal_id: terminals.length > 0 ? terminals : undefined };
 }
 
@@ -22,7 +22,7 @@ export async function visibleSessions(user: Seller, terminal?: unknown) {
  * What a session holds, method by method; nothing of it for a session that the company does not have, or that the user
  * who asks may not read.
  */
-export async function getSessionSummary(sessionId: unknown, user: Seller) {
+export async function getSessionSummary(sessionId: unknown, user: RequestUser) {
   const session = await RegisterSession.findOne({
     where: { session_id: readKey(sessionId) ?? 0, ...(await visibleSessions(user)) },
     include: {

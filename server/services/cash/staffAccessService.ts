@@ -3,15 +3,15 @@ import { ResourceAccessGrant } from '../../model/access/resourceAccessGrant.ts';
 import { User } from '../../model/access/user.ts';
 import { readKey, recordOf } from '../../utils/input.ts';
 import { isFullAccessRole, readPermissions } from '../access/permissionService.ts';
+import type { RequestUser } from '../access/requestUser.ts';
 import { replaceGrants } from '../access/resourceAccessGrantService.ts';
 import { notDeleted } from '../deletedRecords.ts';
-import type { Seller } from '../sales/posSaleService.ts';
 import { usersAt } from '../sales/terminalVisibility.ts';
 import { accessOf, allowedAfter } from './staffAccessRules.ts';
 import { type GrantKind, scopeOf } from './terminalAccessService.ts';
 
 /** What everybody in the company can do at a terminal. */
-export async function listStaffAccess(kind: GrantKind, terminal: number, { company_id }: Seller) {
+export async function listStaffAccess(kind: GrantKind, terminal: number, { company_id }: RequestUser) {
   const staff = await readStaff(kind, terminal, company_id);
   return staff.map(({ user, ...member }) => ({ ...user, ...accessOf(kind, member) }));
 }
@@ -20,7 +20,7 @@ export async function listStaffAccess(kind: GrantKind, terminal: number, { compa
 export async function changeStaffAccess(
   kind: GrantKind,
   { terminal, changes }: { terminal: number; changes: unknown },
-  { user_id: editor, company_id }: Seller,
+  { user_id: editor, company_id }: RequestUser,
 ) {
   const choices = Map.groupBy(readChoices(changes), ({ user_id }) => user_id);
   const changed = [...choices.keys()];

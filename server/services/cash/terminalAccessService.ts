@@ -2,6 +2,7 @@ import { HttpError } from '../../lib/errors.ts';
 import { User } from '../../model/access/user.ts';
 import { readKey } from '../../utils/input.ts';
 import { hasFullAccess, readPermissions } from '../access/permissionService.ts';
+import type { RequestUser } from '../access/requestUser.ts';
 import {
   allows,
   findUserGrants,
@@ -11,7 +12,6 @@ import {
   replaceGrants,
 } from '../access/resourceAccessGrantService.ts';
 import { notDeleted } from '../deletedRecords.ts';
-import type { Seller } from '../sales/posSaleService.ts';
 import { canUserAccessTerminal } from '../sales/terminalVisibility.ts';
 
 /** What a user may do at a single terminal, besides what the user's roles allow everywhere. */
@@ -52,14 +52,22 @@ export const scopeOf = (resource_type: GrantKind, company_id: number, terminal: 
 });
 
 /** Refuses a terminal that the user does not reach. Without one there is nothing to refuse. */
-export async function ensureTerminalAccess(user: Seller, terminal: unknown, mayUse = canUserAccessTerminal) {
+export async function ensureTerminalAccess(
+  user: RequestUser,
+  terminal: unknown,
+  mayUse = canUserAccessTerminal,
+) {
   if (!terminal || Number(terminal) === 0) return;
   if (await mayUse(user, terminal)) return;
   throw new HttpError(403, 'No tienes permiso para operar este punto de venta');
 }
 
 /** Refuses a user who does not reach the terminal, or whose grants there leave the action out. */
-export async function ensurePosTerminalAction(user: Seller, terminal: unknown, action: PosTerminalAction) {
+export async function ensurePosTerminalAction(
+  user: RequestUser,
+  terminal: unknown,
+  action: PosTerminalAction,
+) {
   await ensureTerminalAccess(user, terminal);
   const scope = { resource_type: 'posTerminal', resource_id: terminal };
   if (await hasScopedAction(user, scope, action)) return;
@@ -67,7 +75,7 @@ export async function ensurePosTerminalAction(user: Seller, terminal: unknown, a
 }
 
 /** The actions of a kind that the user may do at the terminal, in their usual order. */
-export async function getAccessActions(user: Seller, kind: GrantKind, terminal: unknown) {
+export async function getAccessActions(user: RequestUser, kind: GrantKind, terminal: unknown) {
   const grants = await findUserGrants(user, scopeOf(kind, user.company_id, terminal));
   if (!grants) return [];
   const isAdministrator = hasFullAccess(user);
@@ -93,11 +101,11 @@ export const actionsOfRoles = (has: Holder['has']) =>
     has(...permission) ? action : [],
   );
 
-export const userCanUseOperationalCashAction = async (user: Seller, terminal: unknown, action: string) =>
+export const userCanUseOperationalCashAction = async (user: RequestUser, terminal: unknown, action: string) =>
   (await getAccessActions(user, 'operationalCashTerminal', terminal)).includes(action);
 
 /** What each user of the company may do at the terminal. */
-export async function listTerminalGrants(kind: GrantKind, terminal: number, { company_id }: Seller) {
+export async function listTerminalGrants(kind: GrantKind, terminal: number, { company_id }: RequestUser) {
   const grants = await getGrantMap(scopeOf(kind, company_id, terminal));
   const own = await findColleagues(grants, company_id);
   return grants.filter(({ user_id }) => own.has(user_id));
@@ -107,7 +115,7 @@ export async function listTerminalGrants(kind: GrantKind, terminal: number, { co
 export async function replaceTerminalGrants(
   kind: GrantKind,
   { terminal, grants }: { terminal: number; grants: unknown },
-  { user_id: editor, company_id }: Seller,
+  { user_id: editor, company_id }: RequestUser,
 ) {
   const entries: { user_id?: unknown }[] = Array.isArray(grants) ? grants.filter(Boolean) : [];
   const own = await findColleagues(entries, company_id);

@@ -20,10 +20,10 @@ export const UNIT_SUMMARY = {
 } as const;
 
 /** The units of a company; without one, those that are there for all. */
-export async function listUnits(companyId: number | undefined, includeInactive: boolean) {
+export async function listUnits(companyId: number, includeInactive: boolean) {
   if (companyId) await ensureCompanyUnitsFromExistingProducts(companyId);
   return MeasurementUnit.findAll({
-    where: { company_id: companyId ?? null, is_active: includeInactive ? undefined : true },
+    where: { company_id: companyId || null, is_active: includeInactive ? undefined : true },
     order: { family: 'asc', sort_order: 'asc', name: 'asc' },
   });
 }

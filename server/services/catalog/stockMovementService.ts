@@ -1,10 +1,10 @@
 import { db } from '../../lib/database.ts';
 import { HttpError, ModelValidationError } from '../../lib/errors.ts';
-import type { RequestUser } from '../../middleware/authenticate.ts';
 import { StockMovement } from '../../model/catalog/stockMovement.ts';
 import { formatBusinessDateTime, formatBusinessDateTimeForApi } from '../../utils/businessTime.ts';
 import { readKey } from '../../utils/input.ts';
 import { legacyPageInfo, readPage } from '../../utils/pagination.ts';
+import type { RequestUser } from '../access/requestUser.ts';
 import { readMovement } from './movementForm.ts';
 import { findMovementPage, type MovementFilters } from './movementPages.ts';
 import { addStock, findStock, requirePlace, type StockPlace, takeStock } from './stockService.ts';

@@ -14,9 +14,9 @@ import { type DeviceConfig, readDevice } from './weightDevices.ts';
 import { extractNumber, NoWeightError, readDecimalComma } from './weightParser.ts';
 
 /** The scales of a company, the default one first. */
-export async function listConnections(companyId: number | undefined, includeInactive: boolean) {
+export async function listConnections(companyId: number, includeInactive: boolean) {
   const connections = await WeightDeviceConnection.findAll({
-    where: { company_id: companyId ?? 0, is_active: includeInactive ? undefined : true },
+    where: { company_id: companyId, is_active: includeInactive ? undefined : true },
     include: { unit: true },
     order: { is_default: 'desc', name: 'asc' },
   });

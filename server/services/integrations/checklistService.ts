@@ -4,6 +4,7 @@ import { ChecklistSubmission } from '../../model/checklistSubmission.ts';
 import { ChecklistTemplate } from '../../model/checklistTemplate.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { writtenText } from '../../utils/input.ts';
+import type { RequestUser } from '../access/requestUser.ts';
 import { CrudService, type ListQuery } from '../crudService.ts';
 import { findOwn } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
@@ -37,12 +38,6 @@ interface TemplateForm {
   fields?: unknown;
 }
 
-/** Who makes or changes something, and for which company. */
-export interface Author {
-  company_id: number;
-  user_id: number;
-}
-
 /** The forms of a company and what its people fill in. Those of another company do not exist for it. */
 export const ChecklistService = {
   async listTemplates(company_id: number, { status, search, ...query }: ListQuery) {
@@ -54,7 +49,7 @@ export const ChecklistService = {
     return template ?? notFound('template');
   },
 
-  async createTemplate({ company_id, user_id }: Author, form: TemplateForm) {
+  async createTemplate({ company_id, user_id }: RequestUser, form: TemplateForm) {
     const fields = sanitizeFields(form.fields);
     const { checklist_template_id } = await templates.create({
       company_id,
@@ -68,7 +63,7 @@ export const ChecklistService = {
     return ChecklistService.getTemplateById(company_id, checklist_template_id);
   },
 
-  async updateTemplate({ company_id, user_id }: Author, id: unknown, form: TemplateForm) {
+  async updateTemplate({ company_id, user_id }: RequestUser, id: unknown, form: TemplateForm) {
     const template = await ChecklistService.getTemplateById(company_id, id);
     const { title, description, status, fields } = form;
     const changes = {
@@ -102,7 +97,7 @@ export const ChecklistService = {
     return submission ?? notFound('submission');
   },
 
-  async createSubmission({ company_id, user_id }: Author, form: SubmissionForm) {
+  async createSubmission({ company_id, user_id }: RequestUser, form: SubmissionForm) {
     const answers = readAnswers(form);
     const { checklist_submission_id } = await db.transaction(async () => {
       const { checklist_template_id } = await lockTemplate(company_id, form.checklist_template_id);
@@ -118,7 +113,7 @@ export const ChecklistService = {
     return ChecklistService.getSubmissionById(company_id, checklist_submission_id);
   },
 
-  async updateSubmission({ company_id, user_id }: Author, id: unknown, form: SubmissionForm) {
+  async updateSubmission({ company_id, user_id }: RequestUser, id: unknown, form: SubmissionForm) {
     await db.transaction(async () => {
       const found = await findOwn(ChecklistSubmission, id, company_id, { lock: true });
       const submission = found ?? notFound('submission');

@@ -1,8 +1,8 @@
 import { settings } from '../../config/settings.ts';
 import { Allowance } from '../../lib/allowance.ts';
 import { IntegrationError } from '../../lib/errors.ts';
-import type { RequestUser } from '../../middleware/authenticate.ts';
 import { type JsonRecord, recordOf } from '../../utils/input.ts';
+import type { RequestUser } from '../access/requestUser.ts';
 import { buildPrompt, DOCUMENT_READER, type ReadDocument } from './autofillPrompt.ts';
 import { type DianPatternData, extractDianPatternData } from './dianPatterns.ts';
 import { readWithModel } from './documentModel.ts';

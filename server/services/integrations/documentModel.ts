@@ -1,7 +1,7 @@
 import { settings } from '../../config/settings.ts';
 import { IntegrationError } from '../../lib/errors.ts';
-import type { RequestUser } from '../../middleware/authenticate.ts';
 import { type JsonRecord, recordOf } from '../../utils/input.ts';
+import type { RequestUser } from '../access/requestUser.ts';
 import { chatCompletion, ModelError, type ModelTrouble, NO_KEY } from '../openaiService.ts';
 
 interface Reading {
@@ -26,7 +26,7 @@ export async function readWithModel(user: RequestUser, reading: Reading): Promis
     ],
   } as const;
   const { timeout } = settings.documentReading;
-  const reply = await chatCompletion(user.company_id ?? 0, parameters, timeout).catch(explain);
+  const reply = await chatCompletion(user.company_id, parameters, timeout).catch(explain);
   return readAnswer(reply);
 }
 

@@ -1,6 +1,6 @@
 import { settings } from '../../config/settings.ts';
 import { IntegrationError } from '../../lib/errors.ts';
-import type { RequestUser } from '../../middleware/authenticate.ts';
+import type { RequestUser } from '../access/requestUser.ts';
 import { readWithModel } from './documentModel.ts';
 import { normalizePayload } from './invoiceAnswer.ts';
 import { PICTURE_READER, SCHEMA_PROMPT, TEXT_READER } from './invoicePrompt.ts';

@@ -1,12 +1,12 @@
 import { db } from '../../lib/database.ts';
 import { IntegrationError } from '../../lib/errors.ts';
-import type { RequestUser } from '../../middleware/authenticate.ts';
 import { Company } from '../../model/access/company.ts';
 import { User } from '../../model/access/user.ts';
 import { DianSettings } from '../../model/invoicing/dianSettings.ts';
 import { isShownCredential } from '../../utils/credentials.ts';
 import { readNumber } from '../../utils/input.ts';
 import { getCompany } from '../access/companyService.ts';
+import type { RequestUser } from '../access/requestUser.ts';
 import { askBilling, DianBillingError, membersOf } from './billingClient.ts';
 import { formatCompanyForClient, resolutionOf, softwareOf } from './companyProfile.ts';
 import { findLastNumbers } from './documentNumbers.ts';

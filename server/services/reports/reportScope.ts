@@ -1,5 +1,6 @@
 import { leadingInteger } from '../../utils/pagination.ts';
-import { limitTerminals, type TerminalUser } from '../sales/terminalVisibility.ts';
+import type { RequestUser } from '../access/requestUser.ts';
+import { limitTerminals } from '../sales/terminalVisibility.ts';
 
 /** The places that a report is limited to. An empty list limits nothing. */
 export interface ReportScope {
@@ -26,11 +27,10 @@ export const readScope = (query: Record<string, unknown>): ReportScope => ({
 /** The places that a query names. Whoever sees some terminals only is shown nothing of the others. */
 export async function readVisibleScope(
   query: Record<string, unknown>,
-  user: TerminalUser,
-  companyId: number,
+  user: RequestUser,
 ): Promise<ReportScope> {
   const scope = readScope(query);
-  return { ...scope, terminalIds: await limitTerminals(scope.terminalIds, user, companyId) };
+  return { ...scope, terminalIds: await limitTerminals(scope.terminalIds, user) };
 }
 
 /** The condition that keeps what lies at these places. Without a list the parameter is not there either. */

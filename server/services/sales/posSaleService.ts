@@ -12,6 +12,7 @@ import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { normalizeBusinessDateTime } from '../../utils/businessTime.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import { hasFullAccess } from '../access/permissionService.ts';
+import type { RequestUser } from '../access/requestUser.ts';
 import { recordOperationalSaleDistribution } from '../cash/saleDistributionService.ts';
 import { findSaleRegister } from '../cash/saleRegister.ts';
 import { receiveInSession } from '../cash/sessionPaymentService.ts';
@@ -44,18 +45,11 @@ export interface SaleForm {
   saleItems?: unknown;
 }
 
-/** Who works at the tills, and for which company. The roles say how far. */
-export interface Seller {
-  company_id: number;
-  user_id: number;
-  roles: string[];
-}
-
 /**
  * Sells what the form says, for the payments that it names. A sale that cannot be read is not stored either. An
  * administrator also writes down what was sold beside the registers.
  */
-export function createSale(form: SaleForm, seller: Seller) {
+export function createSale(form: SaleForm, seller: RequestUser) {
   const store = async () => {
     const draft = await draftSale(form, seller);
     const { payment_status, total_amount, company_id } = draft;
@@ -70,7 +64,7 @@ export function createSale(form: SaleForm, seller: Seller) {
 }
 
 /** A sale that may be made and costs what it says. Nobody has paid yet, and nothing is stored. */
-export async function draftSale(form: SaleForm, seller: Seller) {
+export async function draftSale(form: SaleForm, seller: RequestUser) {
   const { status = 'COMPLETED', payment_status = 'PAID' } = form;
   const { company_id } = seller;
   const place = await requireSalePlace(form, company_id);
@@ -101,7 +95,7 @@ type SaleDraft = Awaited<ReturnType<typeof draftSale>> &
 export async function storeSale(
   { lines, ...columns }: SaleDraft,
   payments: readonly SalePayment[],
-  seller: Seller,
+  seller: RequestUser,
 ) {
   const { register_session_id: session, terminal_id } = columns;
   const received = session ? await receiveInSession(session, payments) : payments;

@@ -6,12 +6,12 @@ import { Location } from '../../model/catalog/location.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import { doublePageInfo } from '../../utils/pagination.ts';
+import type { RequestUser } from '../access/requestUser.ts';
 import { createPosTerminalCrudService } from '../crudServiceFactory.ts';
 import { deleteUnlessNamed, notDeleted } from '../deletedRecords.ts';
 import { findOwn, requireFound } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
 import { assertNoOpenSessionForTerminal } from './openSessionGuard.ts';
-import type { Seller } from './posSaleService.ts';
 import {
   addTerminalRegisters,
   getRegistersByTerminalGrouped,
@@ -32,13 +32,13 @@ interface TerminalQuery {
 }
 
 /** Of the terminals that the user sees, those that a query asks for. */
-const wantedTerminals = async ({ location_id, status }: TerminalQuery, user: Seller) => ({
+const wantedTerminals = async ({ location_id, status }: TerminalQuery, user: RequestUser) => ({
   and: [await visibleTerminals(user, location_id)],
   status: (readText(status) || undefined) as 'ACTIVE' | undefined,
 });
 
 /** A page of the terminals that the user sees, each with its registers. */
-export async function listTerminals(query: TerminalQuery, user: Seller) {
+export async function listTerminals(query: TerminalQuery, user: RequestUser) {
   const { page, limit, sortBy, sortOrder } = query;
   const { data, pagination } = await crud.list(
     { page, limit, sortBy, sortOrder },
@@ -60,7 +60,7 @@ export async function listTerminals(query: TerminalQuery, user: Seller) {
 }
 
 /** The terminals that the user can choose from. */
-export async function getTerminalsForDropdown(query: TerminalQuery, user: Seller) {
+export async function getTerminalsForDropdown(query: TerminalQuery, user: RequestUser) {
   return PosTerminal.findAll({
     where: await wantedTerminals(query, user),
     columns: ['terminal_id', 'location_id', 'terminal_name', 'status'],

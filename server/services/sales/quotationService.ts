@@ -5,11 +5,12 @@ import type { RecordOf } from '../../lib/model/types.ts';
 import { Quotation } from '../../model/sales/quotation.ts';
 import { QuotationItem } from '../../model/sales/quotationItem.ts';
 import { readKey } from '../../utils/input.ts';
+import type { RequestUser } from '../access/requestUser.ts';
 import { createCashSale } from '../cash/cashSaleService.ts';
 import { takeDayNumber } from '../documentNumberService.ts';
 import { findOwn, requireFound } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
-import { draftSale, type SaleForm, type Seller } from './posSaleService.ts';
+import { draftSale, type SaleForm } from './posSaleService.ts';
 import { getTerminalsForDropdown } from './posTerminalService.ts';
 import { calculateTotals, changedTotals, type QuotationForm, readColumns } from './quotationForm.ts';
 import { buildItems, type QuotationLine } from './quotationItems.ts';
@@ -19,7 +20,7 @@ import { requireTerminalAt } from './saleRights.ts';
 /** Values that no column can hold are refused like any other wrong ones. */
 const store = <Result>(work: () => Promise<Result>) => db.transaction(work).catch(refuse);
 
-export function createQuotation(form: QuotationForm, { company_id, user_id }: Seller) {
+export function createQuotation(form: QuotationForm, { company_id, user_id }: RequestUser) {
   return store(async () => {
     const columns = await readColumns(form, company_id);
     const lines = await buildItems(company_id, form.items);
@@ -69,7 +70,7 @@ type ConversionForm = Pick<
 >;
 
 /** Sells what was offered, once. What is paid for it goes into the open register. */
-export function convertToSale(id: unknown, form: ConversionForm, seller: Seller) {
+export function convertToSale(id: unknown, form: ConversionForm, seller: RequestUser) {
   return store(async () => {
     const quotation = await lockOpen(id, seller.company_id, 'La cotización ya fue convertida');
     await requirePlace(form, seller);
@@ -80,7 +81,7 @@ export function convertToSale(id: unknown, form: ConversionForm, seller: Seller)
 }
 
 /** Where an offer can be lent as it stands: the first terminal that the seller reaches whose rights and shelf allow it. */
-export async function findPlaceToLend(id: unknown, seller: Seller) {
+export async function findPlaceToLend(id: unknown, seller: RequestUser) {
   const quotation = requireFound(await findOwn(Quotation, id, seller.company_id), NO_QUOTATION);
   const terminals = await getTerminalsForDropdown({ status: 'ACTIVE' }, seller);
   const lent = await saleFromQuotation(quotation, {}, seller);
@@ -92,7 +93,7 @@ export async function findPlaceToLend(id: unknown, seller: Seller) {
 }
 
 /** Whether nothing speaks against a sale. A database that fails says neither yes nor no. */
-async function isPossible(form: SaleForm, seller: Seller): Promise<boolean> {
+async function isPossible(form: SaleForm, seller: RequestUser): Promise<boolean> {
   try {
     await draftSale(form, seller);
     return true;
@@ -102,7 +103,7 @@ async function isPossible(form: SaleForm, seller: Seller): Promise<boolean> {
   }
 }
 
-async function requirePlace({ location_id, terminal_id }: ConversionForm, seller: Seller) {
+async function requirePlace({ location_id, terminal_id }: ConversionForm, seller: RequestUser) {
   if (!location_id) throw new HttpError(400, 'Selecciona una ubicación para convertir la cotización');
   const place = { location_id: readKey(location_id) ?? 0, terminal_id: readKey(terminal_id) ?? null };
   await requireTerminalAt(place, seller);
@@ -112,7 +113,7 @@ async function requirePlace({ location_id, terminal_id }: ConversionForm, seller
 async function saleFromQuotation(
   quotation: RecordOf<typeof Quotation>,
   form: ConversionForm,
-  { user_id }: Seller,
+  { user_id }: RequestUser,
 ) {
   const { location_id, terminal_id, payment_status, payments, payment_method_id, status, notes } = form;
   const { quotation_id, quotation_number, client_id } = quotation;

@@ -5,12 +5,13 @@ import { PosSale } from '../../model/sales/posSale.ts';
 import { PosSaleItem } from '../../model/sales/posSaleItem.ts';
 import { readDecimal } from '../../utils/input.ts';
 import { getCompany } from '../access/companyService.ts';
+import type { RequestUser } from '../access/requestUser.ts';
 import { reconcileOperationalSaleDistributionForSale } from '../cash/saleDistributionService.ts';
 import { withdrawFromSession } from '../cash/sessionPaymentService.ts';
 import { requireOnlyInvoice } from '../invoicing/documents.ts';
 import { refuse } from '../refuse.ts';
 import { changePayments, lockReceived } from './paymentChanges.ts';
-import { insertLines, type Seller } from './posSaleService.ts';
+import { insertLines } from './posSaleService.ts';
 import type { ReceivedPayment } from './receivedPayments.ts';
 import { changedColumns, type SaleChanges } from './saleColumns.ts';
 import { requireChangeable, requireRightToChange } from './saleDifferences.ts';
@@ -29,7 +30,7 @@ import {
 /** Goods may come back, so nobody deletes their products meanwhile. */
 const PRODUCT = { columns: ['item_type', 'deleted_at'], lock: 'shared' } as const;
 
-const lockSale = (sale_id: number, { company_id }: Seller) =>
+const lockSale = (sale_id: number, { company_id }: RequestUser) =>
   PosSale.findOne({
     where: { sale_id, company_id },
     include: { saleItems: { order: { item_id: 'asc' }, include: { product: PRODUCT } } },
@@ -41,7 +42,7 @@ export type StoredSale = NonNullable<Awaited<ReturnType<typeof lockSale>>>;
 /** Changes a sale while nobody else does. Afterwards the cash funds follow. */
 function changeSale<Result>(
   saleId: number,
-  seller: Seller,
+  seller: RequestUser,
   change: (sale: StoredSale) => Promise<Result>,
 ): Promise<Result> {
   const work = async () => {
@@ -56,7 +57,7 @@ function changeSale<Result>(
 }
 
 /** Voids a sale. Its lines and payments stay for the record. */
-export function cancelSale(saleId: number, seller: Seller) {
+export function cancelSale(saleId: number, seller: RequestUser) {
   return changeSale(saleId, seller, async sale => {
     if (sale.status === 'CANCELLED') throw new HttpError(400, 'POS sale is already cancelled');
     await returnStock(sale, seller.user_id);
@@ -65,7 +66,7 @@ export function cancelSale(saleId: number, seller: Seller) {
   });
 }
 
-export function deleteSale(saleId: number, seller: Seller): Promise<void> {
+export function deleteSale(saleId: number, seller: RequestUser): Promise<void> {
   return changeSale(saleId, seller, async sale => {
     // Its invoice needs a credit note, which is made from the sale.
     await requireOnlyInvoice(await getCompany(seller.company_id), saleId);
@@ -88,7 +89,7 @@ export function deleteSale(saleId: number, seller: Seller): Promise<void> {
 }
 
 /** Changes what the request names. Stock and payments follow. Gives the sale as it was and as it is. */
-export function updateSale(saleId: number, changes: SaleChanges, editor: Seller) {
+export function updateSale(saleId: number, changes: SaleChanges, editor: RequestUser) {
   const { company_id, user_id } = editor;
   return changeSale(saleId, editor, async sale => {
     const received = await lockReceived(sale);

@@ -2,8 +2,8 @@ import { isOpen, roundMoney } from '../../../shared/amounts.ts';
 import { isSettlementNote } from '../../../shared/settlementNotes.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { businessDay } from '../../utils/businessTime.ts';
+import type { RequestUser } from '../access/requestUser.ts';
 import { isLowered } from './loweredSales.ts';
-import type { Seller } from './posSaleService.ts';
 import type { ReceivedPayment } from './receivedPayments.ts';
 import type { StoredSale } from './saleChanges.ts';
 import type { SaleChanges } from './saleColumns.ts';
@@ -95,7 +95,7 @@ export function requireChangeable(
 }
 
 /** Refuses a change for which somebody lacks a right. A debt that has received money may grow and be paid, no more. */
-export async function requireRightToChange(before: Sale, after: Sale, seller: Seller): Promise<void> {
+export async function requireRightToChange(before: Sale, after: Sale, seller: RequestUser): Promise<void> {
   const rights = compare(before, after).flatMap(({ right }) => right || []);
   const isPartPaid = isOnCredit(before) && before.payments.length > 0;
   if (isPartPaid && rights.some(right => right !== LEND)) throw new HttpError(400, SETTLED);

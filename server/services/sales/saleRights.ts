@@ -1,6 +1,7 @@
 import { HttpError } from '../../lib/errors.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { hasFullAccess } from '../access/permissionService.ts';
+import type { RequestUser } from '../access/requestUser.ts';
 import {
   ensurePosTerminalAction,
   ensureTerminalAccess,
@@ -8,18 +9,17 @@ import {
 } from '../cash/terminalAccessService.ts';
 import { notDeleted } from '../deletedRecords.ts';
 import { findOwn } from '../ownRecords.ts';
-import type { Seller } from './posSaleService.ts';
 
 export const isOnCredit = (sale: { payment_status: string; status: string }) =>
   sale.payment_status === 'PENDING' && sale.status !== 'CANCELLED';
 
-export function requireAdministrator(seller: Pick<Seller, 'roles'>, refusal: string): void {
+export function requireAdministrator(seller: Pick<RequestUser, 'roles'>, refusal: string): void {
   if (!hasFullAccess(seller)) throw new HttpError(403, refusal);
 }
 
 /** What others are told. */
 export const CANCEL = 'Only administrators can cancel POS sales';
-export const requireMayCancel = (seller: Pick<Seller, 'roles'>) => requireAdministrator(seller, CANCEL);
+export const requireMayCancel = (seller: Pick<RequestUser, 'roles'>) => requireAdministrator(seller, CANCEL);
 
 /** Where somebody sells. */
 export interface Place {
@@ -34,7 +34,7 @@ export const isSamePlace = (one: Place, other: Place) =>
 export async function requireRightAt(
   place: Place,
   action: PosTerminalAction | undefined,
-  seller: Seller,
+  seller: RequestUser,
 ): Promise<void> {
   if (hasFullAccess(seller)) return;
   for (const terminal of await terminalsFor(place, seller)) {
@@ -45,7 +45,7 @@ export async function requireRightAt(
 }
 
 /** Whoever is no administrator sells and lends where she works, and no goods of another place. */
-export async function requireMaySellAt(place: Place, seller: Seller, isLent = false): Promise<void> {
+export async function requireMaySellAt(place: Place, seller: RequestUser, isLent = false): Promise<void> {
   if (hasFullAccess(seller)) return;
   await requireTerminalAt(place, seller);
   await requireRightAt(place, isLent ? LEND : undefined, seller);
@@ -54,7 +54,7 @@ export async function requireMaySellAt(place: Place, seller: Seller, isLent = fa
 export const LEND = 'sale.credit.create';
 
 /** Refuses a terminal that stands elsewhere: it says nothing of the goods of this place. */
-export async function requireTerminalAt({ terminal_id, location_id }: Place, { company_id }: Seller) {
+export async function requireTerminalAt({ terminal_id, location_id }: Place, { company_id }: RequestUser) {
   const terminal = await findOwn(PosTerminal, terminal_id, company_id);
   // One that is missing is refused with the sale.
   if (terminal && terminal.location_id !== location_id)
@@ -65,7 +65,7 @@ export async function requireTerminalAt({ terminal_id, location_id }: Place, { c
  * The terminal of a place. Where it names none, or one that has gone, every terminal of the location stands for it, or of
  * the company where the location has none: leaving the terminal out must not open a door.
  */
-export async function terminalsFor({ terminal_id, location_id }: Place, { company_id }: Seller) {
+export async function terminalsFor({ terminal_id, location_id }: Place, { company_id }: RequestUser) {
   for (const where of [{ terminal_id: terminal_id ?? 0 }, { location_id }, {}]) {
     const terminals = await PosTerminal.findAll({
       where: { ...where, 'location.company_id': company_id, ...notDeleted(PosTerminal) },

@@ -4,9 +4,9 @@ import { UserRole } from '../../model/access/userRole.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { readKey } from '../../utils/input.ts';
 import { hasPermission, readPermissions } from '../access/permissionService.ts';
+import type { RequestUser } from '../access/requestUser.ts';
 import { CONFIG_MARKER_ACTION } from '../access/resourceAccessGrantService.ts';
 import { notDeleted } from '../deletedRecords.ts';
-import type { Seller } from './posSaleService.ts';
 
 /** Whoever may do anything at a terminal reaches it. */
 const LETTING_IN = {
@@ -15,11 +15,8 @@ const LETTING_IN = {
   is_allowed: true,
 };
 
-/** Somebody whose company is named apart. */
-export type TerminalUser = Omit<Seller, 'company_id'>;
-
 /** The terminals that a user sees, and can choose from. */
-export async function visibleTerminals(user: Seller, location?: unknown) {
+export async function visibleTerminals(user: RequestUser, location?: unknown) {
   return { ...(await reachedTerminals(user, location)), ...notDeleted(PosTerminal) };
 }
 
@@ -27,7 +24,7 @@ export async function visibleTerminals(user: Seller, location?: unknown) {
  * All of the company, or those at the locations where the user works and those where anything was granted to the user.
  * Some may have been deleted since.
  */
-async function reachedTerminals(user: Seller, location?: unknown) {
+async function reachedTerminals(user: RequestUser, location?: unknown) {
   const { user_id, company_id } = user;
   const location_id = readKey(location);
   const ofCompany = { 'location.company_id': company_id };
@@ -41,11 +38,11 @@ async function reachedTerminals(user: Seller, location?: unknown) {
   return { ...ofCompany, or: [works, { terminal_id: grants.map(grant => grant.resource_id) }] };
 }
 
-export const canUserAccessTerminal = async (user: Seller, terminal: unknown) =>
+export const canUserAccessTerminal = async (user: RequestUser, terminal: unknown) =>
   isAmong(await visibleTerminals(user), terminal);
 
 /** Whether the user may read what was done at a terminal, which may have been deleted since. */
-export const canUserReadTerminal = async (user: Seller, terminal: unknown) =>
+export const canUserReadTerminal = async (user: RequestUser, terminal: unknown) =>
   isAmong(await reachedTerminals(user), terminal);
 
 const isAmong = async (terminals: Awaited<ReturnType<typeof reachedTerminals>>, terminal: unknown) =>
@@ -55,12 +52,11 @@ const isAmong = async (terminals: Awaited<ReturnType<typeof reachedTerminals>>, 
  * Of the terminals that somebody asks about, those whose figures she may see. An empty list limits nothing: whoever has
  * nothing to do with terminals keeps the books, and sees them all.
  */
-export async function limitTerminals(wanted: readonly number[], user: TerminalUser, company_id: number) {
-  const reader = { ...user, company_id };
-  const isAllowed = await readPermissions(reader);
+export async function limitTerminals(wanted: readonly number[], user: RequestUser) {
+  const isAllowed = await readPermissions(user);
   if (isAllowed('posTerminals', 'readAll') || !isAllowed('posTerminals', 'read')) return [...wanted];
   const terminals = await PosTerminal.findAll({
-    where: await reachedTerminals(reader),
+    where: await reachedTerminals(user),
     columns: ['terminal_id'],
   });
   const visible = terminals.map(({ terminal_id }) => terminal_id);

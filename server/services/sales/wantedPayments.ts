@@ -1,6 +1,7 @@
 import { roundMoney } from '../../../shared/amounts.ts';
 import { HttpError } from '../../lib/errors.ts';
-import type { SaleForm, Seller } from './posSaleService.ts';
+import type { RequestUser } from '../access/requestUser.ts';
+import type { SaleForm } from './posSaleService.ts';
 import type { ReceivedPayment } from './receivedPayments.ts';
 import type { StoredSale } from './saleChanges.ts';
 import type { changedColumns, SaleChanges } from './saleColumns.ts';
@@ -14,7 +15,7 @@ export interface PaymentChange {
   received: readonly ReceivedPayment[];
   changes: SaleChanges;
   /** Who takes the money. */
-  editor: Seller;
+  editor: RequestUser;
 }
 
 /** The payments that the sale shall have; none when those received stay as they are. */

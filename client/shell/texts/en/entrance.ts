@@ -130,6 +130,7 @@ export const auth: typeof es.auth = {
     activeCompanies: 'Active ({{count}})',
     inactiveCompanies: 'Inactive ({{count}})',
     noRegisteredCompanies: 'No companies are registered on this device.',
+    searchCompany: 'Find your company by its name or e-mail',
     noActiveCompanies: 'There are no active companies.',
     noInactiveCompanies: 'There are no inactive companies.',
     reactivateCompany: 'Reactivate company',

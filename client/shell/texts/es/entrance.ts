@@ -132,6 +132,7 @@ export const auth = {
     activeCompanies: 'Activas ({{count}})',
     inactiveCompanies: 'Inactivas ({{count}})',
     noRegisteredCompanies: 'No hay empresas registradas en este equipo.',
+    searchCompany: 'Busca tu empresa por nombre o correo',
     noActiveCompanies: 'No hay empresas activas.',
     noInactiveCompanies: 'No hay empresas inactivas.',
     reactivateCompany: 'Reactivar empresa',
@@ -300,7 +301,6 @@ export const serverMessages: Record<string, string> = {
   'Too many recovery e-mails. Try again in 15 minutes':
     'Ya pediste varios correos de recuperación. Intenta de nuevo en 15 minutos.',
   'User with this email already exists': 'Ya existe un usuario con este correo',
-  'Username already exists': 'Este nombre de usuario ya está en uso',
   'Invalid email format': 'Correo electrónico inválido',
   'Invalid admin credentials': 'Credenciales de administrador incorrectas',
   'Only a company admin can change this company state':

@@ -12,6 +12,8 @@ export const refusals: Record<string, string> = {
   // People and rights
   'Only somebody with the same rights can change this user':
     'Solo alguien con los mismos permisos puede cambiar este usuario',
+  'Only somebody with the same rights can take rights from these people':
+    'Alguien con este rol tiene más permisos que tú. No puedes quitarle ninguno.',
   'You cannot change your own role': 'No puedes cambiar tu propio rol',
   'You cannot change a role that you have yourself': 'No puedes cambiar un rol que tú tienes',
   'You can only give permissions that you have yourself': 'Solo puedes dar permisos que tú tienes',
@@ -24,10 +26,12 @@ export const refusals: Record<string, string> = {
     'Hay usuarios con este rol. Dales otro antes de eliminarlo.',
   'User already has this role': 'El usuario ya tiene este rol',
   'User does not have this role': 'El usuario ya no tiene este rol',
+  'Username already exists': 'Este nombre de usuario ya está en uso',
   'Email already exists': 'Ya existe un usuario con este correo',
   'Current password is incorrect': 'La contraseña actual no es correcta',
   '{{name}} must be at least 6 characters long': 'La contraseña debe tener al menos 6 caracteres',
   'The password was changed. Please sign in again': 'La contraseña cambió. Inicia sesión de nuevo.',
+  'Your role was changed. Please sign in again': 'Tu rol cambió. Inicia sesión de nuevo.',
   'Company has related business data and cannot be deleted automatically':
     'La empresa tiene datos del negocio y no se puede eliminar',
   'You cannot {{deed}} the company currently assigned to your session':
