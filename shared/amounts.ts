@@ -5,8 +5,6 @@ export function roundTo(value: number, places: number): number {
   return Math.floor(Number((value * unit).toPrecision(15)) + 0.5) / unit;
 }
 
-export const roundMoney = (amount: number) => roundTo(amount, 2);
-
 export const roundQuantity = (quantity: number) => roundTo(quantity, 6);
 
 /** Whatever is not rounded to nothing can be stored, moved and sold. */
@@ -16,16 +14,10 @@ export const LEAST_QUANTITY = 0.000001;
 export const roundMeasured = (quantity: number, places: number) =>
   quantity < 10 ** -places ? roundQuantity(quantity) : roundTo(quantity, places);
 
+/** Where large amounts have left a small one, their noise lies further in front, but still behind all that is sold. */
+export const roundMoney = (amount: number) => roundTo(roundQuantity(amount), 2);
+
 export const toCents = (amount: number) => roundTo(amount * 100, 0);
-
-/** What the rounding of its parts can cost a sum. Nobody is asked for it. */
-export const CENT = 0.01;
-
-/** Whether something is left of an amount. */
-export const isOpen = (balance: number) => roundMoney(balance) > CENT;
-
-export const amountsMatch = (left: number, right: number) =>
-  !isOpen(Math.abs(roundMoney(left) - roundMoney(right)));
 
 /** Splits an amount by weights into shares of whole cents. The last one also gets what the rounding left over. */
 export function splitAmount(amount: number, weights: readonly number[], round = Math.floor): number[] {

@@ -57,7 +57,7 @@ export function TerminalCard({ terminal, rights, onOpen }: TerminalCardProps) {
   );
 }
 
-/** What the open register has sold so far. */
+/** What the open register has received so far, payments of old debts included. */
 function OpenSessionSales({ terminal: { terminal_id } }: { terminal: Terminal }) {
   const { t } = useTexts();
   const money = useMoney();

@@ -28,7 +28,7 @@ test('a sale that breaks a rule is refused with the reason, and nothing of it st
   const item = { product_id: product, quantity: 1, unit_price: 1000 };
   const refused: [object, string][] = [
     [{ terminal_id: closed }, 'Debe abrir caja para la terminal antes de cobrar una venta'],
-    [{ payments: [{ payment_method_id: cash, amount: 999.98 }] }, 'Payments total must match sale total'],
+    [{ payments: [{ payment_method_id: cash, amount: 999.49 }] }, 'Payments total must match sale total'],
     [{ payments: [{ payment_method_id: cash, amount: 500 }] }, 'Payments total must match sale total'],
     [{ payment_method_id: stranger.cash }, `Payment method not found: ${stranger.cash}`],
     [{ payment_method_id: undefined }, 'At least one payment is required'],
@@ -129,9 +129,9 @@ test('a sale on credit is paid off once, never above what is owed', async () => 
   });
   const refused: [Promise<Reply>, string][] = [
     [settle({}), 'Debe seleccionar un método de pago y un valor para abonar'],
-    [settle({ ...pay(0.004), payment_method_id: shop.cash }), 'El abono debe ser mayor a cero'],
+    [settle({ ...pay(0.4), payment_method_id: shop.cash }), 'El abono debe ser mayor a cero'],
     [settle(pay(-5)), 'Debe seleccionar un método de pago y un valor para abonar'],
-    [settle(pay(1000.02)), 'El abono no puede ser mayor al saldo pendiente'],
+    [settle(pay(1000.5)), 'El abono no puede ser mayor al saldo pendiente'],
     [settle(pay(10, 987_654)), 'La caja abierta no tiene configurado el método de pago seleccionado'],
     [settle(pay(10), 987_654), 'Cuenta fiada no encontrada'],
     [settle(pay(10), sale, stranger), 'Cuenta fiada no encontrada'],
@@ -149,7 +149,7 @@ test('a sale on credit is paid off once, never above what is owed', async () => 
   expect(await PosSale.findByKey(sale)).toMatchObject({ payment_status: 'PAID', status: 'COMPLETED' });
   expect(await traces(shop)).toMatchObject({ held: 51_000 });
 
-  const almost = await settle(pay(999.99), await onCredit());
+  const almost = await settle(pay(999.5), await onCredit());
   expect(almost.body).toMatchObject({
     message: 'Cuenta liquidada correctamente',
     data: { settled: true, outstanding_amount: 0, sale: { payment_status: 'PAID', status: 'COMPLETED' } },
@@ -204,16 +204,18 @@ test('a sale on credit that is opened again is saved with its changes, and paid 
   expect(await outcome()).toEqual(after);
 });
 
-test('a sale on credit that costs nothing is marked as paid, although there is nothing to take', async () => {
+test('nobody owes anything for what costs nothing, also where an earlier version says so', async () => {
   const shop = await anOpenShop({ products: [{ price: 0 }] });
-  const credit = await shop.sell(shop.products[0] ?? 0, 1, { payment_status: 'PENDING' });
-  const { sale_id } = credit.body.data.sale;
+  const { sale_id } = await shop.lend(shop.products[0] ?? 0, 1);
+  const settled = { payment_status: 'PAID', status: 'COMPLETED' } as const;
+  expect(await PosSale.findByKey(sale_id)).toMatchObject(settled);
+  await PosSale.update({ payment_status: 'PENDING', status: 'PENDING' }, { sale_id });
   const payment = { payment_method_id: shop.cash, request_id: 'free-1' };
   expect(await shop.owner.post(`/api/pos-cash/sales/${sale_id}/settle`, payment)).toMatchObject({
     status: 400,
     body: { message: 'Esta cuenta ya no tiene saldo pendiente' },
   });
-  expect(await PosSale.findByKey(sale_id)).toMatchObject({ payment_status: 'PAID', status: 'COMPLETED' });
+  expect(await PosSale.findByKey(sale_id)).toMatchObject(settled);
 });
 
 test('change given to the customer stays in the register as it was sent', async () => {

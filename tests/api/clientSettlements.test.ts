@@ -38,6 +38,18 @@ test('a payment for one sale leaves the others as they are', async () => {
   expect(await debtsOf(shop)).toEqual([3000, 500, 5000]);
 });
 
+test('a payment that was lost is not booked for a debt that has changed, until somebody has read what is owed', async () => {
+  const { shop, pay } = await aShopWithDebts();
+  await pay(8000, { owed_before: 10_000 });
+  const late = await pay(1000, { owed_before: 10_000 });
+  expect(late.status).toBe(409);
+  expect(late.body.message.replace(/\s/g, ' ')).toBe(
+    'Se debían $ 10.000, desde entonces se pagaron $ 8.000, y ahora se deben $ 2.000. Revisa si este abono ya está registrado.',
+  );
+  expect(await debtsOf(shop)).toEqual([2000]);
+  expect((await pay(1000, late.body.data.now)).status).toBe(200);
+});
+
 test('a payment on account counts as a whole or not at all, and once', async () => {
   const { shop, pay } = await aShopWithDebts();
   const refused = [

@@ -140,7 +140,7 @@ test('a refused sale tells why and changes nothing', async () => {
     ],
     [{ payments: [], payment_method_id: shop.cash }, 400, 'Payment amount must be greater than 0'],
     [
-      { payments: [{ payment_method_id: shop.cash, amount: 1999.98 }] },
+      { payments: [{ payment_method_id: shop.cash, amount: 1999.49 }] },
       400,
       'Payments total must match sale total',
     ],

@@ -199,6 +199,13 @@ test('an accepted offer becomes a sale on credit of the same amounts, and is fin
   ]);
 });
 
+test('an offer over 0 leaves no debt', async () => {
+  const shop = await anOpenShop({ products: [{ price: 0 }] });
+  const { sale } = (await convert(shop, await offer(shop))).body.data;
+  expect(sale).toMatchObject({ payment_status: 'PAID', status: 'COMPLETED', total_amount: 0 });
+  expect((await shop.owner.delete(`/api/clients/${shop.client_id}`)).status).toBe(200);
+});
+
 test('an offer that is paid at once is a paid sale, and its money lies in the open register', async () => {
   const shop = await anOpenShop({ products: [{ price: 1000 }] });
   const { owner, terminal_id, session_id, cash, card } = shop;

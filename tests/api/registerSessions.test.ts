@@ -91,18 +91,18 @@ test('a closed register keeps what was counted, whatever happens to its terminal
   const [product = 0] = shop.products;
   await shop.sell(product, 3);
   const close = (body: object) => shop.owner.post(`${SESSIONS}/${shop.session_id}/close`, body);
-  const counted = { payment_method_id: shop.cash, real_amount: 3000, note: 'Faltan 30 centavos' };
+  const counted = { payment_method_id: shop.cash, real_amount: 2900, note: 'Faltan 100 pesos' };
   const closed = await close({ methods: [counted, { ...counted, real_amount: 1 }], description: 'Fin' });
   expect(closed.body.data).toMatchObject({
     session: { status: 'CLOSED', closing_description: 'Fin', closed_by: shop.owner.user.user_id },
-    totals: { sold_amount: 3000.3, real_amount: 3000, difference_amount: -0.3, total_sales: 1 },
+    totals: { sold_amount: 3000, real_amount: 2900, difference_amount: -100, total_sales: 1 },
   });
   const summary = methodsOf(closed);
   expect(summary.Efectivo).toMatchObject({
-    expected_amount: 53_000.3,
-    real_amount: 3000,
-    difference_amount: -0.3,
-    closing_note: 'Faltan 30 centavos',
+    expected_amount: 53_000,
+    real_amount: 2900,
+    difference_amount: -100,
+    closing_note: 'Faltan 100 pesos',
   });
   expect(summary.Tarjeta).toMatchObject({ real_amount: 0, difference_amount: 0 });
   // Whoever closes it a second time learns who was quicker, and counts nothing any more.

@@ -378,7 +378,7 @@ test('nothing is taken from a part-paid debt, and a paid one stays as it is', as
     [{ payment_status: 'PENDING', payments: [paid(cash, 800)] }, kept],
     [{ payment_status: 'PAID', payments: [paid(card, 500), paid(cash, 2500)] }, kept],
     [{ ...rest, paid_before: 0 }, news],
-    [{ ...rest, paid_before: 800.01 }, news],
+    [{ ...rest, paid_before: 801 }, news],
     [{ ...rest, paid_before: 'x' }, news],
   ];
   for (const [change, message] of refusals) {

@@ -1,22 +1,13 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { roundMoney } from '../../shared/amounts.ts';
+import { dice } from '../support/dice.ts';
 import {
   aRememberingShop,
-  type Pick,
   profitOf,
   type Remembered,
   type RememberingShop,
   totalOf,
 } from '../support/reportDays.ts';
-
-/** The same chances in each run. */
-function dice(seed: number): Pick {
-  let state = seed;
-  return (...choices) => {
-    state = (state * 48_271) % 2_147_483_647;
-    return choices[state % choices.length] as (typeof choices)[number];
-  };
-}
 
 const sum = <Row>(rows: readonly Row[], amountOf: (row: Row) => number) =>
   roundMoney(rows.reduce((total, row) => total + amountOf(row), 0));

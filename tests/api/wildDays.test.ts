@@ -1,27 +1,17 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { db } from '../../server/lib/database.ts';
+import { dice, type Pick } from '../support/dice.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
 
 const CASH = '/api/pos-cash';
 const STOCK = 1000;
-
-type Choose = <Choice>(...choices: Choice[]) => Choice;
-
-/** Chooses by chance, but the same in each run. */
-function dice(seed: number): Choose {
-  let state = seed;
-  return <Choice>(...choices: Choice[]) => {
-    state = (state * 48_271) % 2_147_483_647;
-    return choices[state % choices.length] as Choice;
-  };
-}
 
 interface Paid {
   amount: number;
 }
 
 /** What people do at a counter. */
-function deedsAt(shop: OpenShop, pick: Choose): (() => Promise<unknown>)[] {
+function deedsAt(shop: OpenShop, pick: Pick): (() => Promise<unknown>)[] {
   const { owner, products, terminal_id, cash, card } = shop;
   const sales: number[] = [];
   /** One of the last few, so that several things happen to the same one. */
@@ -90,9 +80,9 @@ const FAULTS = {
       SELECT COALESCE(ROUND(SUM(amount), 2), 0) FROM pos_sale_payments AS payments
       WHERE payments.session_method_id = methods.session_method_id)`,
   payments: `SELECT sale_id, total_amount FROM pos_sales AS sales
-    WHERE payment_status = 'PAID' AND status <> 'CANCELLED' AND ABS(total_amount - (
-      SELECT COALESCE(SUM(amount), 0) FROM pos_sale_payments AS payments
-      WHERE payments.sale_id = sales.sale_id)) > 0.011`,
+    WHERE payment_status = 'PAID' AND status <> 'CANCELLED' AND ROUND(total_amount) <> (
+      SELECT COALESCE(ROUND(ROUND(SUM(amount), 2)), 0) FROM pos_sale_payments AS payments
+      WHERE payments.sale_id = sales.sale_id)`,
   funds: `SELECT sale_id, status FROM pos_sales AS sales WHERE (
       SELECT COALESCE(ROUND(SUM(amount), 2), 0) FROM pos_sale_payments AS payments
       WHERE payments.sale_id = sales.sale_id AND sales.status <> 'CANCELLED') <> (

@@ -2,11 +2,9 @@ import { Location } from '../../server/model/catalog/location.ts';
 import { ProductPresentation } from '../../server/model/catalog/productPresentation.ts';
 import { formatBusinessDateTime } from '../../server/utils/businessTime.ts';
 import { roundMoney } from '../../shared/amounts.ts';
+import type { Pick } from './dice.ts';
 import { type Person, signIn } from './server.ts';
 import { aShop } from './shop.ts';
-
-/** Chooses by chance, but the same in each run. */
-export type Pick = <Choice>(...choices: readonly Choice[]) => Choice;
 
 interface Goods {
   product_id: number;

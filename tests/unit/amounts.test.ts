@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { amountsMatch, roundMoney, roundQuantity, splitAmount } from '../../shared/amounts.ts';
+import { roundMoney, roundQuantity, splitAmount } from '../../shared/amounts.ts';
 
 test.each([
   [1.005, 1.01],
@@ -11,6 +11,8 @@ test.each([
   [1.00499, 1],
   [-2.675, -2.67],
   [-0.001, 0],
+  [0.5 * 2.59 - 1.3, 0],
+  [1_000_000_000.005 - 1_000_000_000, 0.01],
 ])('%d is %d in money', (value, rounded) => {
   expect(roundMoney(value)).toBe(rounded);
 });
@@ -18,12 +20,6 @@ test.each([
 test('a quantity keeps six places', () => {
   expect(roundQuantity(1 / 3)).toBe(0.333333);
   expect(roundQuantity(1.0000005)).toBe(1.000001);
-});
-
-test('sums match when they differ by a cent at most', () => {
-  expect(amountsMatch(100.03, 100.04)).toBe(true);
-  expect(amountsMatch(0.1 + 0.2, 0.31)).toBe(true);
-  expect(amountsMatch(100.02, 100.04)).toBe(false);
 });
 
 test.each([

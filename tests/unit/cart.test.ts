@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { MeasurementUnit, Presentation, ProductChoice } from '../../client/catalog/records.ts';
 import { saleToPosTab } from '../../client/pos/account/restoredSale.ts';
 import { saleRequest } from '../../client/pos/account/saleRequests.ts';
-import { billOf } from '../../client/pos/bill/bill.ts';
+import { billOf as billIn } from '../../client/pos/bill/bill.ts';
 import {
   amountsOf,
   type CartLine,
@@ -18,6 +18,8 @@ import {
 import { changeLine } from '../../client/pos/bill/changes.ts';
 import { createPosTab, type PosTab, type SavedSale } from '../../client/pos/bill/posTab.ts';
 import { refusalOf } from '../../client/pos/cart/refusals.ts';
+
+const billOf = (tab: PosTab) => billIn(tab, 'USD');
 
 vi.mock('../../client/shell/start/deployment.ts', () => ({ deployment: { mode: 'web', serverAddress: '' } }));
 

@@ -2,7 +2,6 @@ import { expect, test, vi } from 'vitest';
 import {
   CLOSE_COLUMNS,
   closingTotals,
-  differenceOf,
   groupRegistersForOpening,
   openingOf,
   readVisibleColumns,
@@ -44,13 +43,11 @@ test.each([
 test('a closing compares what was counted with what was sold, and guesses nothing', () => {
   const cash = { opening_amount: 50_000, net_sales_amount: 22_700.1, counted: 22_000 };
   const card = { opening_amount: 0, net_sales_amount: 0.2, counted: 0.2 };
-  expect(differenceOf(cash)).toBe(-700.1);
   expect(closingTotals([cash, card])).toEqual({
     ...{ opening_amount: 50_000, net_sales_amount: 22_700.3, counted: 22_000.2 },
   });
   const unreadable = closingTotals([cash, { ...card, counted: Number.NaN }]);
   expect(unreadable.counted).toBeNaN();
-  expect(differenceOf(unreadable)).toBeNaN();
 });
 
 test('a device keeps the columns that it shows, and never loses those that a closing needs', () => {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ProductChoice } from '../../client/catalog/records.ts';
 import type { SessionMethod } from '../../client/operations/openRegister.ts';
-import { type Bill, billOf } from '../../client/pos/bill/bill.ts';
+import { type Bill, billOf as billIn } from '../../client/pos/bill/bill.ts';
 import { newLine } from '../../client/pos/bill/cart.ts';
 import { changeLine } from '../../client/pos/bill/changes.ts';
 import {
@@ -22,7 +22,6 @@ import {
   removeSplitGuest,
   splitLineAmongGuests,
 } from '../../client/pos/bill/splitGuests.ts';
-import { formatMoney } from '../../client/shell/values/formatting.ts';
 import { roundMoney, totalsOf } from '../../shared/amounts.ts';
 
 const [CARD, CASH, LOST] = [1, 2, 9];
@@ -36,13 +35,12 @@ const typed = (payment_method_id: number | undefined, amount = '') => ({
   amount,
 });
 
-const moneyIn = (currency: string) => (amount: number) => formatMoney(amount, currency);
-const settle = (bill: Bill, offered = methods, currency = 'USD') =>
-  settleIn(bill, offered, moneyIn(currency));
+const billOf = (tab: PosTab, currency = 'USD') => billIn(tab, currency);
+const settle = (bill: Bill, offered = methods) => settleIn(bill, offered);
 
 const pizza = newLine({ product_id: 1, name: 'Pizza', selling_price: 9200 } as ProductChoice);
-const aBill = (more: Partial<PosTab> = {}) =>
-  billOf({ ...createPosTab('Mesa 1'), cartItems: [pizza], splitTotal: 9200, ...more });
+const aBill = (more: Partial<PosTab> = {}, currency?: string) =>
+  billOf({ ...createPosTab('Mesa 1'), cartItems: [pizza], splitTotal: 9200, ...more }, currency);
 /** A saved sale of one pizza, with what it has received. */
 const savedSale = (payments: object[], payment_status = 'PAID') =>
   ({
@@ -55,19 +53,18 @@ const savedSale = (payments: object[], payment_status = 'PAID') =>
     payments,
   }) as unknown as SavedSale;
 
-const usd = moneyIn('USD');
 const shared = (...splitGuests: PosTab['splitGuests']) => aBill({ splitGuests, splitSourceKey: pizza.key });
 const ana = newGuest('Ana', '5000');
 const luis = newGuest('Luis', '4200');
 
 test.each([
-  { payments: [pay(CASH, 10_000)], kept: [pay(CASH, 9200)] },
-  { payments: [pay(CASH, 5000), pay(CARD, 5000)], kept: [pay(CASH, 4200), pay(CARD, 5000)] },
-  { payments: [pay(CASH, 5000), pay(CASH, 9000)], kept: [pay(CASH, 5000), pay(CASH, 4200)] },
-  { payments: [pay(CASH, 9200), pay(CASH, 5000)], kept: [pay(CASH, 9200)] },
-  { payments: [pay(CARD, 10_000)], kept: undefined },
-])('of $payments for 9200, $kept stays in the drawers', ({ payments, kept }) => {
-  expect(withoutChange(payments, 9200, methods)).toEqual(kept);
+  { payments: [pay(CASH, 10_000)], change: 800, kept: [pay(CASH, 9200)] },
+  { payments: [pay(CASH, 5000), pay(CARD, 5000)], change: 800, kept: [pay(CASH, 4200), pay(CARD, 5000)] },
+  { payments: [pay(CASH, 5000), pay(CASH, 9000)], change: 4800, kept: [pay(CASH, 5000), pay(CASH, 4200)] },
+  { payments: [pay(CASH, 9200), pay(CASH, 5000)], change: 5000, kept: [pay(CASH, 9200)] },
+  { payments: [pay(CARD, 10_000)], change: 800, kept: undefined },
+])('of $payments with a change of $change, $kept stays in the drawers', ({ payments, change, kept }) => {
+  expect(withoutChange(payments, change, methods)).toEqual(kept);
 });
 
 test.each([
@@ -79,13 +76,12 @@ test.each([
     rows: [typed(CASH, '5.000'), typed(CARD, '5,000')],
     payments: [pay(CASH, 4200), pay(CARD, 5000)],
   },
-  { by: 'all but a cent', rows: [typed(CARD, '9199,99'), typed(CASH)], payments: [pay(CARD, 9199.99)] },
 ])('a bill of 9200 that is paid by $by sends $payments', ({ rows, payments }) => {
   expect(settle(aBill({ splitPayments: rows }))).toMatchObject({ payments, problem: undefined });
 });
 
 test.each([
-  { by: 'too little', second: typed(CASH, '199,98'), problem: 'short' },
+  { by: 'a cent too little', second: typed(CASH, '199,99'), problem: 'short' },
   { by: 'too much without cash', second: typed(CARD, '500'), problem: 'tooMuch' },
   { by: 'a word', second: typed(CASH, 'cien'), problem: 'unfinished' },
   { by: 'no method', second: typed(undefined, '200'), problem: 'unfinished' },
@@ -98,17 +94,17 @@ test.each([
   { case: 'nobody has paid', split: shared(ana, luis), payments: [pay(CARD, 9200)] },
   {
     case: 'one has paid a part',
-    split: editGuest(shared(ana, luis), ana.id, usd, payShare(CASH, 2000)),
+    split: editGuest(shared(ana, luis), ana.id, 'USD', payShare(CASH, 2000)),
     payments: [pay(CASH, 2000), pay(CARD, 7200)],
   },
   {
     case: 'both have paid',
-    split: payAllShares(shared(ana, luis), CASH, usd),
+    split: payAllShares(shared(ana, luis), CASH, 'USD'),
     payments: [pay(CASH, 5000), pay(CASH, 4200)],
   },
   {
     case: 'both have paid, whose shares were more than the bill',
-    split: payAllShares(shared(ana, newGuest('Luis', '6000')), CASH, usd),
+    split: payAllShares(shared(ana, newGuest('Luis', '6000')), CASH, 'USD'),
     payments: [pay(CASH, 5000), pay(CASH, 4200)],
   },
 ])('when $case, persons and the rest by card send $payments', ({ split, payments }) => {
@@ -125,16 +121,19 @@ test('what a saved sale left open is paid at once, and a bill of nothing is neve
 });
 
 test.each([
-  { currency: 'COP', total: 9200.4, payments: [pay(CASH, 200), pay(CARD, 9000.4)], problem: undefined },
-  { currency: 'COP', total: 9199.6, payments: [pay(CASH, 200), pay(CARD, 8999.6)], problem: undefined },
-  { currency: 'COP', total: 9200.5, payments: [pay(CASH, 200), pay(CARD, 9000)], problem: 'short' },
-  { currency: 'USD', total: 9200.4, payments: [pay(CASH, 200), pay(CARD, 9000)], problem: 'short' },
-])('a bill of $total $currency that reads as paid with 9200 sends $payments', bill => {
-  const { currency, total, ...outcome } = bill;
-  const rows = [typed(CASH, '200'), typed(CARD, '9.000')];
+  { currency: 'COP', total: 9200.4, reads: 9200, problem: undefined },
+  { currency: 'COP', total: 9199.5, reads: 9200, problem: undefined },
+  { currency: 'COP', total: 9200.5, reads: 9201, problem: 'short' },
+  { currency: 'COP', total: 9199.4, reads: 9199, problem: 'tooMuch' },
+  { currency: 'USD', total: 9200.4, reads: 9200.4, problem: 'short' },
+])('a bill of $total $currency is paid with the $reads that people read', bill => {
+  const { currency, total, reads, problem } = bill;
   const cartItems = [{ ...pizza, unit_price: total }];
-  const account = aBill({ cartItems, splitPayments: rows, splitTotal: total });
-  expect(settle(account, methods, currency)).toMatchObject(outcome);
+  const rows = { splitPayments: [typed(CARD, '200'), typed(CARD, '9.000')], splitTotal: reads };
+  expect(settle(aBill({ cartItems, ...rows }, currency))).toMatchObject({ problem });
+  const handed = { text: String(reads), due: reads };
+  const paid = { payments: [pay(CASH, reads)], change: 0, problem: undefined };
+  expect(settleIn(aBill({ cartItems }, currency), methods, handed)).toMatchObject(paid);
 });
 
 const counted = { ...pay(CARD, 5000), name: 'Tarjeta', is_counted: true };
@@ -202,18 +201,18 @@ test('the notes that a customer may hand over are offered once each', () => {
   expect(quickAmounts(0)).toEqual([]);
 });
 
-const sharesOf = (split: PosTab | undefined, money = usd) =>
-  split && guestsOf(split, money).map(each => each.share);
+const sharesOf = (split: PosTab | undefined, currency = 'USD') =>
+  split && guestsOf(split, currency).map(each => each.share);
 
 test.each([
   { currency: 'USD', total: 100, shares: [33.33, 33.33, 33.34] },
   { currency: 'COP', total: 10_000, shares: [3333, 3333, 3334] },
-  { currency: 'COP', total: 100.5, shares: [33, 33, 34.5] },
+  { currency: 'COP', total: 100.5, shares: [33, 33, 35] },
 ])('$total $currency are shared as the company writes money, and the last person gets the rest', bill => {
   const { currency, total, shares } = bill;
   const line = { ...pizza, unit_price: total };
   const split = aBill({ cartItems: [line], ...splitLineAmongGuests(line, ['A', 'B', 'C']) });
-  expect(sharesOf(split, moneyIn(currency))).toEqual(shares);
+  expect(sharesOf(split, currency)).toEqual(shares);
 });
 
 test('shares follow the line, and what was paid stays paid', () => {
@@ -221,7 +220,7 @@ test('shares follow the line, and what was paid stays paid', () => {
   const split = splitLineAmongGuests(line, ['Ana', 'Luis', 'Eva']);
   const three = billOf({ ...createPosTab('Mesa 1'), cartItems: [line], ...split });
   const [{ id } = ana] = split.splitGuests;
-  const paid = editGuest(three, id, usd, payShare(CASH));
+  const paid = editGuest(three, id, 'USD', payShare(CASH));
   const withPizzas = (quantity: number) => changeLine(paid, line.key, { quantity });
   expect([3, 2, 4].map(quantity => sharesOf(billOf(withPizzas(quantity))))).toEqual([
     [10_000, 10_000, 10_000],
@@ -229,7 +228,7 @@ test('shares follow the line, and what was paid stays paid', () => {
     [10_000, 15_000, 15_000],
   ]);
   // All of them together pay just what is left on the bill.
-  expect(settle(billOf(payAllShares(withPizzas(2), CARD, usd)))).toMatchObject({
+  expect(settle(billOf(payAllShares(withPizzas(2), CARD, 'USD')))).toMatchObject({
     payments: [pay(CASH, 10_000), pay(CARD, 5000), pay(CARD, 5000)],
     change: 0,
   });
@@ -238,34 +237,34 @@ test('shares follow the line, and what was paid stays paid', () => {
 test('persons whose shares were typed for a larger line are not asked for more than it costs now', () => {
   const split = shared(ana, luis);
   const cheaper = changeLine(split, pizza.key, { unit_price: 6000 });
-  expect(pendingGuests(cheaper, usd)).toMatchObject([
+  expect(pendingGuests(cheaper, 'USD')).toMatchObject([
     { name: 'Ana', due: 5000 },
     { name: 'Luis', due: 1000 },
   ]);
 });
 
 test('nobody pays more than the share, and a payment that is undone is owed again', () => {
-  const balancesOf = (split: PosTab) => guestsOf(split, usd).map(({ balance }) => balance);
-  const part = editGuest(shared(ana, luis), ana.id, usd, payShare(CASH, 2000));
-  expect([balancesOf(part), pendingGuests(part, usd)]).toMatchObject([
+  const balancesOf = (split: PosTab) => guestsOf(split, 'USD').map(({ balance }) => balance);
+  const part = editGuest(shared(ana, luis), ana.id, 'USD', payShare(CASH, 2000));
+  expect([balancesOf(part), pendingGuests(part, 'USD')]).toMatchObject([
     [3000, 4200],
     [{ name: 'Ana' }, {}],
   ]);
-  const paid = editGuest(part, ana.id, usd, payShare(CARD, 9000));
+  const paid = editGuest(part, ana.id, 'USD', payShare(CARD, 9000));
   expect(paid.splitGuests[0]?.payments).toMatchObject([pay(CASH, 2000), pay(CARD, 3000)]);
-  expect(pendingGuests(paid, usd)).toMatchObject([{ name: 'Luis' }]);
-  const undone = editGuest(paid, ana.id, usd, ({ payments }) => ({ payments: payments.slice(0, -1) }));
+  expect(pendingGuests(paid, 'USD')).toMatchObject([{ name: 'Luis' }]);
+  const undone = editGuest(paid, ana.id, 'USD', ({ payments }) => ({ payments: payments.slice(0, -1) }));
   expect(balancesOf(undone)).toEqual([3000, 4200]);
 });
 
 test('a person without a share is pending until somebody settles the bill', () => {
   const split = shared(newGuest('Eva', '0'));
-  expect(pendingGuests(split, usd)).toHaveLength(1);
-  expect(pendingGuests(payAllShares(split, CASH, usd), usd)).toEqual([]);
+  expect(pendingGuests(split, 'USD')).toHaveLength(1);
+  expect(pendingGuests(payAllShares(split, CASH, 'USD'), 'USD')).toEqual([]);
 });
 
 const ten = newGuest('Eva', '10');
-const paid = editGuest(shared(ana), ana.id, usd, payShare(CASH)).splitGuests[0] ?? ana;
+const paid = editGuest(shared(ana), ana.id, 'USD', payShare(CASH)).splitGuests[0] ?? ana;
 test.each([
   { others: [ana, luis], shares: [5005, 4205] },
   { others: [ana, newGuest('Sol', '0'), newGuest('Paz', '0')], shares: [5003.33, 3.33, 3.34] },
@@ -275,12 +274,12 @@ test.each([
   { others: [], shares: [] },
   { others: [paid], shares: undefined },
 ])('who leaves with 10 to pay leaves the others $shares', ({ others, shares }) => {
-  expect(sharesOf(removeSplitGuest(shared(ten, ...others), ten.id, usd))).toEqual(shares);
+  expect(sharesOf(removeSplitGuest(shared(ten, ...others), ten.id, 'USD'))).toEqual(shares);
 });
 
 test('who has nothing to pay can leave although all others have paid', () => {
   const late = newGuest('Sol', '0');
-  expect(removeSplitGuest(shared(paid, late), late.id, moneyIn('COP'))?.splitGuests).toEqual([paid]);
+  expect(removeSplitGuest(shared(paid, late), late.id, 'COP')?.splitGuests).toEqual([paid]);
 });
 
 test('money that was typed for another sum is no payment of this one', () => {
@@ -288,8 +287,8 @@ test('money that was typed for another sum is no payment of this one', () => {
   const twice = [pizza, { ...pizza, key: 'more' }];
   expect(settle(aBill({ ...rows, cartItems: twice }))).toMatchObject({ due: 18_400, missing: 0, change: 0 });
   const handed = { text: '50.000', due: 9200 };
-  expect(settleIn(aBill(), methods, usd, handed).change).toBe(40_800);
+  expect(settleIn(aBill(), methods, handed).change).toBe(40_800);
   // Another till has taken it meanwhile.
   const restoreMovement = savedSale([pay(CASH, 9200)]);
-  expect(settleIn(aBill({ cartItems: [], restoreMovement }), methods, usd, handed).change).toBe(0);
+  expect(settleIn(aBill({ cartItems: [], restoreMovement }), methods, handed).change).toBe(0);
 });

@@ -1,9 +1,6 @@
 import { expect, test } from 'vitest';
-import {
-  formatDisplayDate,
-  formatDisplayDateTime,
-  formatMoney,
-} from '../../client/shell/values/formatting.ts';
+import { formatDisplayDate, formatDisplayDateTime } from '../../client/shell/values/formatting.ts';
+import { difference, formatMoney } from '../../shared/money.ts';
 
 /** The space between sign and amount differs from platform to platform. */
 const plain = (text: string) => text.replace(/\s/g, ' ');
@@ -13,12 +10,25 @@ test.each([
   ['12.5', 'COP', '$ 13'],
   [1234.5, 'USD', '$1,234.50'],
   [0, 'COP', '$ 0'],
+  [-0.5, 'COP', '$ 0'],
   ['', 'COP', '—'],
   ['free', 'COP', '—'],
   [null, 'COP', '—'],
   [5, 'no code', 'no code 5.00'],
 ])('%s in %s shows as "%s"', (value, currency, text) => {
   expect(plain(formatMoney(value, currency))).toBe(text);
+});
+
+test.each([
+  { amount: 3986.5, other: 3987, currency: 'COP', more: 0 },
+  { amount: 3986.49, other: 3987, currency: 'COP', more: -1 },
+  { amount: 1032.4, other: 1032, currency: 'COP', more: 0 },
+  { amount: 1032.4, other: 1032, currency: 'USD', more: 0.4 },
+  { amount: 0.1 + 0.2, other: 0.3, currency: 'USD', more: 0 },
+])('$amount is $more more than $other for whoever reads them in $currency', sums => {
+  const { amount, other, currency, more } = sums;
+  expect(difference(amount, other, currency)).toBe(more);
+  expect(formatMoney(amount, currency) === formatMoney(other, currency)).toBe(more === 0);
 });
 
 test.each([

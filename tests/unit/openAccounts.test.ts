@@ -4,12 +4,14 @@ import { type Accounts, accountsAt } from '../../client/pos/account/accounts.ts'
 import { keyOfAccounts, loadAccounts, saveAccounts } from '../../client/pos/account/accountsStorage.ts';
 import { takeOverEarlier } from '../../client/pos/account/earlierAccounts.ts';
 import { applyPosSaleRestore, takeReading } from '../../client/pos/account/restoredSale.ts';
-import { billOf } from '../../client/pos/bill/bill.ts';
+import { billOf as billIn } from '../../client/pos/bill/bill.ts';
 import { newLine } from '../../client/pos/bill/cart.ts';
 import { changeLine, putIn, takeOut } from '../../client/pos/bill/changes.ts';
 import { createPosTab, type PosTab, type SavedSale } from '../../client/pos/bill/posTab.ts';
 import { allSent, forget, keep, newSent, sentFor } from '../../client/shell/sending/sent.ts';
 import { hasJoinedAnotherServer } from '../../client/shell/start/device.ts';
+
+const billOf = (tab: PosTab) => billIn(tab, 'USD');
 
 vi.mock('../../client/shell/start/device.ts', () => ({
   apiConfig: { apiBaseUrl: '' },

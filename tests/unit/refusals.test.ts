@@ -13,7 +13,7 @@ const NO_REFUSAL =
   /^(Fondo de|Caja \$|TERM-|Mesa \/|(Presentación|Producto|Cliente|Método|Ubicación) #|Product ID \$|(Usuario|Metodo|Producto) \$|Generada desde|Bearer|Out of Stock$|The account service|The language model|Return valid JSON|HIGH\||Discount 20|The MySQL schema|Origin not allowed|Request data|Nobody waits|New password$|Invalid admin reset|(Quantity for|Presentation) "$|Validation failed$|Error |Internal )/;
 /** SQL, and answers to what was done. */
 const NO_SENTENCE =
-  /\b(SELECT|WHERE|UPDATE|INSERT|DELETE FROM|ORDER BY|AND|IN|IS|JOIN|NULL|COALESCE|SUM|COUNT|PRAGMA)\b|correctamente$|pendiente$|handler:$/;
+  /\b(SELECT|WHERE|UPDATE|INSERT|DELETE FROM|ORDER BY|AND|IN|IS|JOIN|NULL|COALESCE|ROUND|SUM|COUNT|PRAGMA)\b|correctamente$|pendiente$|handler:$/;
 /** These lead to the sign-in. */
 const ENDS_SESSION = /^(Access token is required|Token has expired)$/;
 

@@ -1,10 +1,11 @@
 import { type ReactNode, useState } from 'react';
+import { formatMoney } from '../../../shared/money.ts';
 import { useSettings } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { AmountField, NumberField } from '../../shell/ui/Field.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import { isUnreadable, readAmount } from '../../shell/values/amounts.ts';
-import { formatMoney, formatQuantity } from '../../shell/values/formatting.ts';
+import { formatQuantity } from '../../shell/values/formatting.ts';
 import { VolumeUnitField } from '../../shell/values/VolumeUnitField.tsx';
 import { handyUnit, litre, type VolumeUnit } from '../../shell/values/volumes.ts';
 import { Calculator, type CalculatorPlace } from './Calculator.tsx';

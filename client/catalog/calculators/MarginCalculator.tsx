@@ -1,10 +1,10 @@
 import { type ReactNode, useState } from 'react';
+import { formatMoney } from '../../../shared/money.ts';
 import { useSettings } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Choice } from '../../shell/ui/Choices.tsx';
 import { AmountField, NumberField } from '../../shell/ui/Field.tsx';
 import { isUnreadable, readAmount } from '../../shell/values/amounts.ts';
-import { formatMoney } from '../../shell/values/formatting.ts';
 import { Calculator, type CalculatorPlace } from './Calculator.tsx';
 import { suggestPrice } from './sums.ts';
 

@@ -31,7 +31,7 @@ export function readAccounts(text: string | null): PosTabsState {
 
 function isWhole(tab: PosTab): boolean {
   try {
-    return Boolean(tab.id) && billOf(tab).lines.every(({ product }) => product.name !== undefined);
+    return Boolean(tab.id) && billOf(tab, 'COP').lines.every(({ product }) => product.name !== undefined);
   } catch {
     return false;
   }

@@ -40,7 +40,7 @@ export function useCharge({ tabs, sessionId, front, onSold }: ChargeOptions) {
     const obstacle = await tabs.accounts.decide(({ tabs }) => {
       const account = tabs.find(({ id }) => id === bill.id);
       const before = sentFor(bill.id);
-      const isSame = account && goodsOf(billOf(account)) === goodsOf(bill);
+      const isSame = account && goodsOf(billOf(account, bill.currency)) === goodsOf(bill);
       if (!isSame || (before && !wasRefused(before))) return 'hasChanged';
       if (!keep(sent)) {
         forget(sent);

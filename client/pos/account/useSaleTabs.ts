@@ -1,4 +1,5 @@
 import { type Sent, sentFor, useSentFor } from '../../shell/sending/sent.ts';
+import { useSettings } from '../../shell/session/companySettings.ts';
 import { billOf } from '../bill/bill.ts';
 import { createPosTab, nextTableName, type PosTab } from '../bill/posTab.ts';
 import { accountsAt } from './accounts.ts';
@@ -8,6 +9,7 @@ export type SaleTabs = ReturnType<typeof useSaleTabs>;
 /** The open accounts of a terminal, with the bill of the one that is in front. */
 export function useSaleTabs(terminalId: string) {
   const accounts = accountsAt(terminalId);
+  const { currency } = useSettings();
   const { tabs, activeTabId } = accounts.use();
   const active = tabs.find(({ id }) => id === activeTabId) as PosTab;
 
@@ -23,7 +25,7 @@ export function useSaleTabs(terminalId: string) {
   return {
     accounts,
     tabs,
-    active: billOf(active),
+    active: billOf(active, currency),
     /** What was sent to charge that one, until somebody has read what became of it. */
     sent: useSentFor(active.id),
     edit,

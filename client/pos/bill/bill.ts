@@ -1,4 +1,5 @@
 import { amountsBesideLines, roundMoney, roundQuantity } from '../../../shared/amounts.ts';
+import { asWritten, difference } from '../../../shared/money.ts';
 import type { SessionMethod } from '../../operations/openRegister.ts';
 import type { SaleItem } from '../records.ts';
 import { type CartLine, newLine, orderTotal } from './cart.ts';
@@ -16,29 +17,31 @@ export interface BillDialogProps {
   onClose: () => void;
 }
 
-export function billOf(tab: PosTab) {
-  const { restoreMovement: sale, cartItems, orderLevelDiscount, orderLevelTax, splitGuests } = tab;
-  const lines = sale ? linesWith(sale, cartItems) : cartItems;
+export function billOf(tab: PosTab, currency: string) {
+  const { restoreMovement: sale, orderLevelDiscount, orderLevelTax, splitGuests } = tab;
+  const lines = linesOf(tab);
   const beside = sale ? besideLinesOf(sale) : { discount: orderLevelDiscount, tax: orderLevelTax };
-  const total = orderTotal(lines, beside);
+  const total = asWritten(orderTotal(lines, beside), currency);
   const received = sale?.payments ?? [];
   // What a closed register has counted, or a credit has received, stays as it is.
   const isFinal = (payment: (typeof received)[number]) => payment.is_counted || isOnCredit(tab);
   const final = received.filter(isFinal).map(plain);
   const free = received.filter(payment => !isFinal(payment)).map(plain);
-  /** What is paid beside the money that stays. */
-  const rest = roundMoney(total - sumOf(final));
+  const leftAfter = (payments: readonly Payment[]) => difference(total, sumOf(payments), currency);
   return {
     ...tab,
+    currency,
     lines,
     beside,
+    /** What people read, and pay. The server keeps the cents of a peso. */
     total,
     received,
     final,
     free,
-    rest,
+    /** What is paid beside the money that stays. */
+    rest: leftAfter(final),
     /** What is still to be paid; below zero where a saved sale gives money back. */
-    balance: roundMoney(rest - sumOf([...free, ...splitGuests.flatMap(({ payments }) => payments)])),
+    balance: leftAfter([...final, ...free, ...splitGuests.flatMap(({ payments }) => payments)]),
   };
 }
 
@@ -58,7 +61,8 @@ export function besideLinesOf(sale: SavedSale) {
 }
 
 /** The lines of a saved sale with what came on top of them, and then what is new. */
-function linesWith(sale: SavedSale, added: readonly CartLine[]): CartLine[] {
+export function linesOf({ restoreMovement: sale, cartItems: added }: PosTab): CartLine[] {
+  if (!sale) return added;
   const sold = sale.saleItems.map(soldLine);
   const keys = new Set(sold.map(({ key }) => key));
   const lines = sold.map(line => {

@@ -1,4 +1,4 @@
-import { roundMeasured, roundMoney, roundQuantity } from '../../../shared/amounts.ts';
+import { roundMeasured, roundQuantity, totalsOf } from '../../../shared/amounts.ts';
 import type { OfferedPresentation, ProductChoice } from '../../catalog/records.ts';
 import { newId } from '../../shell/records/newId.ts';
 import { readQuantity } from '../../shell/values/amounts.ts';
@@ -144,6 +144,9 @@ export function amountsOf(line: CartLine) {
   return { gross, discount, tax, total: gross - discount + tax };
 }
 
-/** The lines are added up as they are, with what is given and charged on the whole order, and rounded once. */
+/** What the server makes of the lines, with what is given and charged on the whole order. */
 export const orderTotal = (lines: readonly CartLine[], beside: { discount: number; tax: number }) =>
-  roundMoney(lines.reduce((sum, line) => sum + amountsOf(line).total, beside.tax - beside.discount));
+  totalsOf(
+    lines.map(line => ({ ...line, unit_price: line.unit_price ?? 0, ...amountsOf(line) })),
+    beside,
+  ).total_amount;

@@ -1,5 +1,5 @@
 import { roundQuantity } from '../../../shared/amounts.ts';
-import { billOf } from './bill.ts';
+import { linesOf } from './bill.ts';
 import { type CartLine, isAlike } from './cart.ts';
 import { emptyAccount, type PosTab } from './posTab.ts';
 
@@ -7,7 +7,7 @@ import { emptyAccount, type PosTab } from './posTab.ts';
 
 /** Changes a line as the screen shows it. What its saved sale holds of it stays apart. */
 export function changeLine(tab: PosTab, key: string, values: Partial<CartLine>): PosTab {
-  const line = billOf(tab).lines.find(each => each.key === key);
+  const line = linesOf(tab).find(each => each.key === key);
   if (!line) return tab;
   const next = besideSale({ ...line, ...values });
   const { cartItems } = tab;
@@ -24,7 +24,7 @@ export function besideSale({ sold_item_id, restored_quantity, ...line }: CartLin
 
 /** Puts in what was picked: one more of it, where the account has the same already. */
 export function putIn(tab: PosTab, picked: CartLine): PosTab {
-  const known = billOf(tab).lines.find(line => isAlike(line, picked));
+  const known = linesOf(tab).find(line => isAlike(line, picked));
   if (known) return changeLine(tab, known.key, { quantity: known.quantity + 1 });
   return { ...tab, cartItems: [...tab.cartItems, picked] };
 }

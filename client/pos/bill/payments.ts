@@ -1,10 +1,11 @@
-import { isOpen, roundMoney } from '../../../shared/amounts.ts';
+import { roundMoney } from '../../../shared/amounts.ts';
+import { difference } from '../../../shared/money.ts';
 import type { SessionMethod } from '../../operations/openRegister.ts';
 import { newId } from '../../shell/records/newId.ts';
 import type { Dictionary } from '../../shell/texts/translator.ts';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
 import { type Bill, isOnCredit } from './bill.ts';
-import { type Money, readsAsNothing, sumOf } from './money.ts';
+import { sumOf } from './money.ts';
 import type { Payment, SplitPayment } from './posTab.ts';
 
 type Methods = readonly SessionMethod[];
@@ -51,15 +52,15 @@ function readRow({ payment_method_id, amount }: SplitPayment, methods: Methods):
  * What stays in the drawers: change is given back from the cash, the last payment first. Undefined when more was
  * paid without cash than is owed, for that cannot be given back.
  */
-export function withoutChange(payments: readonly Payment[], total: number, methods: Methods) {
-  let change = roundMoney(sumOf(payments) - total);
+export function withoutChange(payments: readonly Payment[], change: number, methods: Methods) {
+  let left = change;
   const kept = payments.toReversed().map(({ payment_method_id, amount }) => {
     const takesCash = isCash(findMethod(methods, payment_method_id));
-    const back = change > 0 && takesCash ? Math.min(change, amount) : 0;
-    change = roundMoney(change - back);
+    const back = takesCash ? Math.min(left, amount) : 0;
+    left = roundMoney(left - back);
     return { payment_method_id, amount: roundMoney(amount - back) };
   });
-  return change > 0 ? undefined : kept.toReversed().filter(({ amount }) => amount > 0);
+  return left > 0 ? undefined : kept.toReversed().filter(({ amount }) => amount > 0);
 }
 
 /** The rows with which somebody begins to divide a payment: what an open register holds, and the next one. */
@@ -70,42 +71,34 @@ export function firstRows({ free }: Bill, method?: SessionMethod): SplitPayment[
   return [...(held.length > 0 ? held : [newSplitPayment(method?.payment_method_id)]), newSplitPayment()];
 }
 
-/** A difference that nobody can see is nobody's to pay: it goes to the last payment. */
-function closeGap(payments: Payment[], gap: number, money: Money): Payment[] {
-  const last = payments.at(-1);
-  if (!last || !readsAsNothing(gap, money)) return payments;
-  return payments.with(-1, { ...last, amount: roundMoney(last.amount + gap) });
-}
-
 export type Settlement = ReturnType<typeof settle>;
 
 /**
  * What is to be taken and given for a bill as it stands now. Cash was typed for what was due at that moment: for another
  * sum nobody has handed over anything yet.
  */
-export function settle(bill: Bill, methods: Methods, money: Money, handed?: { text: string; due: number }) {
-  const { total, rest, balance, final, free, splitGuests, splitPayments } = bill;
+export function settle(bill: Bill, methods: Methods, handed?: { text: string; due: number }) {
+  const { currency, total, rest, balance, final, free, splitGuests, splitPayments } = bill;
   const paid = [...free, ...splitGuests.flatMap(guest => guest.payments)];
   const due = Math.max(0, balance);
   const rows = isDivided(bill) ? splitPayments : [];
   const method = mainMethod(splitPayments, methods);
-  const isAsked = paid.length === 0 || !readsAsNothing(due, money);
-  const last = method && isAsked ? [{ payment_method_id: method.payment_method_id, amount: due }] : [];
-  const typed = rows.length > 0 ? rows.flatMap(row => readRow(row, methods)) : [...paid, ...last];
-  const given = closeGap(typed, roundMoney(rest - sumOf(typed)), money);
-  const open = roundMoney(rest - sumOf(given));
-  const payments = withoutChange(given, rest, methods);
+  const last = method ? [{ payment_method_id: method.payment_method_id, amount: due }] : [];
+  const given = rows.length > 0 ? rows.flatMap(row => readRow(row, methods)) : [...paid, ...last];
+  const open = difference(total, sumOf([...final, ...given]), currency);
+  const payments = withoutChange(given, Math.max(0, -open), methods);
   const takesCash = rows.length === 0 && due > 0 && isCash(method);
   const cash = takesCash && handed?.due === due ? handed.text : '';
   const received = cash.trim() ? readAmount(cash) : due;
+  const back = difference(received ?? due, due, currency);
 
   /** Why the bill cannot be charged yet. */
   const problemOf = (): keyof Dictionary['checkout'] | undefined => {
     if (methods.length === 0 && (due > 0 || rows.length > 0)) return 'noMethods';
     if (total <= 0) return 'nothingDue';
-    if (isOpen(-rest)) return 'counted';
+    if (rest < 0) return 'counted';
     if (rows.some(row => faultOf(row, methods))) return 'unfinished';
-    if (isOpen(open)) return 'short';
+    if (open > 0) return 'short';
     return payments ? undefined : 'tooMuch';
   };
   return {
@@ -117,8 +110,10 @@ export function settle(bill: Bill, methods: Methods, money: Money, handed?: { te
     /** What the customer hands over, as far as it was typed, and what that is; undefined if it is no amount. */
     cash,
     received,
+    /** By how much it is more than what is due, or less. */
+    back,
     /** What he gets back. */
-    change: Math.max(0, -open, roundMoney((received ?? due) - due)),
+    change: Math.max(0, -open, back),
     /** What the server is told. */
     payments: [...final, ...(payments ?? [])],
     problem: problemOf(),
@@ -126,12 +121,12 @@ export function settle(bill: Bill, methods: Methods, money: Money, handed?: { te
 }
 
 /** Whether a saved sale is paid as it is, so that its changes are saved without another question. */
-export const savesAtOnce = (bill: Bill, methods: Methods, money: Money) =>
+export const savesAtOnce = (bill: Bill, methods: Methods) =>
   bill.restoreMovement !== undefined &&
-  readsAsNothing(bill.balance, money) &&
+  bill.balance === 0 &&
   !isOnCredit(bill) &&
   !isDivided(bill) &&
-  !settle(bill, methods, money).problem;
+  !settle(bill, methods).problem;
 
 /** Notes that a customer is likely to hand over. */
 export function quickAmounts(total: number): number[] {

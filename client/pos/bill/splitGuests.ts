@@ -1,8 +1,10 @@
-import { isOpen, roundMoney, splitAmount } from '../../../shared/amounts.ts';
+import { roundMoney, splitAmount } from '../../../shared/amounts.ts';
+import { asWritten, difference } from '../../../shared/money.ts';
 import { newId } from '../../shell/records/newId.ts';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
+import { billOf } from './bill.ts';
 import { amountsOf, type CartLine } from './cart.ts';
-import { type Money, readsAsNothing, sumOf } from './money.ts';
+import { sumOf } from './money.ts';
 import type { PosTab, SplitGuest } from './posTab.ts';
 
 export const newGuest = (name: string, amount = ''): SplitGuest => ({
@@ -13,8 +15,8 @@ export const newGuest = (name: string, amount = ''): SplitGuest => ({
 });
 
 /** What the company does not write, nobody is asked for: where it shows no cents, the shares have none. */
-function equalShares(amount: number, count: number, money: Money): number[] {
-  const smallest = readsAsNothing(0.01, money) ? 100 : 1;
+function equalShares(amount: number, count: number, currency: string): number[] {
+  const smallest = asWritten(0.01, currency) === 0 ? 100 : 1;
   return splitAmount(amount, Array(count).fill(1), cents => Math.floor(cents / smallest) * smallest);
 }
 
@@ -40,21 +42,23 @@ export const guestsPaid = ({ splitGuests }: Pick<Split, 'splitGuests'>) =>
 /** A person who shares a line, with what she has to pay of it now. */
 export type Guest = ReturnType<typeof guestsOf>[number];
 
-/** The shares follow the line, and nobody is asked for more than what is left of it. */
-export function guestsOf(split: Split, money: Money) {
+/** The shares follow the line, and nobody is asked for more than what is left of it, or of the bill. */
+export function guestsOf(split: PosTab, currency: string) {
   const { splitGuests } = split;
   const line = sharedLine(split);
-  const total = line ? amountsOf(line).total : 0;
+  const worth = line ? asWritten(amountsOf(line).total, currency) : 0;
+  const total = Math.min(worth, billOf(split, currency).balance + guestsPaid(split));
   const typed = splitGuests.reduce((sum, { amount }) => sum + (readAmount(amount) ?? 0), 0);
   const equal = splitGuests.filter(isEqual);
-  const shares = equalShares(Math.max(0, total - typed), equal.length, money);
+  const shares = equalShares(Math.max(0, total - typed), equal.length, currency);
   const unpaid = Math.max(0, total - guestsPaid(split));
   let left = unpaid;
   return splitGuests.map(guest => {
     const share = isEqual(guest) ? shares[equal.indexOf(guest)] : readAmount(guest.amount);
     const paid = sumOf(guest.payments);
     // Nobody can say while a share cannot be read.
-    const balance = share === undefined ? undefined : roundMoney(Math.min(Math.max(0, share - paid), unpaid));
+    const balance =
+      share === undefined ? undefined : Math.min(Math.max(0, difference(share, paid, currency)), unpaid);
     // Shares that were typed may come to more than the line costs: when all pay now, the first ones pay theirs.
     const due = balance && roundMoney(Math.min(balance, left));
     left -= due ?? 0;
@@ -65,15 +69,15 @@ export function guestsOf(split: Split, money: Money) {
 const isEqual = ({ amount }: SplitGuest) => amount.trim() === '';
 
 export const isPending = ({ payments, balance }: Guest) =>
-  payments.length === 0 || balance === undefined || isOpen(balance);
+  payments.length === 0 || balance === undefined || balance > 0;
 
-export const pendingGuests = (split: Split, money: Money) => guestsOf(split, money).filter(isPending);
+export const pendingGuests = (split: PosTab, currency: string) => guestsOf(split, currency).filter(isPending);
 
 type GuestChange = (guest: Guest) => Partial<SplitGuest>;
 
 /** Changes one person, whose share may be another one by then. */
-export function editGuest(tab: PosTab, id: string, money: Money, change: GuestChange): PosTab {
-  const guest = guestsOf(tab, money).find(each => each.id === id);
+export function editGuest(tab: PosTab, id: string, currency: string, change: GuestChange): PosTab {
+  const guest = guestsOf(tab, currency).find(each => each.id === id);
   const values = guest && change(guest);
   const splitGuests = tab.splitGuests.map(each => (each.id === id ? { ...each, ...values } : each));
   return { ...tab, splitGuests };
@@ -89,22 +93,22 @@ export const payShare =
   };
 
 /** All who have not paid yet do it now, one after the other. */
-export const payAllShares = (tab: PosTab, payment_method_id: number, money: Money) =>
-  pendingGuests(tab, money).reduce(
-    (left, { id }) => editGuest(left, id, money, payShare(payment_method_id)),
+export const payAllShares = (tab: PosTab, payment_method_id: number, currency: string) =>
+  pendingGuests(tab, currency).reduce(
+    (left, { id }) => editGuest(left, id, currency, payShare(payment_method_id)),
     tab,
   );
 
 /** The others who have not paid yet take over the share. Undefined when there is nobody who could. */
-export function removeSplitGuest(tab: PosTab, id: string, money: Money): PosTab | undefined {
-  const share = guestsOf(tab, money).find(guest => guest.id === id)?.share;
+export function removeSplitGuest(tab: PosTab, id: string, currency: string): PosTab | undefined {
+  const share = guestsOf(tab, currency).find(guest => guest.id === id)?.share;
   const others = { ...tab, splitGuests: tab.splitGuests.filter(guest => guest.id !== id) };
-  const heirs = pendingGuests(others, money).filter(guest => guest.share !== undefined);
+  const heirs = pendingGuests(others, currency).filter(guest => guest.share !== undefined);
   // Without shares of their own they have it already.
   if (!share || others.splitGuests.length === 0 || heirs.some(isEqual)) return others;
-  const parts = equalShares(share, heirs.length, money);
+  const parts = equalShares(share, heirs.length, currency);
   const takeOver = (left: PosTab, { id, share = 0 }: Guest, index: number) =>
-    editGuest(left, id, money, () => ({ amount: writeAmount(share + (parts[index] ?? 0)) }));
+    editGuest(left, id, currency, () => ({ amount: writeAmount(share + (parts[index] ?? 0)) }));
   return heirs.length > 0 ? heirs.reduce(takeOver, others) : undefined;
 }
 

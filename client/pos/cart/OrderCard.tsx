@@ -7,7 +7,6 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Empty, Notice } from '../../shell/ui/Signs.tsx';
 import { type Bill, isOnCredit } from '../bill/bill.ts';
-import { readsAsNothing } from '../bill/money.ts';
 import { mayDivide } from '../bill/payments.ts';
 import { useLostFocus } from '../useLostFocus.ts';
 import { CartLineRow } from './CartLineRow.tsx';
@@ -44,8 +43,7 @@ export function OrderCard(props: OrderCardProps) {
   const count = lines.length;
   const outcome = sent?.outcome;
   const isStored = outcome?.stored !== undefined;
-  const isPaid =
-    restoreMovement !== undefined && (readsAsNothing(balance, money) || (balance < 0 && !mayGiveBack));
+  const isPaid = restoreMovement !== undefined && (balance === 0 || (balance < 0 && !mayGiveBack));
   const chargeText = () => {
     if (isStored) return t('sale.showReceipt');
     if (isLocked) return t(outcome ? 'sale.sendAgain' : 'sale.sending');

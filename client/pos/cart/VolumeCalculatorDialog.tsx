@@ -1,6 +1,7 @@
 import { type ChangeEvent, useState } from 'react';
-import { isOpen, roundMeasured, roundMoney } from '../../../shared/amounts.ts';
-import { useMoney } from '../../shell/session/companySettings.ts';
+import { roundMeasured, roundMoney } from '../../../shared/amounts.ts';
+import { difference } from '../../../shared/money.ts';
+import { useMoney, useSettings } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Choice } from '../../shell/ui/Choices.tsx';
@@ -33,6 +34,7 @@ interface VolumeCalculatorDialogProps {
 export function VolumeCalculatorDialog({ opened, cart, onClose }: VolumeCalculatorDialogProps) {
   const { t } = useTexts();
   const money = useMoney();
+  const { currency } = useSettings();
   const now = cart.lines.find(({ key }) => key === opened.key) ?? opened;
   // Of a new line nothing has been sold yet.
   const line = opened.quantity === 0 ? { ...now, quantity: 0 } : now;
@@ -46,7 +48,7 @@ export function VolumeCalculatorDialog({ opened, cart, onClose }: VolumeCalculat
   const wanted = isMoney ? (entered ?? 0) / price : convertVolume(entered ?? 0, unit, saleUnit);
   const quantity = Number.isFinite(wanted) ? normalizeLineQuantity(line, wanted) : 0;
   const total = roundMoney(quantity * price);
-  const difference = roundMoney(total - (entered ?? 0));
+  const more = difference(total, entered ?? 0, currency);
   // The quantity of the line, and the same in litres and millilitres.
   const others = quantity > 0 ? [millilitre, litre] : [];
   const measures = [...new Set([saleUnit, ...others])].map(
@@ -63,9 +65,7 @@ export function VolumeCalculatorDialog({ opened, cart, onClose }: VolumeCalculat
     : QUICK_VOLUMES.map(each => ({ text: `${each.amount} ${each.unit.symbol}`, ...each }));
   const ordered = [
     t('volumeCalculator.ordered', { amount: money(entered ?? 0) }),
-    isOpen(Math.abs(difference))
-      ? t('volumeCalculator.difference', { amount: money(difference) })
-      : t('volumeCalculator.exact'),
+    more ? t('volumeCalculator.difference', { amount: money(more) }) : t('volumeCalculator.exact'),
   ] as const;
 
   return (

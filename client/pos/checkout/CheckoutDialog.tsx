@@ -30,7 +30,7 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
   const { t } = useTexts();
   const money = useMoney();
   const [handed, hand] = useState({ text: '', due: 0 });
-  const settlement = settle(bill, methods, money, handed);
+  const settlement = settle(bill, methods, handed);
   const { due, missing, change, problem } = settlement;
   const [step, goTo] = useState<'choice' | 'pay' | 'credit'>(() => {
     // Whoever divides the money of a saved sale anew has chosen already.
@@ -98,7 +98,7 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
             text: t(saved && due === 0 ? 'sale.save' : 'checkout.charge'),
             isReady: !problem,
             onPress: () =>
-              pendingGuests(bill, money).length > 0 ? showGuests('pending') : onCharge(settlement),
+              pendingGuests(bill, bill.currency).length > 0 ? showGuests('pending') : onCharge(settlement),
           }}
           onClose={onClose}
         >

@@ -1,11 +1,9 @@
-import { roundMoney } from '../../../shared/amounts.ts';
 import type { SessionMethod } from '../../operations/openRegister.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { AmountField } from '../../shell/ui/Field.tsx';
 import { writeAmount } from '../../shell/values/amounts.ts';
-import { readsAsNothing } from '../bill/money.ts';
 import { isCash, quickAmounts, type Settlement } from '../bill/payments.ts';
 
 interface SinglePaymentProps {
@@ -19,10 +17,10 @@ interface SinglePaymentProps {
 /** One method for all that is due. Only cash gives change. */
 export function SinglePayment(props: SinglePaymentProps) {
   const { methods, settlement, onReceive, onChoose } = props;
-  const { method, due, cash, received } = settlement;
+  const { method, due, cash, received, back } = settlement;
   const { t } = useTexts();
   const money = useMoney();
-  const lacks = received !== undefined && received < due && !readsAsNothing(due - received, money);
+  const lacks = back < 0;
   return (
     <>
       <div className="methods" role="radiogroup" aria-label={t('checkout.method')}>
@@ -49,7 +47,7 @@ export function SinglePayment(props: SinglePaymentProps) {
         />
         <div className={lacks ? 'field change warn' : 'field change'}>
           <span className="label">{t(lacks ? 'checkout.missing' : 'checkout.quickChange')}</span>
-          <output>{money(Math.abs(roundMoney((received ?? due) - due)))}</output>
+          <output>{money(Math.abs(back))}</output>
         </div>
       </div>
       <div className="quick">

@@ -67,7 +67,7 @@ export default function PosSaleScreen() {
 
   const { create, update } = useRights('posOrders', { withCashiers: true });
   const maySell = restoreMovement ? update : create;
-  const isSaved = savesAtOnce(active, counter.methods, money);
+  const isSaved = savesAtOnce(active, counter.methods);
   const mayCharge =
     maySell &&
     cart.lines.length > 0 &&
@@ -103,7 +103,7 @@ export default function PosSaleScreen() {
         mayGiveBack={mayDecrease}
         onCharge={() => {
           if (sent) goOn(active, sent);
-          else if (isSaved) charge(settle(active, counter.methods, money));
+          else if (isSaved) charge(settle(active, counter.methods));
           else show({ dialog: 'checkout' });
         }}
         onDivide={() => {

@@ -94,11 +94,11 @@ export function CreditHistory({ account, onView }: CreditHistoryProps) {
 }
 
 /** What is left to pay of a sale. */
-function Standing({ sale: { status, payment_status, balance } }: { sale: CreditSale }) {
+function Standing({ sale: { status, balance } }: { sale: CreditSale }) {
   const { t } = useTexts();
   const money = useMoney();
   if (status === 'CANCELLED') return <StatusBadge status={status} />;
-  return payment_status === 'PAID' ? (
+  return balance === 0 ? (
     <Badge tone="good">{t('creditAccounts.settled')}</Badge>
   ) : (
     <Badge tone="warn">{t('creditAccounts.restOf', { amount: money(balance) })}</Badge>

@@ -1,12 +1,13 @@
 import { LockKeyhole } from 'lucide-react';
 import { useState } from 'react';
-import { isOpen, roundMoney } from '../../../shared/amounts.ts';
+import { roundMoney } from '../../../shared/amounts.ts';
+import { difference } from '../../../shared/money.ts';
 import { noteOfClient, noteOfSale } from '../../../shared/settlementNotes.ts';
 import { saleScreenAddress } from '../../operations/openSaleScreen.ts';
 import { useChange } from '../../shell/records/changes.ts';
 import { together } from '../../shell/records/lists.ts';
 import { SentRequests } from '../../shell/sending/SentRequests.tsx';
-import { useMoney } from '../../shell/session/companySettings.ts';
+import { useMoney, useSettings } from '../../shell/session/companySettings.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
@@ -38,6 +39,7 @@ export function SettlementDialog({ target, onClose }: { target: SettleTarget; on
   const { clientId, client, invoice } = target;
   const { t } = useTexts();
   const path = `/pos-cash/clients/${clientId}/settle`;
+  const { currency } = useSettings();
   const credits = useOpenCredits(clientId);
   const sales = credits.data?.filter(sale => !invoice || sale.invoice_number === invoice) ?? [];
   const balance = balanceOf(sales);
@@ -47,7 +49,7 @@ export function SettlementDialog({ target, onClose }: { target: SettleTarget; on
   const [typed, type] = useState<string>();
   const text = typed ?? writeAmount(balance);
   const amount = readAmount(text);
-  const isTooMuch = amount !== undefined && isOpen(amount - balance);
+  const isTooMuch = amount !== undefined && difference(amount, balance, currency) > 0;
   const fault =
     amount === undefined ? t('controls.badAmount') : isTooMuch ? t('settlement.tooMuch') : undefined;
 
@@ -132,7 +134,7 @@ function Debt({ target, balance, count }: { target: SettleTarget; balance: numbe
 function Taken({ amount, left }: { amount: number; left: number }) {
   const { t } = useTexts();
   const money = useMoney();
-  if (!isOpen(amount)) return null;
+  if (amount <= 0) return null;
   const values = { taken: money(amount), balance: money(left) };
   return <Notice tone="warn">{t(left ? 'settlement.taken' : 'settlement.gone', values)}</Notice>;
 }

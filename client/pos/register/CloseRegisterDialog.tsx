@@ -21,7 +21,7 @@ import './register.css';
 
 type Closing = SessionSummary & { already_closed: boolean };
 
-/** Until somebody counts, each method holds what it sold. */
+/** Until somebody counts, each method holds what it received. */
 const valuesOf = (methods: readonly SessionMethod[]): ClosingValues => ({
   description: '',
   methods: methods.map(({ net_sales_amount }) => ({ counted: writeAmount(net_sales_amount), note: '' })),
@@ -36,7 +36,7 @@ interface CloseRegisterDialogProps {
   onClose: () => void;
 }
 
-/** Ends a turn at the counter: what was counted stands beside what was sold. */
+/** Ends a turn at the counter: what was counted stands beside what was received. */
 export function CloseRegisterDialog(props: CloseRegisterDialogProps) {
   const { sessionId, paidByGuests, unanswered, onClose } = props;
   const { t } = useTexts();

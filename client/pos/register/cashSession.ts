@@ -41,10 +41,6 @@ export function openingOf({ methods }: CashSessionRow, base: number, opening_not
 type Counted = Pick<SessionMethod, 'opening_amount' | 'net_sales_amount'> & { counted: number };
 export type CountedMethod = SessionMethod & Counted;
 
-/** The base takes no part in it. */
-export const differenceOf = ({ counted, net_sales_amount }: Counted) =>
-  roundMoney(counted - net_sales_amount);
-
 export function closingTotals(rows: readonly Counted[]): Counted {
   const sum = (name: keyof Counted) => roundMoney(rows.reduce((total, row) => total + row[name], 0));
   return {

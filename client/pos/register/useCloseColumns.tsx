@@ -1,13 +1,14 @@
 import type { ReactNode } from 'react';
 import type { UseFormReturn } from 'react-hook-form';
+import { difference } from '../../../shared/money.ts';
 import { fieldsOf } from '../../shell/records/rules.ts';
-import { useMoney } from '../../shell/session/companySettings.ts';
+import { useMoney, useSettings } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { AmountField, TextField } from '../../shell/ui/Field.tsx';
 import { type FieldColumn, namesOf } from '../../shell/ui/FieldTable.tsx';
 import { readAmount } from '../../shell/values/amounts.ts';
 import { isCash } from '../bill/payments.ts';
-import { type CloseColumn, type CountedMethod, closingTotals, differenceOf } from './cashSession.ts';
+import { type CloseColumn, type CountedMethod, closingTotals } from './cashSession.ts';
 
 export interface ClosingValues {
   description: string;
@@ -24,6 +25,7 @@ export function useCloseColumns(
 ): Column[] {
   const { t } = useTexts();
   const money = useMoney();
+  const { currency } = useSettings();
   const totals = closingTotals(rows);
   const amounts = (amountOf: (row: typeof totals) => number) => ({
     isAmount: true,
@@ -31,8 +33,9 @@ export function useCloseColumns(
     total: money(amountOf(totals)),
   });
   const cash = rows.find(isCash);
-  const difference = (row: typeof totals) => {
-    const amount = differenceOf(row);
+  /** The base takes no part in it. */
+  const differenceOf = ({ counted, net_sales_amount }: typeof totals) => {
+    const amount = difference(counted, net_sales_amount, currency);
     const text = money(Math.abs(amount));
     return amount ? t(amount < 0 ? 'register.short' : 'register.over', { amount: text }) : text;
   };
@@ -58,7 +61,7 @@ export function useCloseColumns(
         />
       ),
     },
-    difference: { isAmount: true, cell: difference, total: difference(totals) },
+    difference: { isAmount: true, cell: differenceOf, total: differenceOf(totals) },
     note: {
       cell: (row, index) => (
         <TextField

@@ -1,14 +1,13 @@
 import { useState } from 'react';
-import { isOpen, roundMoney } from '../../../shared/amounts.ts';
+import { difference } from '../../../shared/money.ts';
 import type { SessionMethod } from '../../operations/openRegister.ts';
 import { toastService } from '../../shell/notifications.ts';
-import { useMoney } from '../../shell/session/companySettings.ts';
+import { useMoney, useSettings } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { AmountField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
 import { Amounts } from '../Amounts.tsx';
-import { readsAsNothing } from '../bill/money.ts';
 import { isCash } from '../bill/payments.ts';
 import type { SplitGuest } from '../bill/posTab.ts';
 import { type Guest, payShare } from '../bill/splitGuests.ts';
@@ -29,26 +28,26 @@ export function GuestPaymentDialog(props: GuestPaymentDialogProps) {
   const { guest, methods, method, onChooseMethod, onChange, onClose } = props;
   const { t } = useTexts();
   const money = useMoney();
+  const { currency } = useSettings();
   const { name, paid, balance = 0 } = guest;
   const [typed, type] = useState(writeAmount(balance));
   const amount = typed.trim() ? readAmount(typed) : balance;
-  const change = Math.max(0, roundMoney((amount ?? 0) - balance));
+  const left = difference(balance, amount ?? 0, currency);
+  const change = Math.max(0, -left);
   const problemOf = () => {
     if (amount === undefined) return t('controls.badAmount');
     if (amount === 0) return t('splitBill.noValue');
-    return isOpen(change) && !isCash(method) ? t('checkout.tooMuch') : undefined;
+    return change > 0 && !isCash(method) ? t('checkout.tooMuch') : undefined;
   };
   const error = problemOf();
 
   const pay = () => {
     if (!method || !amount || error) return;
-    const taken = readsAsNothing(Math.max(0, balance - amount), money) ? balance : amount;
-    const left = roundMoney(balance - taken);
-    onChange(payShare(method.payment_method_id, taken));
-    const note = t('splitBill.addedNote', { amount: money(taken), name });
-    const back = isOpen(change) ? ` ${t('checkout.change')}: ${money(change)}` : '';
+    onChange(payShare(method.payment_method_id, amount));
+    const note = t('splitBill.addedNote', { amount: money(Math.min(amount, balance)), name });
+    const back = change > 0 ? ` ${t('checkout.change')}: ${money(change)}` : '';
     toastService.success(t('splitBill.added'), note + back);
-    if (isOpen(left)) type(writeAmount(left));
+    if (left > 0) type(writeAmount(left));
     else onClose();
   };
 
@@ -67,7 +66,7 @@ export function GuestPaymentDialog(props: GuestPaymentDialogProps) {
           [t('splitBill.paid'), money(paid)],
           [t('splitBill.balance'), money(balance)],
         ]}
-        sum={isOpen(change) && !error && [t('checkout.change'), money(change)]}
+        sum={change > 0 && !error && [t('checkout.change'), money(change)]}
       />
       <div className="whole">
         <GuestPayments guest={guest} methods={methods} />

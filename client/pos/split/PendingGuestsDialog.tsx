@@ -22,14 +22,15 @@ export function PendingGuestsDialog(props: PendingGuestsDialogProps) {
   const { bill, methods, change, onEdit, onCharge, onReview, onClose } = props;
   const { t } = useTexts();
   const money = useMoney();
-  const pending = pendingGuests(bill, money);
+  const { currency } = bill;
+  const pending = pendingGuests(bill, currency);
   const method = mainMethod(bill.splitPayments, methods);
 
   const payAll = () => {
     if (!method) return;
-    const pay = (tab: PosTab) => payAllShares(tab, method.payment_method_id, money);
+    const pay = (tab: PosTab) => payAllShares(tab, method.payment_method_id, currency);
     onEdit(pay);
-    onCharge({ ...settle(billOf(pay(bill)), methods, money), change });
+    onCharge({ ...settle(billOf(pay(bill), currency), methods), change });
   };
 
   return (

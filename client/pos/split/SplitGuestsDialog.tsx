@@ -32,20 +32,21 @@ export function SplitGuestsDialog({ bill, methods, onEdit, onClose }: BillDialog
   const [payingId, setPayingId] = useState<string>();
   // The next person is likely to pay as the last one did.
   const [payment_method_id, chooseMethod] = useState<number>();
-  const guests = guestsOf(bill, money);
+  const { currency } = bill;
+  const guests = guestsOf(bill, currency);
   const line = sharedLine(bill);
   const paying = guests.find(({ id }) => id === payingId);
   const change = (id: string) => (values: (guest: Guest) => Partial<SplitGuest>) =>
-    onEdit(tab => editGuest(tab, id, money, values));
+    onEdit(tab => editGuest(tab, id, currency, values));
 
   const add = () => {
     const guest = newGuest(t('splitBill.person', { number: guests.length + 1 }), writeAmount(0));
     onEdit(tab => ({ ...tab, splitGuests: [...tab.splitGuests, guest] }));
   };
   const remove = ({ id }: Guest) => {
-    if (!removeSplitGuest(bill, id, money))
+    if (!removeSplitGuest(bill, id, currency))
       return toastService.error(t('common.warning'), t('splitBill.noHeirs'));
-    onEdit(tab => removeSplitGuest(tab, id, money) ?? tab);
+    onEdit(tab => removeSplitGuest(tab, id, currency) ?? tab);
     toastService.success(t('splitBill.removed'), t('splitBill.removedNote'));
   };
 

@@ -55,7 +55,7 @@ export function SplitProductDialog({ line, bill, onEdit, onClose }: SplitProduct
       />
       {count >= 2 ? (
         <Amounts
-          rows={guestsOf({ ...bill, ...split }, money).map(({ name, share }) => [name, money(share)])}
+          rows={guestsOf({ ...bill, ...split }, bill.currency).map(({ name, share }) => [name, money(share)])}
         />
       ) : (
         <p className="whole note">{t('splitBill.noPreview')}</p>

@@ -1,7 +1,7 @@
 import { CircleAlert } from 'lucide-react';
 import { type ComponentProps, type ReactNode, useId } from 'react';
+import { currencySign } from '../../../shared/money.ts';
 import { useSettings } from '../session/companySettings.ts';
-import { currencySign } from '../values/formatting.ts';
 import { classes } from './classes.ts';
 
 interface Explained {

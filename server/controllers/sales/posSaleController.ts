@@ -4,7 +4,6 @@ import { ActivityTrack } from '../../services/activityService.ts';
 import { withInvoiceDue } from '../../services/invoicing/invoicedSales.ts';
 import { createSale, type SaleForm } from '../../services/sales/posSaleService.ts';
 import { cancelSale, deleteSale, updateSale } from '../../services/sales/saleChanges.ts';
-import { describeChange } from '../../services/sales/saleDifferences.ts';
 import { getSaleById, listSales } from '../../services/sales/saleReading.ts';
 import { requireMayCancel } from '../../services/sales/saleRights.ts';
 import { ENUMS } from '../../utils/constants.ts';
@@ -105,10 +104,10 @@ export const PosSaleController = {
       const named = CHANGEABLE.filter(name => name in body).map(name => [name, body[name]]);
       const changes = { ...Object.fromEntries(named), ...statuses };
       const editor = sellerOf(request);
-      const { before, after } = await updateSale(saleId, changes, editor);
-      const description = { invoice_number: after.invoice_number, ...describeChange(before, after) };
+      const { sale, changed } = await updateSale(saleId, changes, editor);
+      const description = { invoice_number: sale.invoice_number, ...changed };
       await ActivityTrack.updated('pos_sale', saleId, { userId: editor.user_id, description });
-      return { message: 'POS sale updated successfully', data: await withInvoiceDue(after) };
+      return { message: 'POS sale updated successfully', data: await withInvoiceDue(sale) };
     },
   ),
 

@@ -21,6 +21,12 @@ export async function getCompany(companyId: number, { lock = false } = {}) {
   return requireFound(await Company.findByKey(companyId, { lock }), 'Company not found');
 }
 
+/** The currency in which a company writes its money, so that both sides compare amounts as its people read them. */
+export async function findCurrency(companyId: number): Promise<string> {
+  const company = await Company.findByKey(companyId);
+  return company?.currency || DEFAULTS.CURRENCY;
+}
+
 /** What a company tells of itself, and what an empty value stands for. */
 const PROFILE = {
   name: '',

@@ -1,7 +1,9 @@
-import { isOpen, roundMoney } from '../../../shared/amounts.ts';
+import { roundMoney } from '../../../shared/amounts.ts';
+import { asWritten, difference } from '../../../shared/money.ts';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { readKey, readNumber, readText } from '../../utils/input.ts';
+import { findCurrency } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { refuse } from '../refuse.ts';
 import {
@@ -48,8 +50,8 @@ function readStatuses(form: CashSaleForm) {
 /** More than the database keeps of a payment. */
 const TOO_MUCH = 10 ** 12;
 
-/** The payments of a request that say something; without any, the main method pays the whole total. */
-export function readPayments({ payments, payment_method_id }: PaymentForm, total: number): SalePayment[] {
+/** The payments of a request that say something; without any, the main method pays all that is due. */
+export function readPayments({ payments, payment_method_id }: PaymentForm, due: number): SalePayment[] {
   const forms: Record<string, unknown>[] = Array.isArray(payments) ? payments.filter(Boolean) : [];
   const given = forms.flatMap(form => {
     const method = readKey(form.payment_method_id);
@@ -60,23 +62,23 @@ export function readPayments({ payments, payment_method_id }: PaymentForm, total
   });
   const main = readKey(payment_method_id);
   const received =
-    given.length === 0 && main && total > 0
-      ? [{ payment_method_id: main, amount: total, notes: null }]
-      : given;
+    given.length === 0 && main && due > 0 ? [{ payment_method_id: main, amount: due, notes: null }] : given;
   if (received.every(({ amount }) => amount < TOO_MUCH)) return received;
   throw new HttpError(400, 'Payment amount is too large');
 }
 
-/** More than the total is stored as it was sent; less by over a cent is refused. */
+/** More than the total is stored as it was sent; less is refused. */
 async function collectCashPayments(form: CashSaleForm, total: number, companyId: number) {
-  const payments = readPayments(form, total);
+  const currency = await findCurrency(companyId);
+  const payments = readPayments(form, asWritten(total, currency));
   if (payments.length === 0 && !readKey(form.payment_method_id)) {
     throw new HttpError(400, 'At least one payment is required');
   }
-  if (total <= 0 || payments.some(payment => payment.amount === 0)) {
+  if (total <= 0 || payments.length === 0 || payments.some(payment => payment.amount === 0)) {
     throw new HttpError(400, 'Payment amount must be greater than 0');
   }
-  if (isOpen(total - sumOf(payments))) throw new HttpError(400, 'Payments total must match sale total');
+  if (difference(total, sumOf(payments), currency) > 0)
+    throw new HttpError(400, 'Payments total must match sale total');
   await validatePaymentMethods(companyId, payments);
   return payments;
 }

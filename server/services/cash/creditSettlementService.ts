@@ -1,10 +1,12 @@
-import { isOpen, roundMoney } from '../../../shared/amounts.ts';
+import { roundMoney } from '../../../shared/amounts.ts';
+import { difference, formatMoney } from '../../../shared/money.ts';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import { SalePayment } from '../../model/cash/salePayment.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
 import { readKey, readNumber } from '../../utils/input.ts';
+import { findCurrency } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { findOwn } from '../ownRecords.ts';
 import { listOpenCredits } from '../sales/creditAccounts.ts';
@@ -19,9 +21,10 @@ import { ensureTerminalAccess } from './terminalAccessService.ts';
 
 type Sale = RecordOf<typeof PosSale>;
 
-async function balanceOf({ sale_id, total_amount }: Sale) {
+async function balanceOf({ sale_id, company_id, total_amount }: Sale) {
+  const currency = await findCurrency(company_id);
   const paid_before = roundMoney(sumOf(await SalePayment.findAll({ where: { sale_id } })));
-  return { paid_before, outstanding: roundMoney(total_amount - paid_before) };
+  return { currency, paid_before, outstanding: difference(total_amount, paid_before, currency) };
 }
 
 /**
@@ -31,7 +34,7 @@ async function balanceOf({ sale_id, total_amount }: Sale) {
 export async function refuseCoveredSale(saleId: unknown, companyId: number): Promise<void> {
   const isCovered = await db.transaction(async () => {
     const sale = await findOwn(PosSale, saleId, companyId, { lock: true });
-    if (!sale || !isOnCredit(sale) || isOpen((await balanceOf(sale)).outstanding)) return false;
+    if (!sale || !isOnCredit(sale) || (await balanceOf(sale)).outstanding > 0) return false;
     await sale.save({ payment_status: 'PAID', status: 'COMPLETED' });
     return true;
   });
@@ -48,7 +51,7 @@ export function settlePendingSale(
   return db.transaction(async () => {
     const sale = await lockCreditSale(saleId, company_id);
     const { sale_id } = sale;
-    const { paid_before, outstanding } = await balanceOf(sale);
+    const { currency, paid_before, outstanding } = await balanceOf(sale);
     const terminalId = form.terminal_id || sale.terminal_id;
     if (!terminalId) throw new HttpError(400, 'La cuenta no tiene una terminal asociada');
     await ensureTerminalAccess(seller, terminalId);
@@ -60,9 +63,10 @@ export function settlePendingSale(
     if (payments.length === 0) {
       throw new HttpError(400, 'Debe seleccionar un método de pago y un valor para abonar');
     }
-    requirePayable(paid_now, outstanding);
-    const left = roundMoney(outstanding - paid_now);
-    const settled = !isOpen(left);
+    requirePayable(paid_now, outstanding, currency);
+    const paid_total = roundMoney(paid_before + paid_now);
+    const outstanding_amount = Math.max(0, difference(sale.total_amount, paid_total, currency));
+    const settled = outstanding_amount === 0;
     const { session_id } = session;
     await insertPayments(sale_id, await receiveInSession(session_id, payments));
     // The sale stays one of the session that made it: its payments name those that took the money.
@@ -78,8 +82,8 @@ export function settlePendingSale(
       payments,
       paid_before,
       paid_now,
-      paid_total: roundMoney(paid_before + paid_now),
-      outstanding_amount: settled ? 0 : left,
+      paid_total,
+      outstanding_amount,
       settled,
     };
   });
@@ -92,29 +96,33 @@ interface ClientSettlementForm {
   payment_method_id?: unknown;
   amount?: unknown;
   notes?: unknown;
+  /** What was owed when somebody decided to take the money. */
+  owed_before?: unknown;
 }
 
 /** Takes money for what a client owes. The oldest sale is paid before the next one gets anything. */
 export function settleClient(
   clientId: unknown,
-  { sale_id: only, terminal_id, amount, ...how }: ClientSettlementForm,
+  { sale_id: only, terminal_id, amount, owed_before, ...how }: ClientSettlementForm,
   seller: RequestUser,
 ) {
   return db.transaction(async () => {
     const paid_now = roundMoney(readNumber(amount) ?? 0);
+    const currency = await findCurrency(seller.company_id);
     const owed = await listOpenCredits(seller.company_id, readKey(clientId) ?? 0);
     const credits = owed.filter(({ sale_id }) => !only || sale_id === readKey(only));
     const outstanding = roundMoney(credits.reduce((sum, { balance }) => sum + balance, 0));
-    requirePayable(paid_now, outstanding);
+    requireSeen(owed_before, outstanding, currency);
+    requirePayable(paid_now, outstanding, currency);
     let left = paid_now;
     for (const { sale_id, balance } of credits) {
       const part = Math.min(left, balance);
-      if (!isOpen(part)) break;
+      if (difference(part, 0, currency) === 0) break;
       const form = { terminal_id, payments: [{ ...how, amount: part }] };
       await settlePendingSale(sale_id, form, seller);
       left = roundMoney(left - part);
     }
-    return { paid_now, outstanding_amount: roundMoney(outstanding - paid_now) };
+    return { paid_now, outstanding_amount: difference(outstanding, paid_now, currency) };
   });
 }
 
@@ -126,9 +134,20 @@ async function lockCreditSale(saleId: unknown, companyId: number) {
   return sale;
 }
 
-function requirePayable(paid: number, outstanding: number) {
-  if (paid <= 0) throw new HttpError(400, 'El abono debe ser mayor a cero');
-  if (isOpen(paid - outstanding)) {
+/** For a debt that has changed nothing is booked, before somebody has read what is owed by now. */
+function requireSeen(owedBefore: unknown, outstanding: number, currency: string) {
+  const before = readNumber(owedBefore) ?? outstanding;
+  const paid = difference(before, outstanding, currency);
+  if (paid === 0) return;
+  const [was, is] = [before, outstanding].map(amount => formatMoney(amount, currency));
+  const since = paid > 0 ? `, desde entonces se pagaron ${formatMoney(paid, currency)}` : '';
+  const message = `Se debían ${was}${since}, y ahora se deben ${is}. Revisa si este abono ya está registrado.`;
+  throw new HttpError(409, message, { now: { owed_before: outstanding } });
+}
+
+function requirePayable(paid: number, outstanding: number, currency: string) {
+  if (difference(paid, 0, currency) <= 0) throw new HttpError(400, 'El abono debe ser mayor a cero');
+  if (difference(paid, outstanding, currency) > 0) {
     throw new HttpError(400, 'El abono no puede ser mayor al saldo pendiente');
   }
 }

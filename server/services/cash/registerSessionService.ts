@@ -1,4 +1,4 @@
-import { roundMoney } from '../../../shared/amounts.ts';
+import { difference } from '../../../shared/money.ts';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { CashRegister } from '../../model/cash/cashRegister.ts';
@@ -6,6 +6,7 @@ import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { RegisterSessionMethod } from '../../model/cash/registerSessionMethod.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { readKey, readNumber, readText } from '../../utils/input.ts';
+import { findCurrency } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { findOwn, requireFound } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
@@ -120,15 +121,16 @@ export async function closeSession(sessionId: unknown, form: Form, user: Request
   const already_closed = await db.transaction(async () => {
     const session = await requireSession(sessionId, user.company_id, { lock: true });
     if (session.status === 'CLOSED') return true;
-    const held = await getSessionMethods(session);
+    const currency = await findCurrency(user.company_id);
+    const held = await getSessionMethods(session, currency);
     const methods = held.map(method => ({ ...method, item: itemOf(method, form.methods) }));
-    if (methods.some(hasSoldSince)) {
+    if (methods.some(method => hasSoldSince(method, currency))) {
       throw new HttpError(409, 'La caja registró otras ventas mientras la contabas. Revisa los valores.');
     }
     const updated_at = formatBusinessDateTime();
     for (const { session_method_id, sold_amount, item } of methods) {
       const real_amount = readNumber(item.real_amount) ?? 0;
-      const difference_amount = roundMoney(real_amount - sold_amount);
+      const difference_amount = difference(real_amount, sold_amount, currency);
       const closing_note = readText(item.closing_note) || readText(item.note) || null;
       await RegisterSessionMethod.update(
         { real_amount, difference_amount, closing_note, updated_at },
@@ -148,9 +150,12 @@ export async function closeSession(sessionId: unknown, form: Form, user: Request
 }
 
 /** Older clients do not say which sums they have shown. */
-function hasSoldSince({ item, net_sales_amount }: { item: Form; net_sales_amount: number }) {
+function hasSoldSince(
+  { item, net_sales_amount }: { item: Form; net_sales_amount: number },
+  currency: string,
+) {
   const shown = readNumber(item.net_sales_amount);
-  return shown !== undefined && roundMoney(shown) !== net_sales_amount;
+  return shown !== undefined && difference(shown, net_sales_amount, currency) !== 0;
 }
 
 /** The sessions of the company that the user may see, the newest first. */

@@ -1,5 +1,6 @@
 import { db } from '../../lib/database.ts';
 import { CashFundMovement } from '../../model/cash/cashFundMovement.ts';
+import { findCurrency } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { checkAllAgain, findNewestPayment, findUnchecked, noteChecked } from './checkedCycles.ts';
 import { findHeldSplits, findReceipts } from './cycleReceipts.ts';
@@ -81,13 +82,14 @@ async function distributeSales(cycle: OperationalCycle, saleIds?: readonly numbe
 }
 
 async function findWrongSplits(cycle: OperationalCycle, saleIds?: readonly number[]) {
+  const currency = await findCurrency(cycle.company_id);
   const received = Map.groupBy(await findReceipts(cycle, saleIds), receipt => receipt.sale_id);
   const held = new Map((await findHeldSplits(cycle, saleIds)).map(split => [split.sale_id, split]));
   const sales = [...new Set([...received.keys(), ...held.keys()])].map(saleId => {
     const receipts = received.get(saleId) ?? [];
-    return { saleId, receipts, split: splitSale(receipts) };
+    return { saleId, receipts, split: splitSale(receipts, currency) };
   });
-  return sales.filter(({ saleId, split }) => !isSameSplit(split, held.get(saleId) ?? NOTHING));
+  return sales.filter(({ saleId, split }) => !isSameSplit(split, held.get(saleId) ?? NOTHING, currency));
 }
 
 async function findBooks(companyId: number) {

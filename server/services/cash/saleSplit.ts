@@ -1,4 +1,5 @@
-import { amountsMatch, roundMoney, splitAmount } from '../../../shared/amounts.ts';
+import { roundMoney, splitAmount } from '../../../shared/amounts.ts';
+import { difference } from '../../../shared/money.ts';
 import { sumOf } from '../sales/salePayments.ts';
 
 /** Money received for a sale, with what the sale cost and came to. */
@@ -21,17 +22,19 @@ export interface Split {
 export const NOTHING: Split = { inventory: 0, profit: 0 };
 
 /** Pays back what the sold goods cost, as far as the sale is paid; the rest is profit. */
-export function splitSale(receipts: readonly Receipt[]): Split {
+export function splitSale(receipts: readonly Receipt[], currency: string): Split {
   const [sale] = receipts;
   const paid = roundMoney(sumOf(receipts));
   if (!sale || paid <= 0) return NOTHING;
-  const paidShare = sale.total_amount > 0 ? Math.min(1, paid / sale.total_amount) : 1;
+  const isPaid = difference(paid, sale.total_amount, currency) >= 0;
+  const paidShare = isPaid ? 1 : paid / sale.total_amount;
   const inventory = roundMoney(roundMoney(sale.cost) * paidShare);
   return { inventory, profit: roundMoney(paid - inventory) };
 }
 
-export const isSameSplit = (left: Split, right: Split) =>
-  amountsMatch(left.inventory, right.inventory) && amountsMatch(left.profit, right.profit);
+export const isSameSplit = (left: Split, right: Split, currency: string) =>
+  difference(left.inventory, right.inventory, currency) === 0 &&
+  difference(left.profit, right.profit, currency) === 0;
 
 /** Where money is booked. */
 interface Book {

@@ -1,9 +1,11 @@
 import { roundMoney } from '../../../shared/amounts.ts';
+import { asWritten, difference } from '../../../shared/money.ts';
 import { db } from '../../lib/database.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { RegisterSessionMethod } from '../../model/cash/registerSessionMethod.ts';
 import { readKey } from '../../utils/input.ts';
+import { findCurrency } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { limitTerminals } from '../sales/terminalVisibility.ts';
 import { getFundBalances, listFundMovements } from './fundMovementReading.ts';
@@ -32,7 +34,8 @@ export async function getSessionSummary(sessionId: unknown, user: RequestUser) {
   });
   if (!session) return { session: null, methods: [], totals: null };
   const { terminal, closer, ...row } = session;
-  const methods = await getSessionMethods(session);
+  const currency = await findCurrency(session.company_id);
+  const methods = await getSessionMethods(session, currency);
   const ofSession = { session_id: session.session_id };
   return {
     session: {
@@ -41,7 +44,7 @@ export async function getSessionSummary(sessionId: unknown, user: RequestUser) {
       closed_by_name: closer?.full_name || closer?.username || null,
     },
     methods,
-    totals: totalsOf(methods),
+    totals: totalsOf(methods, currency),
     funds: await getFundBalances(user.company_id, ofSession),
     fundMovements: await listFundMovements(user.company_id, { ...ofSession, limit: 20 }),
   };
@@ -51,7 +54,7 @@ export async function getSessionSummary(sessionId: unknown, user: RequestUser) {
  * The registers of a session in their order, with what it sold by the payment method of each. Money stays visible when
  * its method or register is gone.
  */
-export async function getSessionMethods(session: Session) {
+export async function getSessionMethods(session: Session, currency: string) {
   const sold = await findSold(session);
   const held = await RegisterSessionMethod.findAll({
     where: { session_id: session.session_id },
@@ -60,16 +63,18 @@ export async function getSessionMethods(session: Session) {
   });
   return held.map(({ register, paymentMethod, ...method }) => {
     const { amount, sales } = sold.get(method.payment_method_id) ?? { amount: 0, sales: 0 };
+    // What people count, whoever has paid to the cent.
+    const received = asWritten(amount, currency);
     const real = method.real_amount;
     return {
       ...method,
       register_name: method.register_name ?? register?.register_name ?? '',
       payment_method_name: paymentMethod?.name ?? '',
       payment_method_type: paymentMethod?.type ?? null,
-      sold_amount: amount,
-      net_sales_amount: amount,
+      sold_amount: received,
+      net_sales_amount: received,
       total_sales: sales,
-      difference_amount: real === null ? null : roundMoney(real - amount),
+      difference_amount: real === null ? null : difference(real, received, currency),
     };
   });
 }
@@ -106,7 +111,7 @@ async function findSold({ session_id, company_id, terminal_id, opened_at, closed
 
 type Amount = 'opening_amount' | 'expected_amount' | 'sold_amount' | 'real_amount' | 'total_sales';
 
-function totalsOf(methods: readonly Record<Amount, number | null>[]) {
+function totalsOf(methods: readonly Record<Amount, number | null>[], currency: string) {
   const sum = (name: Amount) => roundMoney(methods.reduce((total, method) => total + (method[name] ?? 0), 0));
   const [real_amount, sold_amount] = [sum('real_amount'), sum('sold_amount')];
   return {
@@ -116,6 +121,6 @@ function totalsOf(methods: readonly Record<Amount, number | null>[]) {
     net_sales_amount: sold_amount,
     real_amount,
     total_sales: sum('total_sales'),
-    difference_amount: roundMoney(real_amount - sold_amount),
+    difference_amount: difference(real_amount, sold_amount, currency),
   };
 }

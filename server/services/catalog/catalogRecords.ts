@@ -1,5 +1,4 @@
 import { HttpError } from '../../lib/errors.ts';
-import { not } from '../../lib/model/conditions.ts';
 import { UserRole } from '../../model/access/userRole.ts';
 import { Category } from '../../model/catalog/category.ts';
 import { Client } from '../../model/catalog/client.ts';
@@ -18,6 +17,7 @@ import {
   createSupplierCrudService,
 } from '../crudServiceFactory.ts';
 import { notDeleted } from '../deletedRecords.ts';
+import { listOpenCredits } from '../sales/creditAccounts.ts';
 import { CatalogRecordService } from './catalogRecordService.ts';
 import { isInStock } from './stockService.ts';
 
@@ -50,9 +50,8 @@ export const clientService = new CatalogRecordService({
 });
 
 async function requireNoDebts(client_id: number, company_id: number) {
-  const isUnpaid = { payment_status: 'PENDING', status: not('CANCELLED') } as const;
-  if ((await PosSale.count({ company_id, client_id, ...isUnpaid })) === 0) return;
-  throw new HttpError(409, 'A client who owes money cannot be deleted');
+  const debts = await listOpenCredits(company_id, client_id);
+  if (debts.length > 0) throw new HttpError(409, 'A client who owes money cannot be deleted');
 }
 
 export const supplierService = new CatalogRecordService({

@@ -1,10 +1,4 @@
-import {
-  amountsBesideLines,
-  amountsMatch,
-  roundMoney,
-  roundTo,
-  splitAmount,
-} from '../../../shared/amounts.ts';
+import { amountsBesideLines, roundMoney, roundTo, splitAmount, toCents } from '../../../shared/amounts.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { readNumber } from '../../utils/input.ts';
 import type { getSaleById } from '../sales/saleReading.ts';
@@ -29,7 +23,8 @@ export function invoiceOf(form: Form): InvoiceInput {
   const items = withWholeAmounts(form, readItems(form.items));
   const total = items.reduce((sum, item) => sum + item.net + item.tax, 0);
   const expected = readNumber(form.total_amount);
-  if (expected !== undefined && !amountsMatch(total, expected)) {
+  // What the rounding of its lines can cost a document.
+  if (expected !== undefined && Math.abs(toCents(total) - toCents(expected)) > 1) {
     refuse('El total del documento no coincide con sus productos.');
   }
   return { customer: customerOf(client), invoice_lines: items.map(lineOf) };

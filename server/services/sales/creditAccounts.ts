@@ -1,21 +1,29 @@
-import { CENT, isOpen, roundMoney } from '../../../shared/amounts.ts';
+import { roundMoney } from '../../../shared/amounts.ts';
+import { difference, digitsOf } from '../../../shared/money.ts';
 import { db } from '../../lib/database.ts';
 import { containing } from '../../lib/model/conditions.ts';
 import { formatBusinessDateTimeForApi } from '../../utils/businessTime.ts';
 import { doublePageInfo, type Page } from '../../utils/pagination.ts';
+import { findCurrency } from '../access/companyService.ts';
 import { findReceived } from './receivedPayments.ts';
 import { isOnCredit } from './saleRights.ts';
 
 const PAID = `COALESCE((SELECT SUM(payments.amount) FROM pos_sale_payments AS payments
   WHERE payments.sale_id = sales.sale_id), 0)`;
 
-/** The sales for which somebody owes money. A cent may be left of one that counts as paid. */
+/** What `asWritten` makes of an amount. Sums may have noise behind their cents. */
+const written = (amount: string) => `ROUND(ROUND(${amount}, 2), :digits)`;
+
+/** The sales for which somebody owes money. */
 const OWED = `SELECT unpaid.* FROM (
     SELECT COALESCE(sales.client_id, 0) AS client_id, sales.invoice_number,
-      ROUND(sales.total_amount - ${PAID}, 2) AS balance
+      ROUND(${written('sales.total_amount')} - ${written(PAID)}, 2) AS balance
     FROM pos_sales AS sales
     WHERE sales.company_id = :companyId AND sales.payment_status = 'PENDING' AND sales.status <> 'CANCELLED'
-  ) AS unpaid WHERE unpaid.balance > ${CENT}`;
+  ) AS unpaid WHERE unpaid.balance > 0`;
+
+/** What the statement needs to know of the company. */
+const scopeOf = async (companyId: number) => ({ companyId, digits: digitsOf(await findCurrency(companyId)) });
 
 /** What a client owes. */
 export interface CreditAccount {
@@ -50,7 +58,8 @@ function accountsFound() {
 
 /** A page of what the clients owe, the highest debt first. The search knows them, and their open sales. */
 export async function listCreditAccounts(companyId: number, page: Page, search: string) {
-  const values = { companyId, search: containing(search).value, ...sliceOf(page) };
+  const scope = await scopeOf(companyId);
+  const values = { ...scope, search: containing(search).value, ...sliceOf(page) };
   const accounts = accountsFound();
   const data = await db.select<CreditAccount>(
     `SELECT client_id, name, phone, email, sales, balance FROM ${accounts}
@@ -72,10 +81,19 @@ export async function getDebtTotals(companyId: number) {
   const [totals] = await db.select<Record<'balance' | 'clients' | 'sales', number>>(
     `SELECT COALESCE(ROUND(SUM(balance), 2), 0) AS balance, COUNT(DISTINCT client_id) AS clients, COUNT(*) AS sales
      FROM (${OWED}) AS owed`,
-    { companyId },
+    await scopeOf(companyId),
   );
   return totals;
 }
+
+/** Nobody owes anything for what costs nothing, whatever was asked for. */
+export async function settledIfFree(sale: Debt & { company_id: number }) {
+  if (!isOnCredit(sale) || difference(sale.total_amount, 0, await findCurrency(sale.company_id)) > 0)
+    return {};
+  return { status: 'COMPLETED', payment_status: 'PAID' } as const;
+}
+
+type Debt = Pick<SaleRow, 'total_amount' | 'status' | 'payment_status'>;
 
 interface SaleRow {
   sale_id: number;
@@ -92,7 +110,7 @@ interface SaleRow {
   paid: number;
 }
 
-async function findSales(where: string, values: Record<string, number>) {
+async function findSales(where: string, values: Record<string, number> & { companyId: number }) {
   const sales = await db.select<SaleRow>(
     `SELECT sales.sale_id, sales.invoice_number, sales.sale_date, sales.client_id, clients.name AS client_name,
        CASE WHEN terminals.deleted_at IS NULL THEN terminals.terminal_id END AS terminal_id,
@@ -103,6 +121,7 @@ async function findSales(where: string, values: Record<string, number>) {
      WHERE ${where}`,
     values,
   );
+  const currency = await findCurrency(values.companyId);
   const paidIds = sales.filter(({ paid }) => paid > 0).map(({ sale_id }) => sale_id);
   const received = Map.groupBy(await findReceived(paidIds), ({ sale_id }) => sale_id);
   return sales.map(sale => ({
@@ -114,7 +133,7 @@ async function findSales(where: string, values: Record<string, number>) {
       received_at: formatBusinessDateTimeForApi(received_at),
     })),
     paid: roundMoney(sale.paid),
-    balance: isOnCredit(sale) ? roundMoney(sale.total_amount - sale.paid) : 0,
+    balance: isOnCredit(sale) ? difference(sale.total_amount, sale.paid, currency) : 0,
   }));
 }
 
@@ -128,7 +147,7 @@ export async function listOpenCredits(companyId: number, clientId: number) {
      ORDER BY sales.sale_date, sales.sale_id`,
     { companyId, clientId },
   );
-  return sales.filter(({ balance }) => isOpen(balance));
+  return sales.filter(({ balance }) => balance > 0);
 }
 
 /**

@@ -1,4 +1,5 @@
-import { isOpen, roundMoney } from '../../../shared/amounts.ts';
+import { roundMoney } from '../../../shared/amounts.ts';
+import { difference } from '../../../shared/money.ts';
 import { HttpError } from '../../lib/errors.ts';
 import type { ReceivedPayment } from './receivedPayments.ts';
 import type { SalePayment } from './salePayments.ts';
@@ -15,9 +16,13 @@ export interface Part {
 /**
  * Finds the money that the wanted payments of a sale are made of. What a closed register has counted, or a debt has
  * received, must be among them as it is. Everything else stays with its method as far as it can, and takes another one
- * where it cannot.
+ * where it cannot. Money keeps the cents that nobody reads.
  */
-export function divideMoney(received: readonly ReceivedPayment[], wanted: readonly SalePayment[]): Part[] {
+export function divideMoney(
+  received: readonly ReceivedPayment[],
+  wanted: readonly SalePayment[],
+  currency: string,
+): Part[] {
   let parts: Part[] = wanted.map(({ payment_method_id, amount }, row) => ({
     row,
     payment_method_id,
@@ -26,10 +31,11 @@ export function divideMoney(received: readonly ReceivedPayment[], wanted: readon
   const cover = (from: ReceivedPayment, amount: number, fits: (part: Part) => boolean) => {
     let left = amount;
     parts = parts.flatMap(part => {
-      const covered = part.from || !fits(part) ? 0 : Math.min(left, part.amount);
-      if (covered === 0) return part;
+      if (part.from || left === 0 || !fits(part)) return part;
+      const isAlike = difference(left, part.amount, currency) === 0;
+      const covered = isAlike ? left : Math.min(left, part.amount);
+      const open = { ...part, amount: isAlike ? 0 : roundMoney(part.amount - covered) };
       left = roundMoney(left - covered);
-      const open = { ...part, amount: roundMoney(part.amount - covered) };
       return [{ ...part, amount: covered, from }, ...(open.amount > 0 ? [open] : [])];
     });
     return { from, left };
@@ -38,7 +44,7 @@ export function divideMoney(received: readonly ReceivedPayment[], wanted: readon
     cover(money, money.amount, part => part.payment_method_id === money.payment_method_id);
 
   for (const { from, left } of received.filter(money => money.is_final).map(coverItsMethod)) {
-    if (isOpen(left)) throw new HttpError(400, from.is_counted ? COUNTED : ON_ACCOUNT);
+    if (difference(left, 0, currency) > 0) throw new HttpError(400, from.is_counted ? COUNTED : ON_ACCOUNT);
   }
   const open = received.filter(money => !money.is_final).map(coverItsMethod);
   for (const { from, left } of open) cover(from, left, () => true);

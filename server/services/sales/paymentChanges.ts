@@ -25,14 +25,14 @@ export async function lockReceived({ sale_id }: StoredSale): Promise<ReceivedPay
 
 /** Lets the payments follow a change of their sale. Gives what the sale itself says of them, where that is new. */
 export async function changePayments(change: PaymentChange): Promise<{ payment_method_id?: number | null }> {
-  const { sale, received } = change;
+  const { sale, received, currency } = change;
   const { sale_id, company_id } = sale;
   const wanted = findWanted(change);
   if (!wanted) return {};
   // The money of a cancelled sale was given back, so that all of it is paid anew.
   const held = sale.status === 'CANCELLED' ? [] : received;
   const kept = held.filter(money => money.is_final);
-  const parts = divideMoney(held, wanted).filter(({ from }) => !from?.is_final);
+  const parts = divideMoney(held, wanted, currency).filter(({ from }) => !from?.is_final);
   await validatePaymentMethods(
     company_id,
     parts.filter(part => part.payment_method_id !== part.from?.payment_method_id),

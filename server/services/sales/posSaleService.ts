@@ -19,6 +19,7 @@ import { receiveInSession } from '../cash/sessionPaymentService.ts';
 import { takeDayNumber } from '../documentNumberService.ts';
 import { requireOwn } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
+import { settledIfFree } from './creditAccounts.ts';
 import { buildSaleItemsData, readAmount, type SaleLine } from './saleLines.ts';
 import { collectPayments, insertPayments, type SalePayment } from './salePayments.ts';
 import { getSaleById } from './saleReading.ts';
@@ -101,6 +102,7 @@ export async function storeSale(
   const received = session ? await receiveInSession(session, payments) : payments;
   const sale = await PosSale.create({
     ...columns,
+    ...(await settledIfFree(columns)),
     invoice_number: await generateInvoiceNumber(),
     payment_method_id: payments[0]?.payment_method_id ?? null,
   });

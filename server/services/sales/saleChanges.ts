@@ -1,20 +1,21 @@
-import { toCents } from '../../../shared/amounts.ts';
+import { difference } from '../../../shared/money.ts';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
 import { PosSaleItem } from '../../model/sales/posSaleItem.ts';
 import { readDecimal } from '../../utils/input.ts';
-import { getCompany } from '../access/companyService.ts';
+import { findCurrency, getCompany } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { reconcileOperationalSaleDistributionForSale } from '../cash/saleDistributionService.ts';
 import { withdrawFromSession } from '../cash/sessionPaymentService.ts';
 import { requireOnlyInvoice } from '../invoicing/documents.ts';
 import { refuse } from '../refuse.ts';
+import { settledIfFree } from './creditAccounts.ts';
 import { changePayments, lockReceived } from './paymentChanges.ts';
 import { insertLines } from './posSaleService.ts';
 import type { ReceivedPayment } from './receivedPayments.ts';
 import { changedColumns, type SaleChanges } from './saleColumns.ts';
-import { requireChangeable, requireRightToChange } from './saleDifferences.ts';
+import { compareSales, describeChange, requireChangeable, requireRightToChange } from './saleDifferences.ts';
 import { buildSaleItemsData, type SaleLine } from './saleLines.ts';
 import { deletePayments, sumOf } from './salePayments.ts';
 import { getSaleById } from './saleReading.ts';
@@ -88,33 +89,35 @@ export function deleteSale(saleId: number, seller: RequestUser): Promise<void> {
   });
 }
 
-/** Changes what the request names. Stock and payments follow. Gives the sale as it was and as it is. */
+/** Changes what the request names. Stock and payments follow. Gives the sale as it is, and what the log says of it. */
 export function updateSale(saleId: number, changes: SaleChanges, editor: RequestUser) {
   const { company_id, user_id } = editor;
   return changeSale(saleId, editor, async sale => {
     const received = await lockReceived(sale);
-    requireKnown(received, changes.paid_before);
+    const currency = await findCurrency(company_id);
+    requireKnown(received, changes.paid_before, currency);
     requireChangeable(sale, received, changes);
     const before = await getSaleById(saleId, company_id);
     const soldLines = sale.status === 'CANCELLED' ? [] : sale.saleItems;
     const newLines = Array.isArray(changes.saleItems)
       ? await buildSaleItemsData(company_id, changes.saleItems, soldLines)
       : undefined;
-    const next = await changedColumns(sale, changes, newLines);
+    const next = await changedColumns(sale, changes, currency, newLines);
     await moveStock(sale, next, newLines, user_id);
-    const paid = await changePayments({ sale, next, received, changes, editor });
-    await sale.save({ ...next, ...paid });
+    const paid = await changePayments({ sale, next, received, changes, editor, currency });
+    await sale.save({ ...next, ...paid, ...(await settledIfFree({ company_id, ...next })) });
     if (newLines) await replaceLines(saleId, newLines);
     const after = await getSaleById(saleId, company_id);
-    await requireRightToChange(before, after, editor);
-    return { before, after };
+    const differences = compareSales(before, after, currency);
+    await requireRightToChange(before, after, differences, editor);
+    return { sale: after, changed: describeChange(differences) };
   });
 }
 
 /** Two tills must not take the same rest: whoever charges says what the sale had received when she saw it. */
-function requireKnown(received: readonly ReceivedPayment[], paidBefore: unknown) {
+function requireKnown(received: readonly ReceivedPayment[], paidBefore: unknown, currency: string) {
   if (paidBefore === undefined || paidBefore === null) return;
-  if (toCents(readDecimal(paidBefore) ?? Number.NaN) === toCents(sumOf(received))) return;
+  if (difference(readDecimal(paidBefore) ?? Number.NaN, sumOf(received), currency) === 0) return;
   throw new HttpError(
     400,
     'Otra caja recibió o devolvió dinero de esta venta. Revisa la cuenta y cobra de nuevo.',

@@ -1,4 +1,5 @@
-import { amountsBesideLines, amountsMatch, roundMoney } from '../../../shared/amounts.ts';
+import { amountsBesideLines, roundMoney } from '../../../shared/amounts.ts';
+import { difference } from '../../../shared/money.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { normalizeBusinessDateTime } from '../../utils/businessTime.ts';
 import { readText } from '../../utils/input.ts';
@@ -21,7 +22,12 @@ export interface SaleChanges extends SaleForm {
 }
 
 /** The columns of the sale as the changes leave them. */
-export async function changedColumns(sale: StoredSale, changes: SaleChanges, newLines?: SaleLine[]) {
+export async function changedColumns(
+  sale: StoredSale,
+  changes: SaleChanges,
+  currency: string,
+  newLines?: SaleLine[],
+) {
   const { sale_date, notes } = changes;
   const status = changes.status ?? statusFor(changes.payment_status) ?? sale.status;
   const payment_status = changes.payment_status ?? sale.payment_status;
@@ -32,7 +38,7 @@ export async function changedColumns(sale: StoredSale, changes: SaleChanges, new
     ...(await requireSalePlace({ ...sale, ...changes }, sale.company_id, known)),
     ...(newLines
       ? calculateSaleTotals(newLines, { ...amountsBesideLines(sale, sale.saleItems), ...changes })
-      : readTotals(sale, changes)),
+      : readTotals(sale, changes, currency)),
     sale_date: sale_date === undefined ? sale.sale_date : normalizeBusinessDateTime(readText(sale_date)),
     status,
     payment_status,
@@ -44,11 +50,12 @@ export async function changedColumns(sale: StoredSale, changes: SaleChanges, new
 const statusFor = (payment?: PaymentStatus) => payment && (payment === 'PAID' ? 'COMPLETED' : 'PENDING');
 
 /** Without new lines the total follows the discount and the tax alone, and the request must have it right. */
-function readTotals(sale: StoredSale, changes: SaleChanges) {
+function readTotals(sale: StoredSale, changes: SaleChanges, currency: string) {
   const read = (name: 'discount' | 'tax' | 'total_amount') =>
     changes[name] === undefined ? sale[name] : roundMoney(readAmount(changes[name]));
-  const [discount, tax, total_amount] = [read('discount'), read('tax'), read('total_amount')];
-  if (!amountsMatch(total_amount, sale.total_amount + sale.discount - discount + tax - sale.tax)) {
+  const [discount, tax] = [read('discount'), read('tax')];
+  const total_amount = roundMoney(sale.total_amount + sale.discount - discount + tax - sale.tax);
+  if (difference(read('total_amount'), total_amount, currency) !== 0) {
     throw new HttpError(400, 'Sale total must match its lines, discount and tax');
   }
   return { subtotal: sale.subtotal, discount, tax, total_amount };

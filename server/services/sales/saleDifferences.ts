@@ -1,4 +1,4 @@
-import { isOpen, roundMoney } from '../../../shared/amounts.ts';
+import { difference } from '../../../shared/money.ts';
 import { isSettlementNote } from '../../../shared/settlementNotes.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { businessDay } from '../../utils/businessTime.ts';
@@ -33,17 +33,19 @@ type Right = typeof TAKE_BACK | typeof LEND | typeof CANCEL | typeof REWRITE;
  * that this asks for. Whatever asks for none is daily work at the till: more goods, money for what is owed, another way
  * of paying. Which sales change at all is said below, and what of their money stays as it is in `moneyDivision.ts`.
  */
-function compare(before: Sale, after: Sale) {
+export function compareSales(before: Sale, after: Sale, currency: string) {
   // A cancelled sale has given back everything.
   const isStanding = before.status !== 'CANCELLED';
   const isMoved = !isSamePlace(before, after);
   const isForAnother = before.client_id !== after.client_id;
+  const debtOf = (sale: Sale) =>
+    isOnCredit(sale) ? difference(sale.total_amount, receivedOf(sale), currency) : 0;
   const [owed, owes] = [debtOf(before), debtOf(after)];
   const isLent = owes > owed || (owes > 0 && (isMoved || isForAnother));
   const isPassedOn = owed > 0 && owes > 0 && isForAnother && before.client_id !== null;
   // Money leaves a sale with its goods, and not by itself.
   const stays = Math.min(receivedOf(before), after.total_amount);
-  const isMissing = isStanding && isOpen(stays - receivedOf(after));
+  const isMissing = isStanding && difference(stays, receivedOf(after), currency) > 0;
   // Whoever takes up a cancelled sale sells it today.
   const hasOtherDate = isStanding
     ? before.sale_date !== after.sale_date
@@ -67,8 +69,9 @@ function compare(before: Sale, after: Sale) {
   ];
 }
 
+type Differences = ReturnType<typeof compareSales>;
+
 const receivedOf = ({ payments }: Sale) => sumOf(payments);
-const debtOf = (sale: Sale) => (isOnCredit(sale) ? roundMoney(sale.total_amount - receivedOf(sale)) : 0);
 
 const SETTLED = 'No se puede editar una cuenta fiada liquidada. Anula la venta o registra un ajuste.';
 
@@ -95,8 +98,13 @@ export function requireChangeable(
 }
 
 /** Refuses a change for which somebody lacks a right. A debt that has received money may grow and be paid, no more. */
-export async function requireRightToChange(before: Sale, after: Sale, seller: RequestUser): Promise<void> {
-  const rights = compare(before, after).flatMap(({ right }) => right || []);
+export async function requireRightToChange(
+  before: Sale,
+  after: Sale,
+  differences: Differences,
+  seller: RequestUser,
+): Promise<void> {
+  const rights = differences.flatMap(({ right }) => right || []);
   const isPartPaid = isOnCredit(before) && before.payments.length > 0;
   if (isPartPaid && rights.some(right => right !== LEND)) throw new HttpError(400, SETTLED);
   const places = isSamePlace(before, after) ? [before] : [before, after];
@@ -109,11 +117,11 @@ export async function requireRightToChange(before: Sale, after: Sale, seller: Re
 }
 
 /** What the activity log says of a change: each thing that differs, as it was and as it is. */
-export function describeChange(before: Sale, after: Sale): Record<string, unknown> {
-  const differences = compare(before, after).filter(({ was, is }) => was !== is);
+export function describeChange(differences: Differences): Record<string, unknown> {
+  const changed = differences.filter(({ was, is }) => was !== is);
   return Object.assign(
     {},
-    ...differences.map(({ word, was, is }) => ({ [`old_${word}`]: was, [`new_${word}`]: is })),
+    ...changed.map(({ word, was, is }) => ({ [`old_${word}`]: was, [`new_${word}`]: is })),
   );
 }
 

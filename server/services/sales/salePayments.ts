@@ -1,10 +1,12 @@
-import { amountsMatch, roundMoney } from '../../../shared/amounts.ts';
+import { roundMoney } from '../../../shared/amounts.ts';
+import { asWritten, difference } from '../../../shared/money.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { not } from '../../lib/model/conditions.ts';
 import { SalePayment as StoredPayment } from '../../model/cash/salePayment.ts';
 import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
 import { normalizeBusinessDateTime } from '../../utils/businessTime.ts';
 import { readDecimal, readKey } from '../../utils/input.ts';
+import { findCurrency } from '../access/companyService.ts';
 import { notDeleted } from '../deletedRecords.ts';
 import { refuse } from '../refuse.ts';
 
@@ -29,18 +31,17 @@ export interface PaymentForm {
 
 /** The payments of a request. They add up to the total, and their methods are the company's. */
 export async function collectPayments(form: PaymentForm, total: number, companyId: number) {
-  const payments = normalizePayments(form, total);
-  requireMatchingTotal(payments, total);
+  const currency = await findCurrency(companyId);
+  const payments = normalizePayments(form, asWritten(total, currency));
+  requireMatchingTotal(payments, total, currency);
   await validatePaymentMethods(companyId, payments);
   return payments;
 }
 
-export function normalizePayments(
-  { payments, payment_method_id }: PaymentForm,
-  total: number,
-): SalePayment[] {
+/** Without a list, what is due is paid as one. */
+export function normalizePayments({ payments, payment_method_id }: PaymentForm, due: number): SalePayment[] {
   const given = Array.isArray(payments) ? payments.filter(Boolean) : [];
-  const wanted = given.length === 0 && payment_method_id ? [{ payment_method_id, amount: total }] : given;
+  const wanted = given.length === 0 && payment_method_id ? [{ payment_method_id, amount: due }] : given;
   if (wanted.length === 0) throw new HttpError(400, 'At least one payment is required');
   return wanted.map(payment => {
     const method = readKey(payment.payment_method_id);
@@ -51,8 +52,13 @@ export function normalizePayments(
   });
 }
 
-export function requireMatchingTotal(payments: readonly SalePayment[], total: number): void {
-  if (!amountsMatch(sumOf(payments), total)) throw new HttpError(400, 'Payments total must match sale total');
+export function requireMatchingTotal(
+  payments: readonly SalePayment[],
+  total: number,
+  currency: string,
+): void {
+  if (difference(sumOf(payments), total, currency) !== 0)
+    throw new HttpError(400, 'Payments total must match sale total');
 }
 
 export const sumOf = (payments: readonly { amount: number }[]) =>

@@ -1,4 +1,4 @@
-import { roundMoney } from '../../../shared/amounts.ts';
+import { asWritten, difference } from '../../../shared/money.ts';
 import { HttpError } from '../../lib/errors.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import type { SaleForm } from './posSaleService.ts';
@@ -16,6 +16,8 @@ export interface PaymentChange {
   changes: SaleChanges;
   /** Who takes the money. */
   editor: RequestUser;
+  /** That of the company. */
+  currency: string;
 }
 
 /** The payments that the sale shall have; none when those received stay as they are. */
@@ -24,6 +26,7 @@ export function findWanted({
   next,
   received,
   changes,
+  currency,
 }: PaymentChange): readonly SalePayment[] | undefined {
   const { payments, payment_method_id, payment_status, total_amount, discount, tax } = changes;
   const isDue = sale.payment_status === 'PENDING' || sale.total_amount !== next.total_amount;
@@ -34,26 +37,31 @@ export function findWanted({
 
   if (next.payment_status === 'PENDING') {
     return isAboutPayments || payment_status
-      ? findPartPaid(next.total_amount, sale.status === 'CANCELLED' ? [] : received, changes)
+      ? findPartPaid(next.total_amount, sale.status === 'CANCELLED' ? [] : received, changes, currency)
       : undefined;
   }
   const method = payment_method_id || sale.payment_method_id;
   const wanted = isAboutPayments
-    ? normalizePayments({ payments, payment_method_id: method }, next.total_amount)
+    ? normalizePayments({ payments, payment_method_id: method }, asWritten(next.total_amount, currency))
     : received;
-  if (isAboutPayments || isDue) requireMatchingTotal(wanted, next.total_amount);
+  if (isAboutPayments || isDue) requireMatchingTotal(wanted, next.total_amount, currency);
   // A register may know the money by the time and the place of the sale alone.
   const isMoved = sale.terminal_id !== next.terminal_id || sale.sale_date !== next.sale_date;
   return isAboutPayments || isMoved || sale.status === 'CANCELLED' ? wanted : undefined;
 }
 
 /** What is paid of a sale on credit, which lends the rest. What lies in a register stays there if nothing is said. */
-function findPartPaid(total: number, received: readonly ReceivedPayment[], { payments }: SaleForm) {
+function findPartPaid(
+  total: number,
+  received: readonly ReceivedPayment[],
+  { payments }: SaleForm,
+  currency: string,
+) {
   const paid =
     Array.isArray(payments) && payments.some(Boolean)
       ? normalizePayments({ payments }, total)
       : received.filter(money => money.is_final || money.counting_session_id);
-  if (paid.length > 0 && roundMoney(total - sumOf(paid)) <= 0) {
+  if (paid.length > 0 && difference(total, sumOf(paid), currency) <= 0) {
     throw new HttpError(400, 'Esta cuenta ya no tiene saldo pendiente');
   }
   return paid;

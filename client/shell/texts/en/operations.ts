@@ -159,7 +159,7 @@ export const posTerminals: typeof es.posTerminals = {
   login: 'Log In',
   loginDisabled: 'The terminal must be active to log in',
   access: 'Permissions',
-  sales: 'POS sales',
+  sales: 'Received in the register',
   noSession: 'No open register',
   unknownSales: 'Not available',
 };

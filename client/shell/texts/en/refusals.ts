@@ -35,6 +35,10 @@ export const refusals: typeof es.refusals = {
     'What was paid on account keeps its amount and its payment method',
   'Otra caja recibió o devolvió dinero de esta venta. Revisa la cuenta y cobra de nuevo.':
     'Another till has taken or returned money for this sale. Check the account and charge again.',
+  'Se debían {{was}}, desde entonces se pagaron {{paid}}, y ahora se deben {{is}}. Revisa si este abono ya está registrado.':
+    '{{was}} were owed, {{paid}} were paid since, and {{is}} are owed now. Check whether this payment is booked already.',
+  'Se debían {{was}}, y ahora se deben {{is}}. Revisa si este abono ya está registrado.':
+    '{{was}} were owed, and {{is}} are owed now. Check whether this payment is booked already.',
   'Otra persona cambió la venta. Ábrela de nuevo.': 'Somebody else has changed the sale. Open it again.',
   'Ya hay personas que pagaron su parte. Cobra el resto antes de cerrar la cuenta.':
     'Some people have paid their share. Charge the rest before you close the table.',

@@ -220,7 +220,7 @@ export const register: typeof es.register = {
   isClosedForUser: 'The register is closed. Your user may not open it.',
   openNote: 'Before you sell, enter what lies in each register.',
   closeNote:
-    'Base shows the opening. Net sales shows only what this register sold. Enter what you counted, and the difference is taken from those net sales.',
+    'Base shows the opening. Received shows all that was paid into this register, payments on account included. Enter what you counted, and the difference is taken from what was received.',
   paidByGuests:
     'People of open accounts have paid {{amount}} already, which is not counted here. Charge those accounts before you close.',
   unanswered: 'Some charges have no answer or were not saved: {{accounts}}. Settle them before you close.',
@@ -230,7 +230,7 @@ export const register: typeof es.register = {
     name: 'Register',
     methodsLabel: 'Methods',
     baseAmount: 'Base',
-    soldAmount: 'Net sales',
+    soldAmount: 'Received',
     amount: 'Amount counted',
     difference: 'Difference',
     note: 'Note',

@@ -157,7 +157,7 @@ export const posTerminals = {
   login: 'Iniciar Sesión',
   loginDisabled: 'El terminal debe estar activo para iniciar sesión',
   access: 'Permisos',
-  sales: 'Ventas POS',
+  sales: 'Recibido en caja',
   noSession: 'Sin caja abierta',
   unknownSales: 'No disponible',
 };

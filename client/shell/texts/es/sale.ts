@@ -219,7 +219,7 @@ export const register = {
   isClosedForUser: 'La caja está cerrada. Tu usuario no puede abrirla.',
   openNote: 'Antes de vender, registra el monto de apertura por caja.',
   closeNote:
-    'Base muestra la apertura. Ventas netas muestra solo lo vendido en esta caja. Ingresa el valor contado y la diferencia se calcula contra esas ventas netas.',
+    'Base muestra la apertura. Recibido muestra todo lo que se cobró en esta caja, también los abonos a cuentas fiadas. Ingresa el valor contado y la diferencia se calcula contra lo recibido.',
   paidByGuests:
     'Hay {{amount}} que ya pagaron personas de cuentas abiertas, y que aquí no se cuentan. Cobra esas cuentas antes de cerrar.',
   unanswered: 'Hay cobros sin respuesta o sin guardar: {{accounts}}. Resuélvelos antes de cerrar.',
@@ -229,7 +229,7 @@ export const register = {
     name: 'Caja',
     methodsLabel: 'Métodos',
     baseAmount: 'Base',
-    soldAmount: 'Ventas netas',
+    soldAmount: 'Recibido',
     amount: 'Valor que tiene',
     difference: 'Diferencia',
     note: 'Nota',
