@@ -48,6 +48,7 @@ export default function ActivitiesScreen() {
         query={list.rows}
         keyOf={row => row.log_id}
         columns={useActivityColumns()}
+        isWhole
         empty={<Empty icon={History} title={t('activities.noActivities')} />}
       />
     </ListCard>

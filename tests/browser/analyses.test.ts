@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { barriersOf } from '../support/browser.ts';
-import { aBusyShop, type BusyShop } from '../support/busyShop.ts';
-import { aLanguageModel } from '../support/languageModel.ts';
+import { aBusyShop } from '../support/busyShop.ts';
+import { aboutEach, aLanguageModel } from '../support/languageModel.ts';
 import { visit } from '../support/visit.ts';
 
 const model = await aLanguageModel();
@@ -13,28 +13,9 @@ beforeEach(() => {
 });
 afterEach(() => vi.unstubAllEnvs());
 
-/** Something about every product, for each of the analyses. */
-function sayAbout({ rice, coffee, candles }: BusyShop) {
-  model.says = {
-    forecasts: [
-      { product_id: rice, forecast_30: 1200, forecast_60: 2400, risk: 'STOCKOUT', confidence: 'MEDIUM' },
-      { product_id: coffee, forecast_30: 9, risk: 'OK' },
-    ],
-    impacts: [{ product_id: coffee, lost_revenue: 5000, customer_impact_score: 'LOW' }],
-    recommendations: [{ product_id: rice, recommended_price: 1100, expected_revenue_change_pct: 0.12 }],
-    performance: [{ product_id: rice, star_rating: 'STAR', recommendation: 'Ponlo a la vista' }],
-    alerts: [{ product_id: candles }],
-    suggestions: [
-      { product_a: rice, product_b: coffee, suggestion: `Ofrece producto ${coffee} con Product ${rice}` },
-    ],
-    bundles: [{ products: [rice, coffee], label: 'Desayuno' }],
-    summary: { stockout_count: 1 },
-  };
-}
-
 test('the owner finds in each analysis what the model said, in the words of the shop', async () => {
   const shop = await aBusyShop();
-  sayAbout(shop);
+  model.says = aboutEach(shop);
   const hub = await visit('/ai-reports', { person: shop.owner });
   await hub.getByRole('link', { name: /Pronóstico de la Demanda/ }).waitFor();
   expect(await barriersOf(hub)).toEqual([]);
@@ -66,7 +47,7 @@ test('the owner finds in each analysis what the model said, in the words of the 
 
 test('only a missing or refused key leads to the settings; after any other failure one tries again', async () => {
   const shop = await aBusyShop();
-  sayAbout(shop);
+  model.says = aboutEach(shop);
   vi.stubEnv('OPENAI_API_KEY', '');
   const page = await visit('/ai-reports/slow-moving-inventory', { person: shop.owner });
   const toSettings = page.getByRole('link', { name: 'Configurar Clave API' });

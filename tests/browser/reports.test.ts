@@ -81,6 +81,23 @@ test('the owner looks up what was sold, narrows it, takes it home in a file and 
   expect(await barriersOf(page)).toEqual([]);
 });
 
+test('a report is sorted on a phone, too', async () => {
+  const shop = await anOpenShop({
+    products: [
+      { name: 'Agua', price: 1000 },
+      { name: 'Ron', price: 90_000 },
+    ],
+  });
+  const [water = 0, rum = 0] = shop.products;
+  for (const product of [water, rum, water]) await shop.sell(product, 1);
+  const viewport = { width: 390, height: 844 };
+  const page = await visit('/reports/selling-report', { person: shop.owner, viewport });
+  await press(page, 'Precio Total');
+  await expect.poll(() => rowsOf(page)).toMatch(/Agua.*Agua.*Ron/s);
+  await press(page, 'Precio Total');
+  await expect.poll(() => rowsOf(page)).toMatch(/Ron.*Agua.*Agua/s);
+});
+
 test('whoever may only read reports takes none of them home', async () => {
   const { owner } = await anOpenShop({ products: [{ stock: 0 }] });
   await owner.post('/api/roles', { name: 'reader', permissions: ['reports.read'] });

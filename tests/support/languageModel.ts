@@ -31,3 +31,20 @@ export async function aLanguageModel() {
   };
   return Object.assign(model, { url, close });
 }
+
+/** What the model may say to each of the analyses, about a product that sells, one that is gone and one that lies. */
+export const aboutEach = ({ rice, coffee, candles }: Record<'rice' | 'coffee' | 'candles', number>) => ({
+  forecasts: [
+    { product_id: rice, forecast_30: 1200, forecast_60: 2400, risk: 'STOCKOUT', confidence: 'MEDIUM' },
+    { product_id: coffee, forecast_30: 9, risk: 'OK' },
+  ],
+  impacts: [{ product_id: coffee, lost_revenue: 5000, customer_impact_score: 'LOW' }],
+  recommendations: [{ product_id: rice, recommended_price: 1100, expected_revenue_change_pct: 0.12 }],
+  performance: [{ product_id: rice, star_rating: 'STAR', recommendation: 'Ponlo a la vista' }],
+  alerts: [{ product_id: candles }],
+  suggestions: [
+    { product_a: rice, product_b: coffee, suggestion: `Ofrece producto ${coffee} con Product ${rice}` },
+  ],
+  bundles: [{ products: [rice, coffee], label: 'Desayuno' }],
+  summary: { stockout_count: 1 },
+});

@@ -31,7 +31,10 @@ export default function ReservedQuantityScreen() {
         </StockPlace>
       ),
     },
-    { title: t('reservedQuantity.location'), cell: ({ location }) => location.name },
+    {
+      title: t('reservedQuantity.location'),
+      cell: ({ location }) => <span className="name">{location.name}</span>,
+    },
     {
       title: t('reservedQuantity.availableQuantity'),
       isAmount: true,
@@ -66,6 +69,7 @@ export default function ReservedQuantityScreen() {
         query={list.rows}
         columns={[...columns, ...arrivals.columns]}
         keyOf={row => row.place}
+        isWhole
         empty={
           list.isNarrowed ? (
             <Empty icon={Lock} title={t('reservedQuantity.noCombinations')}>

@@ -21,7 +21,10 @@ export function useInventoryColumns(): Column<StockRow>[] {
   const signOf = (row: StockRow) => SIGNS[statusOf(row)];
   return [
     { title: t('inventoryOverview.product'), place: 'item-cell', cell: row => <StockPlace row={row} /> },
-    { title: t('inventoryOverview.location'), cell: ({ location }) => location.name },
+    {
+      title: t('inventoryOverview.location'),
+      cell: ({ location }) => <span className="name">{location.name}</span>,
+    },
     {
       title: t('inventoryOverview.stockQuantity'),
       isAmount: true,
@@ -30,6 +33,7 @@ export function useInventoryColumns(): Column<StockRow>[] {
     {
       title: t('inventoryOverview.reservedQuantity'),
       isAmount: true,
+      isSpare: true,
       cell: ({ reserved_quantity = 0 }) => formatQuantity(reserved_quantity),
     },
     {

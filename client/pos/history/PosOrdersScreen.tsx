@@ -71,6 +71,7 @@ export default function PosOrdersScreen() {
             },
           ]}
           keyOf={sale => sale.sale_id}
+          isWhole
           empty={
             <Empty icon={ReceiptText} title={t('common.noDataAvailable')}>
               {!list.isNarrowed && t('posOrders.emptyNote')}

@@ -9,8 +9,8 @@ const HOUR_WIDTH = 12;
 const DAY_WIDTH = 170;
 /** Of which only the name shows. */
 const UNKNOWN_DAY_WIDTH = 120;
-/** An amount of millions fits in. */
-const BAR_WIDTH = 96;
+/** An amount of hundreds of millions fits in. */
+const BAR_WIDTH = 108;
 const BAR_HEIGHT = 34;
 const GAP = 10;
 const ROW_GAP = 22;

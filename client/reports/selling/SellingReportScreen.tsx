@@ -53,6 +53,7 @@ export default function SellingReportScreen() {
       keyOf={line => line.item_id}
       toneOf={line => (isCancelled(line) ? 'bad' : undefined)}
       sort={sort}
+      isWhole
     />
   );
 }

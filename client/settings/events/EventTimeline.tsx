@@ -94,6 +94,7 @@ export function EventTimeline({ query }: { query: Reading<TraceEvent[]> }) {
           query={{ ...query, data: query.data?.filter(each => isFound(filter, each)) }}
           columns={columns}
           keyOf={({ id }) => id}
+          isWhole
           empty={<Empty icon={ListTree} title={t('domainEvents.empty')} />}
         />
       </section>

@@ -152,6 +152,7 @@ export function RecordsScreen<Row extends Named>(props: RecordsScreenProps<Row>)
         columns={[name, ...props.columns, actions]}
         keyOf={idOf}
         toneOf={props.toneOf}
+        isWhole
         empty={
           list.isNarrowed ? (
             <Empty icon={icon} title={texts.emptySearch ?? texts.empty} />

@@ -5,6 +5,7 @@ import { classes, type Tone } from './classes.ts';
 import { Failure, Skeleton } from './Signs.tsx';
 import { type Sort, SortTitle, wayOf } from './SortTitle.tsx';
 import { useDrawnRows } from './useDrawnRows.tsx';
+import { WholeRow } from './WholeRow.tsx';
 import './lists.css';
 
 export interface Column<Row> {
@@ -28,6 +29,8 @@ interface DataTableProps<Row> {
   /** Tints a row that needs attention; a word in it says why. */
   toneOf?: ((row: Row) => Tone | undefined) | undefined;
   sort?: Sort;
+  /** On a phone a row tells everything as well, or has an action that does. */
+  isWhole?: boolean;
   /** Says what belongs here, and offers the first step. */
   empty: ReactNode;
 }
@@ -35,6 +38,7 @@ interface DataTableProps<Row> {
 /** A list from the server in any state: on its way, failed, empty or full. */
 export function DataTable<Row>({ query, keyOf, toneOf, sort, empty, ...props }: DataTableProps<Row>) {
   const columns = props.columns.filter(column => column !== false);
+  const isCut = !props.isWhole && columns.some(({ place }) => !place);
   const { data, error, isPlaceholderData } = query;
   const { drawn, end } = useDrawnRows(data, {
     search: JSON.stringify(query.narrowedBy),
@@ -60,6 +64,7 @@ export function DataTable<Row>({ query, keyOf, toneOf, sort, empty, ...props }: 
               {columns.map(column => (
                 <td key={column.title} className={classOf(column)}>
                   {column.cell(row)}
+                  {isCut && column.place === 'item-cell' && <WholeRow {...{ row, columns }} />}
                 </td>
               ))}
             </tr>

@@ -1,0 +1,39 @@
+import { ChevronRight } from 'lucide-react';
+import { useState } from 'react';
+import { useTexts } from '../texts/useTexts.ts';
+import { classes } from './classes.ts';
+import type { Column } from './DataTable.tsx';
+import { DetailsList } from './DetailsList.tsx';
+import { Dialog } from './Dialog.tsx';
+
+interface WholeRowProps<Row> {
+  row: Row;
+  columns: readonly Column<Row>[];
+}
+
+/** Lies over a row where the window is too narrow for all of its columns: a press shows them. */
+export function WholeRow<Row>({ row, columns }: WholeRowProps<Row>) {
+  const { t } = useTexts();
+  const [isOpen, setOpen] = useState(false);
+  const readDetails = () =>
+    columns
+      .filter(({ place }) => place !== 'row-actions')
+      .map(({ title, cell }) => [title, cell(row)] as const);
+  return (
+    <>
+      <button
+        type="button"
+        className={classes('whole-row', columns.some(({ isSpare }) => isSpare) && 'has-spare')}
+        aria-label={t('common.view')}
+        onClick={() => setOpen(true)}
+      >
+        <ChevronRight aria-hidden className="small" />
+      </button>
+      {isOpen && (
+        <Dialog title={t('controls.wholeRow')} onClose={() => setOpen(false)}>
+          <DetailsList details={readDetails()} />
+        </Dialog>
+      )}
+    </>
+  );
+}
