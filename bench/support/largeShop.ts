@@ -11,7 +11,7 @@ import { registerUser } from '../../server/services/access/authService.ts';
 import { ensureOperationalCashDefaults } from '../../server/services/cash/cashDefaults.ts';
 import { ensureCompanyUnitsForAllExistingProducts } from '../../server/services/catalog/companyUnits.ts';
 import { bootstrapDatabase } from '../../server/services/databaseBootstrap.ts';
-import { createTerminal } from '../../server/services/sales/posTerminalService.ts';
+import { createTerminal } from '../../server/services/terminals/posTerminalService.ts';
 import { sellForYears } from './largeShopSales.ts';
 import { databaseFile } from './newDatabase.ts';
 import { owner } from './owner.ts';

@@ -1,5 +1,5 @@
 import { useRef } from 'react';
-import type { listStaffAccess } from '../../server/services/cash/staffAccessService.ts';
+import type { listStaffAccess } from '../../server/services/terminals/staffAccessService.ts';
 import { useChange } from '../shell/records/changes.ts';
 import type { Answer } from '../shell/records/served.ts';
 import { useReading } from '../shell/records/useReading.ts';

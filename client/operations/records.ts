@@ -1,6 +1,6 @@
 import type { PaymentMethod as MethodModel } from '../../server/model/sales/paymentMethod.ts';
-import type { getTerminal } from '../../server/services/sales/posTerminalService.ts';
 import type { getQuotation, listQuotations } from '../../server/services/sales/quotationReading.ts';
+import type { getTerminal } from '../../server/services/terminals/posTerminalService.ts';
 import type { Answer, Row } from '../shell/records/served.ts';
 
 export type PaymentMethod = Row<typeof MethodModel> & { company?: { name: string } | null };

@@ -50,6 +50,7 @@ import { PosTerminal } from './sales/posTerminal.ts';
 import { Quotation } from './sales/quotation.ts';
 import { QuotationItem } from './sales/quotationItem.ts';
 import { Setting } from './setting.ts';
+import { Upgrade } from './upgrade.ts';
 
 /** Every model. Two of them are registered under older names. */
 export const modelRegistry = {
@@ -100,6 +101,7 @@ export const modelRegistry = {
   ChecklistSubmission,
   DocumentNumber,
   CompletedRequest,
+  Upgrade,
   DomainEventLog,
   DianSettings,
   DianDocument,

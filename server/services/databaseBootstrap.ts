@@ -8,6 +8,7 @@ import { ensureFirstRoles } from './access/firstRoles.ts';
 import { separateRoles } from './access/ownRoles.ts';
 import { bootstrapPermissions } from './access/permissionService.ts';
 import { ensureCompanyUnitsForAllExistingProducts } from './catalog/companyUnits.ts';
+import { completePayments } from './earlierPayments.ts';
 import { completeRecords } from './earlierRecords.ts';
 
 /**
@@ -38,6 +39,7 @@ export async function bootstrapDatabase(): Promise<void> {
     await separateRoles();
     await bootstrapPermissions();
   });
+  await completePayments();
 }
 
 /** Creates the tables that are missing, and nothing else. */

@@ -5,6 +5,7 @@ import { Log } from '../../server/model/log.ts';
 import { parsePeriod } from '../../server/services/reports/reportPeriod.ts';
 import { parseIdList } from '../../server/services/reports/reportScope.ts';
 import { formatBusinessDateTime } from '../../server/utils/businessTime.ts';
+import { upgradePayments } from '../support/earlierPayments.ts';
 import { aSale } from '../support/sales.ts';
 import { aColleague, anOwner, type Person } from '../support/server.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
@@ -94,6 +95,7 @@ test('the dashboard of a day tells what was sold, earned and received, by whom a
 
   // Earlier versions forgot the register of a payment when somebody changed its sale.
   await db.run('UPDATE pos_sale_payments SET session_id = NULL');
+  await upgradePayments();
   const { shiftTimeline } = stats;
   expect(await statsOf(shop, `sessionId=${session_id}`)).toMatchObject({
     ...{ shiftSalesByPaymentMethod, shiftSalesByCashier, shiftTimeline },
@@ -200,11 +202,21 @@ test('a register session counts all that it sold, whatever date and place the sa
   });
 });
 
+test('the profit of a session is rounded once, whatever dates its sales have', async () => {
+  const shop = await anOpenShop({ products: [{ price: 1, cost: 0.67 }] });
+  const saleItems = [{ product_id: shop.products[0], quantity: 0.5, unit_price: 1 }];
+  const sale = { saleItems, total_amount: 0.5 };
+  await shop.sell(shop.products[0] ?? 0, 1, sale);
+  await shop.sell(shop.products[0] ?? 0, 1, { ...sale, sale_date: '2026-01-10 09:00:00' });
+  expect((await statsOf(shop)).shiftTimeline).toMatchObject([{ total_sold: 1, total_profit: 0.33 }]);
+});
+
 test('the parts of a shop add up to the whole, also when a terminal was switched off or deleted', async () => {
   const { shop, other } = await aShopWithTwoCounters();
   const { owner, location_id, terminal_id, products } = shop;
   const { body } = await owner.post('/api/pos-terminals', { location_id, terminal_name: 'Caja 3' });
-  await owner.post('/api/pos-sales', aSale(shop, { terminal_id: body.data.terminal_id }));
+  const lent = { terminal_id: body.data.terminal_id, payment_status: 'PENDING' };
+  await owner.post('/api/pos-sales', aSale(shop, lent));
   await owner.delete(`/api/pos-terminals/${body.data.terminal_id}`);
   const line = { product_id: products[0], quantity: 1, unit_price: 500 };
   const payments = [{ payment_method_id: shop.cash, amount: 500 }];

@@ -5,12 +5,17 @@ import { syncSchema } from '../../server/lib/schema/syncSchema.ts';
 import { Role } from '../../server/model/access/role.ts';
 import { UserRole } from '../../server/model/access/userRole.ts';
 import { RegisterSession } from '../../server/model/cash/registerSession.ts';
+import { SalePayment } from '../../server/model/cash/salePayment.ts';
 import { Client } from '../../server/model/catalog/client.ts';
 import { Location } from '../../server/model/catalog/location.ts';
 import { Product } from '../../server/model/catalog/product.ts';
+import { PosSale } from '../../server/model/sales/posSale.ts';
 import { PosTerminal } from '../../server/model/sales/posTerminal.ts';
+import { Upgrade } from '../../server/model/upgrade.ts';
 import { bootstrapDatabase } from '../../server/services/databaseBootstrap.ts';
+import { completePayments } from '../../server/services/earlierPayments.ts';
 import { completeRecords } from '../../server/services/earlierRecords.ts';
+import { upgradePayments } from '../support/earlierPayments.ts';
 import { aColleague, anOwner, type Person, rightsOf, signIn } from '../support/server.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
 
@@ -192,4 +197,52 @@ test('what an upgrade left undone when its server ended is done at the next star
   await bootstrapDatabase();
   const { body } = await owner.get(`/api/pos-sales/${sale_id}`);
   expect(body.data.client).toMatchObject({ name: `Cliente #${client_id}` });
+});
+
+test('each paid sale gets its payments, and each payment its session, also when a server ends or two start', async () => {
+  const shop = await anOpenShop();
+  const { company_id, location_id, terminal_id, cash, card, owner } = shop;
+  const at = (time: string) => `2024-03-10 ${time}`;
+  const register = { company_id, terminal_id, status: 'CLOSED' };
+  const open = async (opened_at: string, closed_at: string) =>
+    (await RegisterSession.create({ ...register, opened_at, closed_at })).session_id;
+  const morning = await open(at('08:00:00'), at('12:00:00'));
+  const noon = await open(at('12:00:00'), at('18:00:00'));
+  const place = { company_id, location_id, terminal_id, cashier_id: owner.user.user_id };
+  const sell = async (sale_date: string, more = {}) => {
+    const invoice_number = `${company_id} ${sale_date}`;
+    const sale = { ...place, payment_method_id: cash, total_amount: 99.5, invoice_number, sale_date };
+    return (await PosSale.create({ ...sale, ...more })).sale_id;
+  };
+  const sales = [
+    { sale: await sell(at('08:00:00')), session: morning },
+    { sale: await sell(at('12:00:00')), session: morning },
+    { sale: await sell(at('12:00:01')), session: noon },
+    { sale: await sell(at('18:00:01')), session: null },
+  ];
+  const lent = await sell(at('13:00:00'), { payment_status: 'PENDING', payment_method_id: null });
+  const part = { sale_id: lent, payment_method_id: card, amount: 9, received_at: at('19:00:00') };
+  await SalePayment.createMany([part]);
+
+  const end = new Error('The server ended');
+  const upgrading = db.transaction(async () => {
+    await upgradePayments();
+    throw end;
+  });
+  await expect(upgrading).rejects.toBe(end);
+  expect(await SalePayment.count({ sale_id: sales.map(({ sale }) => sale) })).toBe(0);
+  await Upgrade.destroy({ name: 'payments of sales' });
+  await Promise.all([completePayments(), completePayments(), completePayments()]);
+
+  const payments = await SalePayment.findAll({
+    where: { sale_id: [...sales.map(({ sale }) => sale), lent] },
+    order: { sale_id: 'asc' },
+  });
+  const paid = { payment_method_id: cash, amount: 99.5 };
+  expect(payments).toMatchObject([
+    ...sales.map(({ sale, session }) => ({ ...paid, sale_id: sale, session_id: session })),
+    { ...part, session_id: noon },
+  ]);
+  const { body } = await owner.get(`/api/pos-sales/${sales[1]?.sale}`);
+  expect(body.data.payments).toMatchObject([{ ...paid, received_at: at('12:00:00'), is_counted: true }]);
 });

@@ -308,27 +308,6 @@ test('the list pages through the sales of the company, the newest first, and fin
   expect(body.data[2]).toEqual({ ...march10.data, saleItems: [{ ...march10.data.saleItems[0], product }] });
 });
 
-test('an early sale without payments of its own was paid whole by its method', async () => {
-  const shop = await aShop();
-  const sale = await sold(shop);
-  await db.run('DELETE FROM pos_sale_payments WHERE sale_id = ?', [sale.sale_id]);
-  const { body } = await shop.owner.get(`/api/pos-sales/${sale.sale_id}`);
-  expect(body.data.payments).toEqual([
-    {
-      sale_payment_id: null,
-      sale_id: sale.sale_id,
-      payment_method_id: shop.cash,
-      amount: 2000,
-      reference: null,
-      notes: null,
-      received_at: sale.sale_date,
-      created_at: sale.sale_date,
-      updated_at: null,
-      paymentMethod: { payment_method_id: shop.cash, name: 'Efectivo', type: 'CASH' },
-    },
-  ]);
-});
-
 test('a line shows its presentation as it was sold, also when that is gone', async () => {
   const shop = await aShop({ products: [{ stock: 30 }] });
   const { presentation_id } = await aPresentation(shop, { equivalence_units: 12, sale_price: 900 });

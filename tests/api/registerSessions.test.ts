@@ -164,7 +164,7 @@ test('registers stand in the order in which they were made, also in a session', 
   expect(namesOf(opened.body.data.methods, 'register_name')).toEqual(['Mostrador', 'Bodega']);
 });
 
-test('a sale made without the register counts in the session that was open at its time', async () => {
+test('a sale goes into the open register of its terminal, whoever makes it and by whichever way', async () => {
   const shop = await anOpenShop();
   const sale = {
     location_id: shop.location_id,
@@ -176,8 +176,20 @@ test('a sale made without the register counts in the session that was open at it
   expect((await shop.owner.post('/api/pos-sales', sale)).status).toBe(201);
   const closed = await shop.owner.post(`${SESSIONS}/${shop.session_id}/close`);
   const next = await shop.owner.post(`${SESSIONS}/open`, { terminal_id: shop.terminal_id });
-  expect(methodsOf(closed).Tarjeta).toMatchObject({ sold_amount: 1000, expected_amount: 0, total_sales: 1 });
+  expect(methodsOf(closed).Tarjeta).toMatchObject({
+    sold_amount: 1000,
+    expected_amount: 1000,
+    total_sales: 1,
+  });
   expect(methodsOf(next).Tarjeta).toMatchObject({ sold_amount: 0, total_sales: 0 });
+  const received = [{ payment_method_id: shop.card, total_sales: 1, total_received: 1000 }];
+  const breakdown = `/api/pos-cash/dashboard/payment-methods?session_id=${shop.session_id}`;
+  expect((await shop.owner.get(breakdown)).body.data).toMatchObject(received);
+  const dashboard = `/api/dashboard/admin/shift-stats?sessionId=${shop.session_id}`;
+  expect((await shop.owner.get(dashboard)).body.data).toMatchObject({
+    shiftSalesByPaymentMethod: received,
+    shiftSalesByCashier: [{ total_sales: 1, total_sold: 1000 }],
+  });
 });
 
 test('who works at one terminal does not see the register of another', async () => {

@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { db } from '../../server/lib/database.ts';
 import { MeasurementUnit } from '../../server/model/catalog/measurementUnit.ts';
 import { ProductPresentation } from '../../server/model/catalog/productPresentation.ts';
+import { upgradePayments } from '../support/earlierPayments.ts';
 import { sold } from '../support/sales.ts';
 import { aColleague } from '../support/server.ts';
 import { anOpenShop, aShop, type OpenShop } from '../support/shop.ts';
@@ -107,22 +108,25 @@ test('what a closed register has counted stays as it is, and the difference lies
   ]);
 });
 
-test('a closed register that knows a sale by its time alone keeps its money too', async () => {
+test('money that an earlier version has tied to no register stays in the one that has counted it', async () => {
   const shop = await anOpenShop();
   const { sale_id } = await sold(shop, { terminal_id: shop.terminal_id });
   const put = (changes: object) => shop.owner.put(`/api/pos-sales/${sale_id}`, changes);
+  await db.run('UPDATE pos_sale_payments SET session_id = NULL WHERE sale_id = ?', [sale_id]);
+  await upgradePayments();
   await closeRegister(shop);
   expect((await put({ payment_method_id: shop.card })).status).toBe(400);
   expect((await put({ sale_date: '2026-01-10' })).status).toBe(200);
-  expect((await registerOf(shop, shop.session_id))[0]).toEqual([2000, 0]);
+  expect((await registerOf(shop, shop.session_id))[0]).toEqual([2000, 2000]);
 });
 
 test('an early sale that a closed register has counted takes more goods, and its money stays there', async () => {
   const shop = await anOpenShop();
   const { cash, products, terminal_id } = shop;
   const { sale_id } = await sold(shop, { terminal_id });
-  // It was paid whole, and has no payments of its own.
+  // It was paid whole, and the first versions stored no payment of such a sale.
   await db.run('DELETE FROM pos_sale_payments WHERE sale_id = ?', [sale_id]);
+  await upgradePayments();
   await closeRegister(shop);
   const today = await openRegister(shop);
   const { body } = await shop.owner.put(`/api/pos-sales/${sale_id}`, {
@@ -133,7 +137,7 @@ test('an early sale that a closed register has counted takes more goods, and its
     message: 'POS sale updated successfully',
     data: { payments: [{ ...paid(cash, 2000), is_counted: true }, paid(cash, 1000)] },
   });
-  expect((await registerOf(shop, shop.session_id))[0]).toEqual([2000, 0]);
+  expect((await registerOf(shop, shop.session_id))[0]).toEqual([2000, 2000]);
   expect((await registerOf(shop, today))[0]).toEqual([1000, 1000]);
 });
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { db } from '../../server/lib/database.ts';
+import { upgradePayments } from '../support/earlierPayments.ts';
 import { aColleague, type Reply } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 
@@ -129,13 +130,14 @@ test('the breakdown counts what each payment method received', async () => {
   expect(await breakdown()).toEqual([['Efectivo', 3, 1750.1], all[1]]);
   expect(await breakdown('?terminal_id=987654')).toEqual([]);
 
-  // A sale of an early version has no payments of its own: it was paid whole.
+  // The first versions stored no payments of a sale that was paid whole.
   const early = await shop.sell(product, 2, { payments: [paid(shop.card, 2000)] });
   await db.run('UPDATE pos_sales SET payment_method_id = :card WHERE sale_id = :sale_id', {
     card: shop.card,
     sale_id: early.body.data.sale.sale_id,
   });
   await db.run('DELETE FROM pos_sale_payments WHERE sale_id = ?', [early.body.data.sale.sale_id]);
+  await upgradePayments();
   expect(await breakdown()).toEqual([
     ['Efectivo', 3, 1750.1],
     ['Tarjeta', 2, 2599.9],

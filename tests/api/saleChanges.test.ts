@@ -21,6 +21,37 @@ const movementsOf = async ({ sale_id }: { sale_id: number }) => {
   return rows.map(row => `${row.movement_type} ${row.quantity}`).join(', ');
 };
 
+test('goods that come on top after the terminal has moved leave its new shelf, and each piece returns to its own', async () => {
+  const shop = await anOpenShop({ products: [{ stock: 10 }] });
+  const { owner, company_id, location_id, terminal_id, session_id, cash } = shop;
+  const [product_id = 0] = shop.products;
+  const { sale_id } = (await shop.sell(product_id, 3)).body.data.sale;
+  const other = (await Location.create({ company_id, name: 'Bodega' })).location_id;
+  await Inventory.create({ product_id, location_id: other, quantity: 4 });
+  await owner.post(`/api/pos-cash/sessions/${session_id}/close`);
+  await owner.put(`/api/pos-terminals/${terminal_id}`, { location_id: other });
+  await owner.post('/api/pos-cash/sessions/open', { terminal_id });
+  const path = `/api/pos-sales/${sale_id}`;
+  const change = async (quantity: number) => {
+    const saleItems = [{ product_id, quantity, unit_price: 1000 }];
+    return (await owner.put(path, { saleItems, payments: paidWith(cash, quantity * 1000) })).body.message;
+  };
+  const shelves = async () => {
+    const rows = await Inventory.findAll({ where: { product_id }, order: { location_id: 'asc' } });
+    return rows.map(({ quantity }) => quantity);
+  };
+  expect([await change(5), await shelves()]).toEqual(['POS sale updated successfully', [7, 2]]);
+  expect(await change(8)).toBe('Insufficient stock for Arroz. Available quantity: 4');
+  expect([await change(4), await shelves()]).toEqual(['POS sale updated successfully', [7, 3]]);
+  await owner.put(path, { location_id: other });
+  expect(await shelves()).toEqual([10, 0]);
+  await owner.put(path, { location_id });
+  expect(await shelves()).toEqual([6, 4]);
+  await change(6);
+  await owner.post(`${path}/cancel`);
+  expect(await shelves()).toEqual([10, 4]);
+});
+
 test('of two who cancel a sale at once one does, and its stock comes back once', async () => {
   const shop = await aShop();
   const sale = await onCredit(shop);
@@ -303,7 +334,8 @@ test('who may give no credit at a terminal cannot turn a paid sale into one on c
   const { company_id, location_id, owner } = shop;
   const { terminal_id } = await PosTerminal.create({ location_id, terminal_name: 'Caja' });
   const cashier = await aColleague(owner, 'cashier');
-  const { sale_id } = await sold(shop, { terminal_id });
+  const { sale_id } = await sold(shop);
+  await owner.put(`/api/pos-sales/${sale_id}`, { terminal_id });
   const giveCredit = (who: Person) => who.put(`/api/pos-sales/${sale_id}`, { payment_status: 'PENDING' });
   const scope = { company_id, resource_type: 'posTerminal', resource_id: terminal_id };
   await replaceGrants(scope, [{ user_id: cashier.user.user_id, actions: ['session.open'] }]);
@@ -316,9 +348,8 @@ test('who may give no credit at a terminal cannot turn a paid sale into one on c
 });
 
 test('who may give no credit at one terminal finds no way around it', async () => {
-  const shop = await aShop({ products: [{ stock: 100 }] });
-  const { company_id, location_id, owner } = shop;
-  const { terminal_id: strict } = await PosTerminal.create({ location_id, terminal_name: 'Caja' });
+  const shop = await anOpenShop({ products: [{ stock: 100 }] });
+  const { company_id, location_id, terminal_id: strict, owner } = shop;
   const { terminal_id: free } = await PosTerminal.create({ location_id, terminal_name: 'Bar' });
   const cashier = await aColleague(owner, 'cashier', { location_id });
   const scope = { company_id, resource_type: 'posTerminal', resource_id: strict };

@@ -1,6 +1,7 @@
-import { expect, test } from 'vitest';
-import { OperationalCycle } from '../../server/model/cash/operationalCycle.ts';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { SalePayment } from '../../server/model/cash/salePayment.ts';
 import { PosSale } from '../../server/model/sales/posSale.ts';
+import { upgradePayments } from '../support/earlierPayments.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
 
 const CASH = '/api/pos-cash';
@@ -95,6 +96,34 @@ test('money counts in one cycle: the one that was open, or the next one while th
   expect(await fundsOf(shop, first)).toEqual([120, 80]);
 });
 
+test.each([{ ended: 0 }, { ended: 1 }])(
+  'after the clock was put back, sales reach the cycle that is open, and stay there ($ended ended before)',
+  async ({ ended }) => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    onTestFinished(() => void vi.useRealTimers());
+    const shop = await aStall(60);
+    const cycles = [await open(shop)];
+    if (ended) {
+      await close(shop, cycles[0] as number);
+      cycles.push(await open(shop));
+    }
+    vi.setSystemTime(Date.now() - 300_000);
+    const { sale_id } = (await sellOne(shop)).body.data.sale;
+    const funds = () => Promise.all(cycles.map(cycle => fundsOf(shop, cycle)));
+    const booked = ended
+      ? [
+          [0, 0],
+          [60, 40],
+        ]
+      : [[60, 40]];
+    expect(await funds()).toEqual(booked);
+    await shop.owner.put(`/api/pos-sales/${sale_id}`, { payment_method_id: shop.card });
+    await shop.owner.post(`${CASH}/sessions/${shop.session_id}/close`);
+    vi.setSystemTime(Date.now() + 7_200_000);
+    expect(await funds()).toEqual(booked);
+  },
+);
+
 test('each payment on a credit sale counts in the cycle that received it, and stays there', async () => {
   const shop = await aStall(60);
   const credit = { payment_status: 'PENDING', sale_date: '2026-01-10 09:00:00' };
@@ -132,6 +161,7 @@ test('an early sale without payments of its own brings no new money when its met
   const early = { payment_status: 'PENDING', sale_date: '2026-01-10 09:00:00' };
   const { sale_id } = (await sellOne(shop, early)).body.data.sale;
   await PosSale.update({ payment_status: 'PAID', payment_method_id: shop.cash }, { sale_id });
+  await upgradePayments();
   const cycle = await open(shop);
   const changed = await shop.owner.put(`/api/pos-sales/${sale_id}`, { payment_method_id: shop.card });
   expect(changed.body.data.payments).toMatchObject([{ amount: 100, received_at: early.sale_date }]);
@@ -155,13 +185,15 @@ test('the funds follow a sale that is changed, cancelled and taken up again, als
   await change({ saleItems: [{ product_id, quantity: 2, unit_price: 100 }], payment_method_id: shop.card });
   expect(await movementsOf(shop, cycle)).toEqual(['inventory IN 120 Tarjeta', 'profit IN 80 Tarjeta']);
   await close(shop, cycle);
-  // The sale was made some time before its cycle began, with the register open already, and long before it ended.
-  const times = { opened_at: '2098-01-01 00:00:00', closed_at: '2099-01-01 00:00:00' };
-  await OperationalCycle.update(times, { cycle_id: cycle });
+  const next = await open(shop);
   await change({ status: 'CANCELLED' });
   expect(await fundsOf(shop, cycle)).toEqual([0, 0]);
+  // Its money was given back, and comes in anew.
   await change({ status: 'COMPLETED' });
-  expect(await fundsOf(shop, cycle)).toEqual([120, 80]);
+  expect([await fundsOf(shop, cycle), await fundsOf(shop, next)]).toEqual([
+    [0, 0],
+    [120, 80],
+  ]);
 });
 
 test('a cancelled sale leaves the funds although its terminal has gone', async () => {
@@ -206,6 +238,9 @@ async function forgottenSales(shop: OpenShop, count: number) {
       total_amount: 1,
     })),
   );
+  const sales = await PosSale.findAll({ where: { company_id }, columns: ['sale_id'] });
+  const payment = { session_id: shop.session_id, payment_method_id, amount: 1 };
+  await SalePayment.createMany(sales.map(({ sale_id }) => ({ ...payment, sale_id })));
 }
 
 test('each read of the open cycle books up to 250 missing sales, and closing it books all', async () => {

@@ -113,7 +113,8 @@ test.each([
   { what: 'of a closed register', more: { terminal_id: closed }, status: 400 },
   { what: 'of others', more: { terminal_id: strange, location_id: second }, status: 403 },
 ])('she takes up a cancelled sale $what with $status', async ({ more, status }) => {
-  const path = `/api/pos-sales/${(await sold(shop, more)).sale_id}`;
+  const path = `/api/pos-sales/${(await sold(shop, { terminal_id })).sale_id}`;
+  await owner.put(path, more);
   await owner.post(`${path}/cancel`);
   expect((await seller.put(path, { status: 'COMPLETED' })).status).toBe(status);
 });
@@ -126,23 +127,21 @@ test('what comes on top of a sale without a terminal is no way beside the regist
   expect((await owner.put(path, more)).status).toBe(200);
 });
 
-test('an administrator also writes down what was sold long ago, beside the registers', async () => {
+test('an administrator also writes down what was sold long ago, beside the registers unless she names one', async () => {
   const before = await registerOf(session_id);
-  expect(await sold(shop, { terminal_id, sale_date: LAST_YEAR })).toMatchObject({ sale_date: LAST_YEAR });
-  expect(await sold(shop, { terminal_id: closed })).toMatchObject({ payment_status: 'PAID' });
+  expect(await sold(shop, { sale_date: LAST_YEAR })).toMatchObject({ sale_date: LAST_YEAR });
   expect(await registerOf(session_id)).toEqual(before);
+  expect(await sold(shop, { terminal_id, sale_date: LAST_YEAR })).toMatchObject({ sale_date: LAST_YEAR });
+  expect(await registerOf(session_id)).toEqual(before.map((amount: number) => amount + 2000));
+  const refused = await owner.post('/api/pos-sales', aSale(shop, { terminal_id: closed }));
+  expect(refused.body.message).toBe(CLOSED);
 });
 
 test('a shop without terminals or without registers sells without them', async () => {
   const small = await aShop();
   const cashier = await aColleague(small.owner, 'cashier', { location_id: small.location_id });
-  const sell = async (path: string, more?: object) => (await cashier.post(path, aSale(small, more))).status;
+  const sell = async (path: string) => (await cashier.post(path, aSale(small))).status;
   expect([await sell('/api/pos-sales'), await sell('/api/pos-cash/sales')]).toEqual([201, 201]);
-  const { terminal_id } = await PosTerminal.create({
-    location_id: small.location_id,
-    terminal_name: 'Mostrador',
-  });
-  expect([await sell('/api/pos-sales', { terminal_id }), await sell('/api/pos-cash/sales')]).toEqual([
-    201, 201,
-  ]);
+  await PosTerminal.create({ location_id: small.location_id, terminal_name: 'Mostrador' });
+  expect([await sell('/api/pos-sales'), await sell('/api/pos-cash/sales')]).toEqual([201, 201]);
 });

@@ -1,9 +1,9 @@
-import type { listOpenRegisters } from '../../../server/services/cash/openRegisters.ts';
 import type {
   CreditAccount,
   getDebtTotals,
   listOpenCredits,
 } from '../../../server/services/sales/creditAccounts.ts';
+import type { listOpenRegisters } from '../../../server/services/terminals/openRegisters.ts';
 import type { Answer } from '../../shell/records/served.ts';
 import type { Translate } from '../../shell/texts/translator.ts';
 

@@ -20,11 +20,11 @@ import {
   openOperationalCycle,
   prepareClosing,
 } from '../../services/cash/operationalCycleService.ts';
+import { requestOnce } from '../../services/requestOnceService.ts';
 import {
   ensureTerminalAccess,
   userCanUseOperationalCashAction,
-} from '../../services/cash/terminalAccessService.ts';
-import { requestOnce } from '../../services/requestOnceService.ts';
+} from '../../services/terminals/terminalAccessService.ts';
 import { readKey } from '../../utils/input.ts';
 import { handler, requireCompany, sellerOf } from '../answer.ts';
 

@@ -1,24 +1,27 @@
-import { createCashSale } from '../../services/cash/cashSaleService.ts';
-import {
-  refuseCoveredSale,
-  settleClient,
-  settlePendingSale,
-} from '../../services/cash/creditSettlementService.ts';
 import { ensureScopedCashQuery } from '../../services/cash/operationalCashAccessService.ts';
 import { getPaymentMethodBreakdown } from '../../services/cash/paymentBreakdown.ts';
 import {
   closeSession,
-  getOpenSessionForTerminal,
   getRegistersByTerminal,
   listSessions,
   openSession,
   requireSession,
 } from '../../services/cash/registerSessionService.ts';
-import { createAccount, listAccounts, updateAccount } from '../../services/cash/saleAccountService.ts';
 import { getSessionSummary } from '../../services/cash/sessionSummary.ts';
-import { ensurePosTerminalAction, ensureTerminalAccess } from '../../services/cash/terminalAccessService.ts';
 import { findLostAnswer, requestOnce } from '../../services/requestOnceService.ts';
-import { createTerminalWithRegisters } from '../../services/sales/posTerminalService.ts';
+import { createCashSale } from '../../services/sales/cashSaleService.ts';
+import {
+  refuseCoveredSale,
+  settleClient,
+  settlePendingSale,
+} from '../../services/sales/creditSettlementService.ts';
+import { createAccount, listAccounts, updateAccount } from '../../services/sales/saleAccountService.ts';
+import { getOpenSessionForTerminal } from '../../services/terminals/openRegisters.ts';
+import { createTerminalWithRegisters } from '../../services/terminals/posTerminalService.ts';
+import {
+  ensurePosTerminalAction,
+  ensureTerminalAccess,
+} from '../../services/terminals/terminalAccessService.ts';
 import { handler, requireCompany, sellerOf } from '../answer.ts';
 
 /** What a sale names in vain is a fault of the form here, not of the address. */

@@ -1,14 +1,14 @@
 import type { Request } from 'express';
 import { type Failing, HttpError } from '../../lib/errors.ts';
 import { hasPermission } from '../../services/access/permissionService.ts';
-import { changeStaffAccess, listStaffAccess } from '../../services/cash/staffAccessService.ts';
+import { changeStaffAccess, listStaffAccess } from '../../services/terminals/staffAccessService.ts';
 import {
   ensureTerminalAccess,
   type GrantKind,
   getAccessActions,
   listTerminalGrants,
   replaceTerminalGrants,
-} from '../../services/cash/terminalAccessService.ts';
+} from '../../services/terminals/terminalAccessService.ts';
 import { readKey } from '../../utils/input.ts';
 import { handler, sellerOf } from '../answer.ts';
 

@@ -1,11 +1,11 @@
 import type { Request } from 'express';
-import { listOpenRegisters } from '../../services/cash/openRegisters.ts';
 import {
   getDebtTotals,
   listCreditAccounts,
   listCreditHistory,
   listOpenCredits,
 } from '../../services/sales/creditAccounts.ts';
+import { listOpenRegisters } from '../../services/terminals/openRegisters.ts';
 import { PAGINATION } from '../../utils/constants.ts';
 import { readKey, readNumber, readText } from '../../utils/input.ts';
 import { readPage } from '../../utils/pagination.ts';

@@ -2,10 +2,10 @@ import type { Request } from 'express';
 import { HttpError } from '../../lib/errors.ts';
 import { ActivityTrack } from '../../services/activityService.ts';
 import { withInvoiceDue } from '../../services/invoicing/invoicedSales.ts';
-import { createSale, type SaleForm } from '../../services/sales/posSaleService.ts';
+import { type CashSaleForm, createSale } from '../../services/sales/cashSaleService.ts';
 import { cancelSale, deleteSale, updateSale } from '../../services/sales/saleChanges.ts';
 import { getSaleById, listSales } from '../../services/sales/saleReading.ts';
-import { requireMayCancel } from '../../services/sales/saleRights.ts';
+import { requireMayCancel } from '../../services/terminals/saleRights.ts';
 import { ENUMS } from '../../utils/constants.ts';
 import { leadingInteger } from '../../utils/pagination.ts';
 import { failing, handler, requireCompany, sellerOf } from '../answer.ts';
@@ -31,7 +31,7 @@ const readStatuses = ({ payment_status, status }: Request['body']) => ({
 const isFilled = (list: unknown) => Array.isArray(list) && list.length > 0;
 
 /** The sale that a request describes. One payment without a list is the total that the request names. */
-function readNewSale({ body, user }: Request): SaleForm {
+function readNewSale({ body, user }: Request): CashSaleForm {
   const { location_id, cashier_id, payment_method_id, payments, total_amount, saleItems } = body;
   if (!location_id) throw new HttpError(400, 'Location ID is required');
   if (!payment_method_id && !isFilled(payments)) {

@@ -7,8 +7,8 @@ import {
   getTerminalsForDropdown,
   listTerminals,
   updateTerminal,
-} from '../../services/sales/posTerminalService.ts';
-import { canUserAccessTerminal } from '../../services/sales/terminalVisibility.ts';
+} from '../../services/terminals/posTerminalService.ts';
+import { canUserAccessTerminal } from '../../services/terminals/terminalVisibility.ts';
 import { failing, handler, requireCompany, sellerOf } from '../answer.ts';
 
 export const PosTerminalController = {

@@ -1,5 +1,4 @@
 import { db } from '../../lib/database.ts';
-import { businessPeriodSql } from '../../utils/businessTime.ts';
 import type { OperationalCycle } from './operationalCycleReading.ts';
 import type { Receipt, Split } from './saleSplit.ts';
 
@@ -13,7 +12,7 @@ const SALES_OF_CYCLE = `
   UNION
   SELECT payments.sale_id FROM pos_register_sessions AS sessions
   JOIN pos_sale_payments AS payments ON payments.session_id = sessions.session_id
-  WHERE sessions.terminal_id = :terminal_id AND (sessions.closed_at IS NULL OR sessions.closed_at >= :from)
+  WHERE sessions.terminal_id = :terminal_id AND sessions.opened_at >= :from
   UNION
   SELECT source_sale_id FROM pos_cash_fund_movements
   WHERE company_id = :company_id AND operational_cycle_id = :cycle_id`;
@@ -22,29 +21,26 @@ const COST = `SELECT SUM(cost_price * quantity * COALESCE(NULLIF(presentation_eq
   FROM pos_sale_items AS items WHERE items.sale_id = sales.sale_id`;
 
 /**
- * The money that counts in a cycle: what its terminal received in its time, and no other cycle holds. That of an
- * early sale without payments came in with the sale.
+ * The money that counts in a cycle: what the registers of its terminal received that were opened in its time, and no
+ * other cycle holds. The register decides, because the clock may be set back while it is open.
  */
 export function findReceipts(cycle: OperationalCycle, saleIds?: readonly number[]): Promise<Receipt[]> {
   const { company_id, terminal_id, cycle_id, effective_opened_at: from, closed_at } = cycle;
   const wanted = saleIds ? 'SELECT sale_id FROM pos_sales WHERE sale_id IN (:saleIds)' : SALES_OF_CYCLE;
   return db.select(
     `SELECT sales.sale_id, sales.total_amount, COALESCE((${COST}), 0) AS cost, payments.sale_payment_id,
-       COALESCE(payments.payment_method_id, sales.payment_method_id) AS payment_method_id,
-       COALESCE(payments.amount, sales.total_amount) AS amount
+       payments.payment_method_id, payments.amount
      FROM (${wanted}) AS wanted
      JOIN pos_sales AS sales ON sales.sale_id = wanted.sale_id
-     LEFT JOIN pos_sale_payments AS payments ON payments.sale_id = sales.sale_id
+     JOIN pos_sale_payments AS payments ON payments.sale_id = sales.sale_id
      LEFT JOIN pos_register_sessions AS sessions ON sessions.session_id = payments.session_id
      WHERE sales.status <> 'CANCELLED'
        AND COALESCE(sessions.terminal_id, sales.terminal_id) = :terminal_id
-       AND ${businessPeriodSql('COALESCE(payments.received_at, sales.sale_date)', db.dialect)}
-       AND (payments.sale_payment_id IS NOT NULL
-         OR (sales.payment_status = 'PAID' AND sales.payment_method_id IS NOT NULL))
+       AND COALESCE(sessions.opened_at, payments.received_at) >= :from AND payments.received_at <= :to
        AND NOT EXISTS (
          SELECT 1 FROM pos_cash_fund_movements AS others
          WHERE others.source_sale_id = sales.sale_id AND others.operational_cycle_id <> :cycle_id
-           AND COALESCE(others.source_payment_id, 0) = COALESCE(payments.sale_payment_id, 0))
+           AND others.source_payment_id = payments.sale_payment_id)
      ORDER BY sales.sale_id, payments.sale_payment_id`,
     {
       company_id,

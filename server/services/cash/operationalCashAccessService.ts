@@ -5,16 +5,18 @@ import { readKey } from '../../utils/input.ts';
 import { hasPermission, readPermissions } from '../access/permissionService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { hasScopedConfiguration } from '../access/resourceAccessGrantService.ts';
-import { canUserReadTerminal } from '../sales/terminalVisibility.ts';
-import type { MovementType } from './movementCategoryService.ts';
-import { findOperationalCycleById, type OperationalCycle } from './operationalCycleReading.ts';
 import {
   actionsOfRoles,
   ensureTerminalAccess,
+  FUNDS,
   getAccessActions,
+  openMovements,
   scopeOf,
   userCanUseOperationalCashAction,
-} from './terminalAccessService.ts';
+} from '../terminals/terminalAccessService.ts';
+import { canUserReadTerminal } from '../terminals/terminalVisibility.ts';
+import type { MovementType } from './movementCategoryService.ts';
+import { findOperationalCycleById, type OperationalCycle } from './operationalCycleReading.ts';
 
 /** The cycle, without its opening base for those who may not see that. */
 export async function sanitizeOperationalCycleForUser(
@@ -50,8 +52,6 @@ export async function ensureScopedCashQuery(
   throw new HttpError(403, 'Selecciona un punto de venta permitido para consultar caja operativa');
 }
 
-const FUNDS = ['inventory', 'profit'];
-
 /** The funds that the user's roles show; at a terminal, who may book into one also sees it. */
 export async function getVisibleFundCodes(
   user: RequestUser,
@@ -63,17 +63,6 @@ export async function getVisibleFundCodes(
   }
   const actions = await getAccessActions(user, 'operationalCashTerminal', terminal);
   return FUNDS.filter(fund => actions.includes(`${fund}.read`) || actions.includes(`${fund}.create`));
-}
-
-export const MOVEMENT_ACTIONS = ['movement.entry.create', 'movement.exit.create'];
-
-export const FUND_ACTIONS = FUNDS.map(fund => `${fund}.create`);
-
-/** Which of entries and exits these actions leave open. Grants that speak of neither leave both to who may book into a fund. */
-export function openMovements(actions: readonly string[], isConfigured: boolean): string[] {
-  const named = MOVEMENT_ACTIONS.filter(action => actions.includes(action));
-  const booksFunds = FUND_ACTIONS.some(action => actions.includes(action));
-  return isConfigured && named.length === 0 && booksFunds ? MOVEMENT_ACTIONS : named;
 }
 
 /** Refuses a user who may not book such an entry or exit into the fund, at one of the terminals where it counts. */

@@ -44,28 +44,19 @@ export async function findOpenCycle(companyId: number, terminalId: number) {
   return cycle;
 }
 
-/**
- * The cycles in which a sale may count, the first one first: those that hold money of it, and those that had begun and
- * were not over when money for it came in at their terminal.
- */
+/** The cycles in which a sale may count, the first one first: those that hold money of it, and those that still take it. */
 export function findCyclesOfSale(saleId: number): Promise<OperationalCycle[]> {
   return db.select(
-    `${CYCLES} JOIN (
-       SELECT cycle_id, MAX(received_at) AS received_at FROM (
-         SELECT operational_cycle_id AS cycle_id, '9999-01-01 00:00:00' AS received_at
-         FROM pos_cash_fund_movements WHERE source_sale_id = :saleId
-         UNION
-         SELECT own.cycle_id, COALESCE(payments.received_at, sales.sale_date) FROM pos_sales AS sales
-         LEFT JOIN pos_sale_payments AS payments ON payments.sale_id = sales.sale_id
-         LEFT JOIN pos_register_sessions AS sessions ON sessions.session_id = payments.session_id
-         JOIN pos_cash_operational_cycles AS own ON own.company_id = sales.company_id
-           AND own.terminal_id = COALESCE(sessions.terminal_id, sales.terminal_id)
-           AND (own.closed_at IS NULL OR own.closed_at >= COALESCE(payments.received_at, sales.sale_date))
-         WHERE sales.sale_id = :saleId
-       ) AS found GROUP BY cycle_id
-     ) AS wanted ON wanted.cycle_id = cycles.cycle_id
-       AND wanted.received_at >= COALESCE(sessions.opened_at, cycles.opened_at)
-     ORDER BY cycles.cycle_id`,
+    `${CYCLES} WHERE cycles.cycle_id IN (
+       SELECT operational_cycle_id FROM pos_cash_fund_movements WHERE source_sale_id = :saleId
+       UNION
+       SELECT own.cycle_id FROM pos_sales AS sales
+       JOIN pos_sale_payments AS payments ON payments.sale_id = sales.sale_id
+       LEFT JOIN pos_register_sessions AS registers ON registers.session_id = payments.session_id
+       JOIN pos_cash_operational_cycles AS own ON own.company_id = sales.company_id AND own.status = 'OPEN'
+         AND own.terminal_id = COALESCE(registers.terminal_id, sales.terminal_id)
+       WHERE sales.sale_id = :saleId
+     ) ORDER BY cycles.cycle_id`,
     { saleId },
   );
 }

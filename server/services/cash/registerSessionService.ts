@@ -10,18 +10,10 @@ import { findCurrency } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { findOwn, requireFound } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
-import { lockTerminal } from '../sales/posTerminalService.ts';
-import { addTerminalRegisters } from '../sales/terminalRegisters.ts';
+import { getOpenSessionForTerminal } from '../terminals/openRegisters.ts';
+import { lockTerminal } from '../terminals/posTerminalService.ts';
+import { addTerminalRegisters } from '../terminals/terminalRegisters.ts';
 import { getSessionMethods, getSessionSummary, visibleSessions } from './sessionSummary.ts';
-
-/** The open session of a terminal. With `lock`, nobody closes it before the transaction ends. */
-export function getOpenSessionForTerminal(terminalId: unknown, companyId: number, { lock = false } = {}) {
-  return RegisterSession.findOne({
-    where: { terminal_id: readKey(terminalId) ?? 0, company_id: companyId, status: 'OPEN' },
-    order: { opened_at: 'desc', session_id: 'desc' },
-    lock,
-  });
-}
 
 /** The registers of a terminal whose payment methods are in use, one row for each method. */
 export async function getRegistersByTerminal(terminalId: unknown, companyId: number) {
@@ -122,7 +114,7 @@ export async function closeSession(sessionId: unknown, form: Form, user: Request
     const session = await requireSession(sessionId, user.company_id, { lock: true });
     if (session.status === 'CLOSED') return true;
     const currency = await findCurrency(user.company_id);
-    const held = await getSessionMethods(session, currency);
+    const held = await getSessionMethods(session.session_id, currency);
     const methods = held.map(method => ({ ...method, item: itemOf(method, form.methods) }));
     if (methods.some(method => hasSoldSince(method, currency))) {
       throw new HttpError(409, 'La caja registró otras ventas mientras la contabas. Revisa los valores.');

@@ -1,14 +1,13 @@
 import { roundMoney, splitAmount } from '../../../shared/amounts.ts';
 import { difference } from '../../../shared/money.ts';
-import { sumOf } from '../sales/salePayments.ts';
+import { sumOf } from './salePayments.ts';
 
 /** Money received for a sale, with what the sale cost and came to. */
 export interface Receipt {
   sale_id: number;
   total_amount: number;
   cost: number;
-  /** None for an early sale, which has no payment of its own. */
-  sale_payment_id: number | null;
+  sale_payment_id: number;
   payment_method_id: number;
   amount: number;
 }

@@ -2,7 +2,7 @@ import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { RegisterSessionMethod } from '../../model/cash/registerSessionMethod.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
-import type { SalePayment } from '../sales/salePayments.ts';
+import type { SalePayment } from './salePayments.ts';
 
 /** Ties each payment to the register of the session that takes its method, and adds it to what that one holds. */
 export async function receiveInSession(

@@ -1,16 +1,13 @@
 import { roundMoney } from '../../../shared/amounts.ts';
 import { asWritten, difference } from '../../../shared/money.ts';
 import { db } from '../../lib/database.ts';
-import type { RecordOf } from '../../lib/model/types.ts';
 import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { RegisterSessionMethod } from '../../model/cash/registerSessionMethod.ts';
 import { readKey } from '../../utils/input.ts';
 import { findCurrency } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
-import { limitTerminals } from '../sales/terminalVisibility.ts';
+import { limitTerminals } from '../terminals/terminalVisibility.ts';
 import { getFundBalances, listFundMovements } from './fundMovementReading.ts';
-
-type Session = RecordOf<typeof RegisterSession>;
 
 /** The condition of the sessions of a company that somebody may read; with a terminal, of those that it had. */
 export async function visibleSessions(user: RequestUser, terminal?: unknown) {
@@ -35,7 +32,7 @@ export async function getSessionSummary(sessionId: unknown, user: RequestUser) {
   if (!session) return { session: null, methods: [], totals: null };
   const { terminal, closer, ...row } = session;
   const currency = await findCurrency(session.company_id);
-  const methods = await getSessionMethods(session, currency);
+  const methods = await getSessionMethods(session.session_id, currency);
   const ofSession = { session_id: session.session_id };
   return {
     session: {
@@ -54,10 +51,10 @@ export async function getSessionSummary(sessionId: unknown, user: RequestUser) {
  * The registers of a session in their order, with what it sold by the payment method of each. Money stays visible when
  * its method or register is gone.
  */
-export async function getSessionMethods(session: Session, currency: string) {
-  const sold = await findSold(session);
+export async function getSessionMethods(session_id: number, currency: string) {
+  const sold = await findSold(session_id);
   const held = await RegisterSessionMethod.findAll({
-    where: { session_id: session.session_id },
+    where: { session_id },
     include: { register: { columns: ['register_name'] }, paymentMethod: { columns: ['name', 'type'] } },
     order: { session_method_id: 'asc' },
   });
@@ -79,32 +76,14 @@ export async function getSessionMethods(session: Session, currency: string) {
   });
 }
 
-/** The end of the session before this one. A sale of that very second is counted there, and only there. */
-const EARLIER_END = `COALESCE((SELECT closed_at FROM pos_register_sessions
-  WHERE terminal_id = :terminal_id AND status = 'CLOSED' AND session_id < :session_id
-  ORDER BY session_id DESC LIMIT 1), '1000-01-01 00:00:00')`;
-
-/**
- * What the session sold by each payment method. A payment counts in the session that received it; one without a
- * session, in that which was open on its terminal at the time of the sale.
- */
-async function findSold({ session_id, company_id, terminal_id, opened_at, closed_at }: Session) {
+/** What the session received by each payment method. */
+async function findSold(session_id: number) {
   const rows = await db.select<{ method: number; amount: number; sales: number }>(
-    `SELECT method, SUM(amount) AS amount, COUNT(DISTINCT sale_id) AS sales FROM (
-       SELECT payments.payment_method_id AS method, payments.amount, payments.sale_id
-       FROM pos_sale_payments AS payments JOIN pos_sales AS sales ON sales.sale_id = payments.sale_id
-       WHERE payments.session_id = :session_id AND sales.status <> 'CANCELLED'
-       UNION ALL
-       SELECT COALESCE(payments.payment_method_id, sales.payment_method_id),
-         COALESCE(payments.amount, sales.total_amount), sales.sale_id
-       FROM pos_sales AS sales LEFT JOIN pos_sale_payments AS payments ON payments.sale_id = sales.sale_id
-       WHERE sales.company_id = :company_id AND sales.terminal_id = :terminal_id
-         AND sales.sale_date BETWEEN :opened_at AND :closed_at AND sales.sale_date > ${EARLIER_END}
-         AND sales.status <> 'CANCELLED'
-         AND payments.session_id IS NULL
-         AND (payments.sale_payment_id IS NOT NULL OR sales.payment_status = 'PAID')
-     ) AS sold GROUP BY method`,
-    { session_id, company_id, terminal_id, opened_at, closed_at: closed_at ?? '9999-12-31 23:59:59' },
+    `SELECT payments.payment_method_id AS method, SUM(payments.amount) AS amount,
+       COUNT(DISTINCT payments.sale_id) AS sales
+     FROM pos_sale_payments AS payments JOIN pos_sales AS sales ON sales.sale_id = payments.sale_id
+     WHERE payments.session_id = ? AND sales.status <> 'CANCELLED' GROUP BY payments.payment_method_id`,
+    [session_id],
   );
   return new Map(rows.map(({ method, amount, sales }) => [method, { amount: roundMoney(amount), sales }]));
 }

@@ -36,8 +36,9 @@ export async function getAdminStats(report: Report, sessionId: number) {
     ]);
   const ofSessions = Map.groupBy(sold, row => row.session_id);
   const shiftTimeline = shifts.map(({ profit_elsewhere, ...shift }) => {
-    const { profit } = addUp(ofSessions.get(shift.session_id) ?? []);
-    return { ...shift, total_profit: roundMoney(profit + profit_elsewhere) };
+    const own = ofSessions.get(shift.session_id) ?? [];
+    const profit = own.reduce((sum, row) => sum + Number(row.profit), profit_elsewhere);
+    return { ...shift, total_profit: roundMoney(profit) };
   });
   const { type, startDate, endDate, selectedDate } = report.period;
   const { salesAmount, profit: profitAmount } = addUp(sold);

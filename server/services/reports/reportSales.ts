@@ -53,40 +53,27 @@ export const LINE_PROFIT = `(COALESCE(items.unit_price, 0) * COALESCE(items.quan
   - COALESCE(items.discount, 0) - ${LINE_COST})`;
 
 /**
- * The money that came in on the days of a report. It counts when and where it was received, also for a sale of another
- * day or place, which `is_sold` tells apart. An early sale without payments came with its money.
+ * The money that came in on the days of a report, or in its register session. It counts when and where it was received,
+ * also for a sale of another day or place, which `is_sold` tells apart.
  */
 export function receivedSql(report: Report): string {
   const isSold = `${isSoldThen(report)}${report.sessionId ? ` OR ${isSoldThere(report)}` : ''}`;
-  // The payments of the days lead to their sales, and not all sales to their payments.
+  const isReceived = report.sessionId
+    ? 'payments.session_id = :sessionId'
+    : 'payments.received_at BETWEEN :from AND :to';
+  // Few payments lead to their sales, and not all sales to their payments.
   return `
     SELECT payments.sale_id, payments.payment_method_id, payments.amount,
       CASE WHEN ${isSold} THEN 1 ELSE 0 END AS is_sold
     FROM pos_sale_payments AS payments CROSS JOIN pos_sales AS sales
-    WHERE payments.received_at BETWEEN :from AND :to AND sales.sale_id = payments.sale_id
-      AND ${OF_COMPANY}${receivedBy(report)}
-    UNION ALL
-    SELECT sales.sale_id, sales.payment_method_id, sales.total_amount, 1
-    FROM pos_sales AS sales
-    WHERE ${areSold(report)} AND ${CAME_PAID}`;
+    WHERE ${isReceived} AND sales.sale_id = payments.sale_id
+      AND ${OF_COMPANY}${isReceivedThere(report)}`;
 }
 
-/**
- * The condition of payments that the registers of a report took. The register may be another one than that of the sale,
- * and counts for the sale alone where the payment names none.
- */
-function receivedBy(report: Report) {
-  const shifts = `SELECT sessions.session_id FROM ${shiftsAt(report)}`;
+/** At the registers of the report's places. What came in beside all registers counts where its sale does. */
+function isReceivedThere(report: Report) {
   const ofSale = inScope(report, 'sales');
+  const shifts = `SELECT sessions.session_id FROM ${shiftsAt(report)}`;
   // The plus keeps the payments on the index of their days.
-  const here =
-    ofSale && ` AND (+payments.session_id IN (${shifts}) OR +payments.session_id IS NULL${ofSale})`;
-  if (!report.sessionId) return here;
-  return `${here} AND (payments.session_id = :sessionId
-    OR payments.session_id IS NULL AND sales.register_session_id = :sessionId)`;
+  return ofSale && ` AND (+payments.session_id IN (${shifts}) OR +payments.session_id IS NULL${ofSale})`;
 }
-
-/** Early sales have no payments of their own: they were paid whole when they were made. */
-const CAME_PAID = `sales.status = 'COMPLETED' AND sales.payment_status = 'PAID'
-  AND sales.payment_method_id IS NOT NULL
-  AND NOT EXISTS (SELECT 1 FROM pos_sale_payments AS paid WHERE paid.sale_id = sales.sale_id)`;

@@ -1,6 +1,6 @@
 import { leadingInteger } from '../../utils/pagination.ts';
 import type { RequestUser } from '../access/requestUser.ts';
-import { limitTerminals } from '../sales/terminalVisibility.ts';
+import { limitTerminals } from '../terminals/terminalVisibility.ts';
 
 /** The places that a report is limited to. An empty list limits nothing. */
 export interface ReportScope {

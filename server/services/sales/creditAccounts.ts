@@ -5,8 +5,8 @@ import { containing } from '../../lib/model/conditions.ts';
 import { formatBusinessDateTimeForApi } from '../../utils/businessTime.ts';
 import { doublePageInfo, type Page } from '../../utils/pagination.ts';
 import { findCurrency } from '../access/companyService.ts';
+import { isOnCredit } from '../terminals/saleRights.ts';
 import { findReceived } from './receivedPayments.ts';
-import { isOnCredit } from './saleRights.ts';
 
 const PAID = `COALESCE((SELECT SUM(payments.amount) FROM pos_sale_payments AS payments
   WHERE payments.sale_id = sales.sale_id), 0)`;

@@ -1,8 +1,8 @@
 import { roundMoney } from '../../../shared/amounts.ts';
 import { difference } from '../../../shared/money.ts';
 import { HttpError } from '../../lib/errors.ts';
+import type { SalePayment } from '../cash/salePayments.ts';
 import type { ReceivedPayment } from './receivedPayments.ts';
-import type { SalePayment } from './salePayments.ts';
 
 /** As much of a wanted payment as one piece of money covers. What nothing covers has still to be paid. */
 export interface Part {

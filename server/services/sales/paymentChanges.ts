@@ -2,19 +2,19 @@ import { roundMoney } from '../../../shared/amounts.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { OperationalCycle } from '../../model/cash/operationalCycle.ts';
 import { RegisterSession } from '../../model/cash/registerSession.ts';
-import { getOpenSessionForTerminal } from '../cash/registerSessionService.ts';
-import { REGISTER_CLOSED, requireNoRegister } from '../cash/saleRegister.ts';
+import { deletePayments, insertPayments, sumOf, validatePaymentMethods } from '../cash/salePayments.ts';
 import { receiveInSession, withdrawFromSession } from '../cash/sessionPaymentService.ts';
-import { ensureTerminalAccess } from '../cash/terminalAccessService.ts';
+import { getOpenSessionForTerminal } from '../terminals/openRegisters.ts';
+import { REGISTER_CLOSED, requireNoRegister } from '../terminals/saleRegister.ts';
+import { ensureTerminalAccess } from '../terminals/terminalAccessService.ts';
 import { divideMoney, type Part } from './moneyDivision.ts';
 import { findReceived, type ReceivedPayment } from './receivedPayments.ts';
 import type { StoredSale } from './saleChanges.ts';
-import { deletePayments, insertPayments, sumOf, validatePaymentMethods } from './salePayments.ts';
 import { findWanted, type PaymentChange } from './wantedPayments.ts';
 
 /** What came in for a sale. None of the registers that hold it can be closed until the change has ended. */
 export async function lockReceived({ sale_id }: StoredSale): Promise<ReceivedPayment[]> {
-  const holders = (await findReceived([sale_id])).flatMap(money => money.counting_session_id ?? []);
+  const holders = (await findReceived([sale_id])).flatMap(money => money.session_id ?? []);
   await RegisterSession.findAll({
     where: { session_id: holders },
     order: { session_id: 'asc' },
@@ -38,30 +38,14 @@ export async function changePayments(change: PaymentChange): Promise<{ payment_m
     parts.filter(part => part.payment_method_id !== part.from?.payment_method_id),
   );
   await withdrawFromSession(received.filter(money => !kept.includes(money)));
-  await keepOnly(sale_id, kept);
+  await deletePayments(
+    sale_id,
+    kept.map(money => money.sale_payment_id),
+  );
   const placed = await findPlaces(parts, change, held);
   const byPlace = Map.groupBy(placed, ({ place }) => `${place.session_id} ${place.received_at}`);
   for (const together of byPlace.values()) await store(sale_id, together);
   return { payment_method_id: [...kept, ...wanted][0]?.payment_method_id ?? null };
-}
-
-/** Removes all other payments. What a register knew by the time of the sale alone names it from now on. */
-async function keepOnly(saleId: number, kept: readonly ReceivedPayment[]) {
-  const isTied = (money: ReceivedPayment) => money.session_id === money.counting_session_id;
-  await deletePayments(
-    saleId,
-    kept.filter(isTied).flatMap(money => money.sale_payment_id ?? []),
-  );
-  const untied = kept.filter(money => !isTied(money));
-  await insertPayments(
-    saleId,
-    untied.map(money => ({
-      ...money,
-      session_id: money.counting_session_id,
-      // That of an early sale gets its first row now.
-      updated_at: money.updated_at ?? money.created_at,
-    })),
-  );
 }
 
 /** Where money lies, and when it came in; now, unless it says so. */

@@ -6,7 +6,7 @@ import { createPaymentMethodCrudService, WITH_COMPANY } from '../crudServiceFact
 import { deleteUnlessNamed, notDeleted } from '../deletedRecords.ts';
 import { findOwn, requireFound } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
-import { assertPaymentMethodNotUsedByOpenSession } from './openSessionGuard.ts';
+import { assertPaymentMethodNotUsedByOpenSession } from '../terminals/openSessionGuard.ts';
 
 const crud = createPaymentMethodCrudService();
 

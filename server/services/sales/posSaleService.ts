@@ -14,16 +14,19 @@ import { readKey, readText } from '../../utils/input.ts';
 import { hasFullAccess } from '../access/permissionService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { recordOperationalSaleDistribution } from '../cash/saleDistributionService.ts';
-import { findSaleRegister } from '../cash/saleRegister.ts';
+import { insertPayments, type SalePayment } from '../cash/salePayments.ts';
 import { receiveInSession } from '../cash/sessionPaymentService.ts';
 import { takeDayNumber } from '../documentNumberService.ts';
 import { requireOwn } from '../ownRecords.ts';
-import { refuse } from '../refuse.ts';
+import {
+  isOnCredit,
+  type Place,
+  requireMayCancel,
+  requireMaySellAt,
+  requireTerminalAt,
+} from '../terminals/saleRights.ts';
 import { settledIfFree } from './creditAccounts.ts';
 import { buildSaleItemsData, readAmount, type SaleLine } from './saleLines.ts';
-import { collectPayments, insertPayments, type SalePayment } from './salePayments.ts';
-import { getSaleById } from './saleReading.ts';
-import { isOnCredit, type Place, requireMayCancel, requireMaySellAt } from './saleRights.ts';
 import { applyInventoryForSale, saleShouldApplyInventory, validateStock } from './saleStock.ts';
 
 export type SaleStatus = 'COMPLETED' | 'CANCELLED' | 'PENDING';
@@ -46,30 +49,14 @@ export interface SaleForm {
   saleItems?: unknown;
 }
 
-/**
- * Sells what the form says, for the payments that it names. A sale that cannot be read is not stored either. An
- * administrator also writes down what was sold beside the registers.
- */
-export function createSale(form: SaleForm, seller: RequestUser) {
-  const store = async () => {
-    const draft = await draftSale(form, seller);
-    const { payment_status, total_amount, company_id } = draft;
-    const session = hasFullAccess(seller) ? undefined : await findSaleRegister(draft, undefined, seller);
-    const payments =
-      payment_status === 'PENDING' ? [] : await collectPayments(form, total_amount, company_id);
-    const register_session_id = session?.session_id ?? null;
-    const { sale_id } = await storeSale({ ...draft, register_session_id }, payments, seller);
-    return getSaleById(sale_id, company_id);
-  };
-  return db.transaction(store).catch(refuse);
-}
-
 /** A sale that may be made and costs what it says. Nobody has paid yet, and nothing is stored. */
 export async function draftSale(form: SaleForm, seller: RequestUser) {
   const { status = 'COMPLETED', payment_status = 'PAID' } = form;
   const { company_id } = seller;
   const place = await requireSalePlace(form, company_id);
   if (status === 'CANCELLED') requireMayCancel(seller);
+  // The till may have moved since its screen was read.
+  await requireTerminalAt(place, seller);
   await requireMaySellAt(place, seller, isOnCredit({ status, payment_status }));
   const lines = await buildSaleItemsData(company_id, form.saleItems);
   if (saleShouldApplyInventory({ status })) await validateStock(lines, place.location_id);

@@ -6,16 +6,16 @@ import { Quotation } from '../../model/sales/quotation.ts';
 import { QuotationItem } from '../../model/sales/quotationItem.ts';
 import { readKey } from '../../utils/input.ts';
 import type { RequestUser } from '../access/requestUser.ts';
-import { createCashSale } from '../cash/cashSaleService.ts';
 import { takeDayNumber } from '../documentNumberService.ts';
 import { findOwn, requireFound } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
+import { getTerminalsForDropdown } from '../terminals/posTerminalService.ts';
+import { requireTerminalAt } from '../terminals/saleRights.ts';
+import { createCashSale } from './cashSaleService.ts';
 import { draftSale, type SaleForm } from './posSaleService.ts';
-import { getTerminalsForDropdown } from './posTerminalService.ts';
 import { calculateTotals, changedTotals, type QuotationForm, readColumns } from './quotationForm.ts';
 import { buildItems, type QuotationLine } from './quotationItems.ts';
 import { getQuotation, NO_QUOTATION } from './quotationReading.ts';
-import { requireTerminalAt } from './saleRights.ts';
 
 /** Values that no column can hold are refused like any other wrong ones. */
 const store = <Result>(work: () => Promise<Result>) => db.transaction(work).catch(refuse);

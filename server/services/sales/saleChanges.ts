@@ -7,9 +7,11 @@ import { readDecimal } from '../../utils/input.ts';
 import { findCurrency, getCompany } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { reconcileOperationalSaleDistributionForSale } from '../cash/saleDistributionService.ts';
+import { deletePayments, sumOf } from '../cash/salePayments.ts';
 import { withdrawFromSession } from '../cash/sessionPaymentService.ts';
 import { requireOnlyInvoice } from '../invoicing/documents.ts';
 import { refuse } from '../refuse.ts';
+import { requireMayCancel, requireRightAt } from '../terminals/saleRights.ts';
 import { settledIfFree } from './creditAccounts.ts';
 import { changePayments, lockReceived } from './paymentChanges.ts';
 import { insertLines } from './posSaleService.ts';
@@ -17,16 +19,9 @@ import type { ReceivedPayment } from './receivedPayments.ts';
 import { changedColumns, type SaleChanges } from './saleColumns.ts';
 import { compareSales, describeChange, requireChangeable, requireRightToChange } from './saleDifferences.ts';
 import { buildSaleItemsData, type SaleLine } from './saleLines.ts';
-import { deletePayments, sumOf } from './salePayments.ts';
 import { getSaleById } from './saleReading.ts';
-import { requireMayCancel, requireRightAt } from './saleRights.ts';
-import {
-  applyInventoryForSale,
-  restoreInventoryForSale,
-  restoreProducts,
-  saleShouldApplyInventory,
-  validateStock,
-} from './saleStock.ts';
+import { moveStock, returnStock } from './saleShelves.ts';
+import { restoreProducts } from './saleStock.ts';
 
 /** Goods may come back, so nobody deletes their products meanwhile. */
 const PRODUCT = { columns: ['item_type', 'deleted_at'], lock: 'shared' } as const;
@@ -122,27 +117,6 @@ function requireKnown(received: readonly ReceivedPayment[], paidBefore: unknown,
     400,
     'Otra caja recibió o devolvió dinero de esta venta. Revisa la cuenta y cobra de nuevo.',
   );
-}
-
-async function returnStock(sale: StoredSale, created_by: number | null) {
-  const { sale_id: reference_id, location_id } = sale;
-  if (!saleShouldApplyInventory(sale)) return;
-  await restoreInventoryForSale(sale.saleItems, { reference_id, location_id, created_by });
-}
-
-/** Gives back what the sale held and takes what it holds from now on. */
-async function moveStock(
-  sale: StoredSale,
-  next: { status: string; location_id: number },
-  newLines: SaleLine[] | undefined,
-  created_by: number,
-) {
-  await returnStock(sale, created_by);
-  if (!saleShouldApplyInventory(next)) return;
-  const { location_id } = next;
-  const lines = newLines ?? sale.saleItems;
-  if (newLines || saleShouldApplyInventory(sale)) await validateStock(lines, location_id);
-  await applyInventoryForSale(lines, { reference_id: sale.sale_id, location_id, created_by });
 }
 
 async function replaceLines(saleId: number, lines: SaleLine[]) {

@@ -3,6 +3,7 @@ import { difference } from '../../../shared/money.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { normalizeBusinessDateTime } from '../../utils/businessTime.ts';
 import { readText } from '../../utils/input.ts';
+import { isOnCredit } from '../terminals/saleRights.ts';
 import {
   calculateSaleTotals,
   type PaymentStatus,
@@ -11,7 +12,6 @@ import {
 } from './posSaleService.ts';
 import type { StoredSale } from './saleChanges.ts';
 import { readAmount, type SaleLine } from './saleLines.ts';
-import { isOnCredit } from './saleRights.ts';
 
 /** What a request changes of a sale. Whatever it leaves out stays as it is. */
 export interface SaleChanges extends SaleForm {

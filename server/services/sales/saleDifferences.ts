@@ -3,12 +3,7 @@ import { isSettlementNote } from '../../../shared/settlementNotes.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { businessDay } from '../../utils/businessTime.ts';
 import type { RequestUser } from '../access/requestUser.ts';
-import { isLowered } from './loweredSales.ts';
-import type { ReceivedPayment } from './receivedPayments.ts';
-import type { StoredSale } from './saleChanges.ts';
-import type { SaleChanges } from './saleColumns.ts';
-import { sumOf } from './salePayments.ts';
-import type { getSaleById } from './saleReading.ts';
+import { sumOf } from '../cash/salePayments.ts';
 import {
   CANCEL,
   isOnCredit,
@@ -17,7 +12,12 @@ import {
   requireAdministrator,
   requireMaySellAt,
   requireRightAt,
-} from './saleRights.ts';
+} from '../terminals/saleRights.ts';
+import { isLowered } from './loweredSales.ts';
+import type { ReceivedPayment } from './receivedPayments.ts';
+import type { StoredSale } from './saleChanges.ts';
+import type { SaleChanges } from './saleColumns.ts';
+import type { getSaleById } from './saleReading.ts';
 
 type Sale = Awaited<ReturnType<typeof getSaleById>>;
 

@@ -145,11 +145,10 @@ async function fetchPaymentsForSaleIds(saleIds: readonly number[]) {
       sale_id,
       payment_method_id,
       amount,
-      ...(sale_payment_id === null && { reference: null }),
       notes,
       received_at: formatBusinessDateTimeForApi(payment.received_at),
       created_at: formatBusinessDateTimeForApi(payment.created_at),
-      updated_at: formatBusinessDateTimeForApi(updated_at) ?? null,
+      updated_at: formatBusinessDateTimeForApi(updated_at),
       paymentMethod: { payment_method_id, name: name ?? `Método #${payment_method_id}`, type },
       /** A closed register has counted it: it keeps its amount and its method. */
       ...(payment.is_counted && { is_counted: true }),

@@ -8,7 +8,7 @@ import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { addStock, findStock, type StockPlace, takeStock } from '../catalog/stockService.ts';
 
 /** What the stock must know of a line. */
-interface StockLine {
+export interface StockLine {
   product_id: number;
   item_type: string;
   /** What the product of a stored line is today. */
@@ -31,7 +31,7 @@ interface StockChange {
 /** A sale holds its stock while it is not cancelled, also one on credit. */
 export const saleShouldApplyInventory = ({ status }: { status: string }) => status !== 'CANCELLED';
 
-function getInventoryUnits({ quantity, presentation_equivalence_units }: StockLine): number {
+export function getInventoryUnits({ quantity, presentation_equivalence_units }: StockLine): number {
   const units = presentation_equivalence_units ?? 0;
   return roundQuantity(quantity * (units > 0 ? units : 1));
 }

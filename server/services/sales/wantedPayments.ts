@@ -1,11 +1,11 @@
 import { asWritten, difference } from '../../../shared/money.ts';
 import { HttpError } from '../../lib/errors.ts';
 import type { RequestUser } from '../access/requestUser.ts';
+import { normalizePayments, requireMatchingTotal, type SalePayment, sumOf } from '../cash/salePayments.ts';
 import type { SaleForm } from './posSaleService.ts';
 import type { ReceivedPayment } from './receivedPayments.ts';
 import type { StoredSale } from './saleChanges.ts';
 import type { changedColumns, SaleChanges } from './saleColumns.ts';
-import { normalizePayments, requireMatchingTotal, type SalePayment, sumOf } from './salePayments.ts';
 
 /** What the payments must know of a change of their sale. */
 export interface PaymentChange {
@@ -45,9 +45,7 @@ export function findWanted({
     ? normalizePayments({ payments, payment_method_id: method }, asWritten(next.total_amount, currency))
     : received;
   if (isAboutPayments || isDue) requireMatchingTotal(wanted, next.total_amount, currency);
-  // A register may know the money by the time and the place of the sale alone.
-  const isMoved = sale.terminal_id !== next.terminal_id || sale.sale_date !== next.sale_date;
-  return isAboutPayments || isMoved || sale.status === 'CANCELLED' ? wanted : undefined;
+  return isAboutPayments || sale.status === 'CANCELLED' ? wanted : undefined;
 }
 
 /** What is paid of a sale on credit, which lends the rest. What lies in a register stays there if nothing is said. */
@@ -60,7 +58,7 @@ function findPartPaid(
   const paid =
     Array.isArray(payments) && payments.some(Boolean)
       ? normalizePayments({ payments }, total)
-      : received.filter(money => money.is_final || money.counting_session_id);
+      : received.filter(money => money.is_final || money.session_id);
   if (paid.length > 0 && difference(total, sumOf(paid), currency) <= 0) {
     throw new HttpError(400, 'Esta cuenta ya no tiene saldo pendiente');
   }

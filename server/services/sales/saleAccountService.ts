@@ -11,7 +11,7 @@ import { readKey, readText } from '../../utils/input.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { findOwn, requireOwn } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
-import { isOnCredit, requireRightAt } from '../sales/saleRights.ts';
+import { isOnCredit, requireRightAt } from '../terminals/saleRights.ts';
 
 type Form = Record<string, unknown>;
 type Account = RecordOf<typeof SaleAccount>;

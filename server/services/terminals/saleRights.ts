@@ -2,13 +2,13 @@ import { HttpError } from '../../lib/errors.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { hasFullAccess } from '../access/permissionService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
+import { notDeleted } from '../deletedRecords.ts';
+import { findOwn } from '../ownRecords.ts';
 import {
   ensurePosTerminalAction,
   ensureTerminalAccess,
   type PosTerminalAction,
-} from '../cash/terminalAccessService.ts';
-import { notDeleted } from '../deletedRecords.ts';
-import { findOwn } from '../ownRecords.ts';
+} from './terminalAccessService.ts';
 
 export const isOnCredit = (sale: { payment_status: string; status: string }) =>
   sale.payment_status === 'PENDING' && sale.status !== 'CANCELLED';

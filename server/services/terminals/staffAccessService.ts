@@ -6,9 +6,9 @@ import { isFullAccessRole, readPermissions } from '../access/permissionService.t
 import type { RequestUser } from '../access/requestUser.ts';
 import { replaceGrants } from '../access/resourceAccessGrantService.ts';
 import { notDeleted } from '../deletedRecords.ts';
-import { usersAt } from '../sales/terminalVisibility.ts';
 import { accessOf, allowedAfter } from './staffAccessRules.ts';
 import { type GrantKind, scopeOf } from './terminalAccessService.ts';
+import { usersAt } from './terminalVisibility.ts';
 
 /** What everybody in the company can do at a terminal. */
 export async function listStaffAccess(kind: GrantKind, terminal: number, { company_id }: RequestUser) {

@@ -5,22 +5,37 @@ import { HttpError } from '../../lib/errors.ts';
 import { readKey, readNumber, readText } from '../../utils/input.ts';
 import { findCurrency } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
+import {
+  collectPayments,
+  type PaymentForm,
+  type SalePayment,
+  sumOf,
+  validatePaymentMethods,
+} from '../cash/salePayments.ts';
 import { refuse } from '../refuse.ts';
+import { findSaleRegister, REGISTER_CLOSED } from '../terminals/saleRegister.ts';
 import {
   draftSale,
   type PaymentStatus,
   type SaleForm,
   type SaleStatus,
   storeSale,
-} from '../sales/posSaleService.ts';
-import { type PaymentForm, type SalePayment, sumOf, validatePaymentMethods } from '../sales/salePayments.ts';
+} from './posSaleService.ts';
 import { closePaidAccount, findSaleAccount } from './saleAccountService.ts';
-import { findSaleRegister, REGISTER_CLOSED } from './saleRegister.ts';
+import { getSaleById } from './saleReading.ts';
 
-type CashSaleForm = SaleForm & Record<string, unknown>;
+export type CashSaleForm = SaleForm & Record<string, unknown>;
+
+/** A new sale, as it is served, for payments that come to its total. */
+export function createSale(form: CashSaleForm, seller: RequestUser) {
+  return db.transaction(async () => {
+    const { sale } = await createCashSale(form, seller, collectPayments);
+    return getSaleById(sale.sale_id, seller.company_id);
+  });
+}
 
 /** A sale over the counter: its money goes into the open register of the terminal. */
-export function createCashSale(form: CashSaleForm, seller: RequestUser) {
+export function createCashSale(form: CashSaleForm, seller: RequestUser, collect = collectCashPayments) {
   const store = async () => {
     const cashier_id = form.cashier_id || seller.user_id;
     const draft = await draftSale({ ...form, ...readStatuses(form), cashier_id }, seller);
@@ -33,7 +48,7 @@ export function createCashSale(form: CashSaleForm, seller: RequestUser) {
       account_id: account?.account_id ?? null,
       register_session_id: session?.session_id ?? null,
     };
-    const payments = isPaid ? await collectCashPayments(form, draft.total_amount, seller.company_id) : [];
+    const payments = isPaid ? await collect(form, draft.total_amount, seller.company_id) : [];
     const sale = await storeSale({ ...draft, ...links }, payments, seller);
     if (account && form.close_account === true) await closePaidAccount(account, seller);
     return { sale: { ...sale, ...links }, ...links, payments };
@@ -68,7 +83,7 @@ export function readPayments({ payments, payment_method_id }: PaymentForm, due: 
 }
 
 /** More than the total is stored as it was sent; less is refused. */
-async function collectCashPayments(form: CashSaleForm, total: number, companyId: number) {
+async function collectCashPayments(form: PaymentForm, total: number, companyId: number) {
   const currency = await findCurrency(companyId);
   const payments = readPayments(form, asWritten(total, currency));
   if (payments.length === 0 && !readKey(form.payment_method_id)) {

@@ -12,7 +12,7 @@ import {
   replaceGrants,
 } from '../access/resourceAccessGrantService.ts';
 import { notDeleted } from '../deletedRecords.ts';
-import { canUserAccessTerminal } from '../sales/terminalVisibility.ts';
+import { canUserAccessTerminal } from './terminalVisibility.ts';
 
 /** What a user may do at a single terminal, besides what the user's roles allow everywhere. */
 const POS_TERMINAL_ACTIONS = [
@@ -103,6 +103,20 @@ export const actionsOfRoles = (has: Holder['has']) =>
 
 export const userCanUseOperationalCashAction = async (user: RequestUser, terminal: unknown, action: string) =>
   (await getAccessActions(user, 'operationalCashTerminal', terminal)).includes(action);
+
+/** Whose money the operational cash holds. */
+export const FUNDS = ['inventory', 'profit'];
+
+export const MOVEMENT_ACTIONS = ['movement.entry.create', 'movement.exit.create'];
+
+export const FUND_ACTIONS = FUNDS.map(fund => `${fund}.create`);
+
+/** Which of entries and exits these actions leave open. Grants that speak of neither leave both to who may book into a fund. */
+export function openMovements(actions: readonly string[], isConfigured: boolean): string[] {
+  const named = MOVEMENT_ACTIONS.filter(action => actions.includes(action));
+  const booksFunds = FUND_ACTIONS.some(action => actions.includes(action));
+  return isConfigured && named.length === 0 && booksFunds ? MOVEMENT_ACTIONS : named;
+}
 
 /** What each user of the company may do at the terminal. */
 export async function listTerminalGrants(kind: GrantKind, terminal: number, { company_id }: RequestUser) {

@@ -8,16 +8,16 @@ import { PosSale } from '../../model/sales/posSale.ts';
 import { readKey, readNumber } from '../../utils/input.ts';
 import { findCurrency } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
+import { recordOperationalSaleDistribution } from '../cash/saleDistributionService.ts';
+import { insertPayments, type PaymentForm, sumOf } from '../cash/salePayments.ts';
+import { receiveInSession } from '../cash/sessionPaymentService.ts';
 import { findOwn } from '../ownRecords.ts';
-import { listOpenCredits } from '../sales/creditAccounts.ts';
-import { insertPayments, type PaymentForm, sumOf } from '../sales/salePayments.ts';
-import { getSaleById } from '../sales/saleReading.ts';
-import { isOnCredit } from '../sales/saleRights.ts';
+import { getOpenSessionForTerminal } from '../terminals/openRegisters.ts';
+import { isOnCredit } from '../terminals/saleRights.ts';
+import { ensureTerminalAccess } from '../terminals/terminalAccessService.ts';
 import { readPayments } from './cashSaleService.ts';
-import { getOpenSessionForTerminal } from './registerSessionService.ts';
-import { recordOperationalSaleDistribution } from './saleDistributionService.ts';
-import { receiveInSession } from './sessionPaymentService.ts';
-import { ensureTerminalAccess } from './terminalAccessService.ts';
+import { listOpenCredits } from './creditAccounts.ts';
+import { getSaleById } from './saleReading.ts';
 
 type Sale = RecordOf<typeof PosSale>;
 

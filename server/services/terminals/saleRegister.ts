@@ -4,8 +4,8 @@ import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { hasFullAccess } from '../access/permissionService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { findOwn } from '../ownRecords.ts';
-import { type Place, terminalsFor } from '../sales/saleRights.ts';
-import { getOpenSessionForTerminal } from './registerSessionService.ts';
+import { getOpenSessionForTerminal } from './openRegisters.ts';
+import { type Place, terminalsFor } from './saleRights.ts';
 import { ensureTerminalAccess } from './terminalAccessService.ts';
 
 /**

@@ -1,7 +1,17 @@
 import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
+import { readKey } from '../../utils/input.ts';
 import type { RequestUser } from '../access/requestUser.ts';
-import { visibleTerminals } from '../sales/terminalVisibility.ts';
+import { visibleTerminals } from './terminalVisibility.ts';
+
+/** The open session of a terminal. With `lock`, nobody closes it before the transaction ends. */
+export function getOpenSessionForTerminal(terminalId: unknown, companyId: number, { lock = false } = {}) {
+  return RegisterSession.findOne({
+    where: { terminal_id: readKey(terminalId) ?? 0, company_id: companyId, status: 'OPEN' },
+    order: { opened_at: 'desc', session_id: 'desc' },
+    lock,
+  });
+}
 
 /** Where the user can take money now: the terminals with an open register, each with the methods that it takes. */
 export async function listOpenRegisters(user: RequestUser) {

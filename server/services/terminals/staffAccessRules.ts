@@ -1,5 +1,12 @@
-import { FUND_ACTIONS, MOVEMENT_ACTIONS, openMovements } from './operationalCashAccessService.ts';
-import { ACTIONS, allowedActions, type GrantKind, type Holder } from './terminalAccessService.ts';
+import {
+  ACTIONS,
+  allowedActions,
+  FUND_ACTIONS,
+  type GrantKind,
+  type Holder,
+  MOVEMENT_ACTIONS,
+  openMovements,
+} from './terminalAccessService.ts';
 
 /** What leads to an action: whose roles hold none of these cannot do it, whatever the terminal allows. */
 const ROADS: Record<string, Parameters<Holder['has']>[]> = {
