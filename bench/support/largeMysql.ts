@@ -1,10 +1,9 @@
-import { execFileSync } from 'node:child_process';
-import { once } from 'node:events';
 import { existsSync, renameSync, rmSync } from 'node:fs';
 import { DatabaseSync } from 'node:sqlite';
 import { Readable } from 'node:stream';
-import { createConnection } from 'mysql2/promise';
+import type { Connection } from 'mysql2/promise';
 import { startMariadb } from '../../tests/support/mariadb.ts';
+import { end, startEmptyMysql } from './emptyMysql.ts';
 import { keptShop } from './largeDatabase.ts';
 
 const DB_NAME = 'large_shop';
@@ -24,17 +23,7 @@ export async function startLargeMysql() {
 
 async function makeShop(directory: string) {
   rmSync(directory, { recursive: true, force: true });
-  const { process: database, environment } = await startMariadb(directory, ['--innodb-buffer-pool-size=1G']);
-  const settings = { ...process.env, ...environment, DB_NAME };
-  const connection = await createConnection({
-    host: '127.0.0.1',
-    port: Number(environment.DB_PORT),
-    user: 'root',
-  });
-  await connection.query(`CREATE DATABASE ${DB_NAME}`);
-  await connection.query(`USE ${DB_NAME}`);
-  execFileSync(process.execPath, ['scripts/dbMysql.ts'], { env: settings, stdio: 'inherit' });
-
+  const { connection, stop } = await startEmptyMysql(directory, DB_NAME, ['--innodb-buffer-pool-size=1G']);
   // With both checks off, the server fills an empty table and sorts its indexes once.
   await connection.query('SET unique_checks = 0, foreign_key_checks = 0');
   const source = new DatabaseSync(keptShop, { readOnly: true });
@@ -45,13 +34,10 @@ async function makeShop(directory: string) {
     await connection.query(`ANALYZE TABLE ${table}`);
   }
   source.close();
-  await connection.end();
-  await end(database);
+  await stop();
   // Nobody finds half a shop.
   renameSync(directory, kept);
 }
-
-type Connection = Awaited<ReturnType<typeof createConnection>>;
 
 async function copyTable(source: DatabaseSync, connection: Connection, table: string) {
   const statement = source.prepare(`SELECT * FROM ${table}`);
@@ -79,9 +65,3 @@ function* linesOf(rows: Iterable<unknown[]>) {
 
 const write = (value: unknown) =>
   value === null ? '\\N' : String(value).replace(/[\\\t\n]/g, character => `\\${character}`);
-
-async function end(database: Awaited<ReturnType<typeof startMariadb>>['process']) {
-  const ended = once(database, 'exit');
-  database.kill('SIGTERM');
-  await ended;
-}

@@ -1,5 +1,6 @@
 import type { Request, RequestHandler } from 'express';
 import { type Failing, HandlerError, HttpError } from '../lib/errors.ts';
+import { read } from '../middleware/aside.ts';
 import type { RequestUser } from '../services/access/requestUser.ts';
 import { requestOnce } from '../services/requestOnceService.ts';
 import { capitalized } from '../utils/names.ts';
@@ -8,7 +9,7 @@ import { sendJson } from './sendJson.ts';
 /** What a handler answers, beside `success`. */
 export interface Answer {
   status?: number;
-  message: string;
+  message?: string;
   data?: unknown;
   pagination?: unknown;
 }
@@ -34,8 +35,8 @@ export function handler(failure: Failing, work: Work, obstacle?: Obstacle): Requ
   return async (request, response) => {
     const isOnce = request.method !== 'GET' && !obstacle;
     try {
-      const answer = isOnce ? requestOnce(request, () => work(request)) : work(request);
-      const { status = 200, ...body } = await answer;
+      const carryOut = () => (isOnce ? requestOnce(request, () => work(request)) : work(request));
+      const { status = 200, ...body } = await read(request, response, carryOut);
       await sendJson(response.status(status), { success: true, ...body });
     } catch (error) {
       throw new HandlerError(error, failure);

@@ -1,17 +1,15 @@
-import type { RequestHandler } from 'express';
 import { listByTraceId, listRecent } from '../observers/domainEventLogService.ts';
-import { requireCompany } from './answer.ts';
-import { sendJson } from './sendJson.ts';
+import { failing, handler, requireCompany } from './answer.ts';
 
-export const DomainEventTraceController: Record<'getRecent' | 'getByTraceId', RequestHandler> = {
-  async getRecent(request, response) {
-    const data = await listRecent(requireCompany(request), request.query.limit);
-    await sendJson(response, { success: true, data });
-  },
+const FAILING = failing('domain event traces', 'retrieving domain event traces');
 
-  async getByTraceId(request, response) {
-    const traceId = String(request.params.traceId);
-    const data = await listByTraceId(requireCompany(request), traceId);
-    await sendJson(response, { success: true, trace_id: traceId, data });
-  },
+export const DomainEventTraceController = {
+  getRecent: handler(FAILING, async request => ({
+    data: await listRecent(requireCompany(request), request.query.limit),
+  })),
+
+  getByTraceId: handler(FAILING, async request => {
+    const trace_id = String(request.params.traceId);
+    return { trace_id, data: await listByTraceId(requireCompany(request), trace_id) };
+  }),
 };

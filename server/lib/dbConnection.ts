@@ -4,7 +4,7 @@ import { afterConflicts } from './afterConflicts.ts';
 import { bindParameters, type Parameters } from './bindParameters.ts';
 import { type Dialect, mysql, sqlite } from './dialects.ts';
 import { DatabaseError } from './errors.ts';
-import { type Lane, ReadingLanes } from './readingLanes.ts';
+import { type Reading, ReadingLanes } from './readingLanes.ts';
 import type { Driver, OpenTransaction, Session, SqlValue, Statement, TransactionOptions } from './session.ts';
 
 type Work<Result> = () => Promise<Result>;
@@ -69,14 +69,13 @@ export class DbConnection {
 
   /**
    * Work that may have to read for long: a report, a search, a late page. Whoever sells meanwhile does not wait for
-   * its reads; its changes and transactions are what they are elsewhere. Say it where a request comes in. What has
-   * not been read when the signal tells that nobody waits any more is dropped.
+   * its reads; its changes and transactions are what they are elsewhere. Say it where a request comes in.
    */
-  aside<Result>(work: () => Result, gone?: AbortSignal, lane: Lane = 'reports'): Result {
+  aside<Result>(work: () => Result, reading: Reading = {}): Result {
     // Inside a transaction only its own connection sees what it has changed.
     if (!this.#lanes || this.#place.getStore()) return work();
     const run = this.#driver.run.bind(this.#driver);
-    return this.#place.run(new Aside({ ...this.#lanes.enter(lane, gone), run }), work);
+    return this.#place.run(new Aside({ ...this.#lanes.enter(reading), run }), work);
   }
 
   /** Work that must not happen unless the changes are stored. Its failure is logged and changes no answer. */

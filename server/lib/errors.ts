@@ -11,6 +11,9 @@ export class HttpError extends Error {
   }
 }
 
+/** Refuses a list that is more than the server can give at once. Half of it would look whole. */
+export const tooLong = () => new HttpError(400, 'This list is too long. Ask for a part of it');
+
 /** A refusal that tells more under `details`, such as what an outside service said. Never a key or a token. */
 export class IntegrationError extends HttpError {
   readonly details: unknown;
@@ -87,8 +90,8 @@ export class BusyError extends Error {
   }
 }
 
-/** Two changes met and the server gave this one up, with all of its transaction. */
-const CONFLICT_CODES = ['ER_LOCK_DEADLOCK', 'ER_CHECKREAD'];
+/** Two changes met, and this one was given up with all of its transaction. */
+const CONFLICT_CODES = ['ER_LOCK_DEADLOCK', 'ER_CHECKREAD', 'ER_LOCK_WAIT_TIMEOUT'];
 
 /** Whether the same work can simply be done again. */
 export function isConflict(error: unknown): boolean {
@@ -111,7 +114,6 @@ export const isDatabaseConnectionError = (error: unknown) => hasCode(error, UNRE
 /** Others kept the database busy for too long, or every connection to it. */
 const BUSY_CODES = [
   'SQLITE_BUSY',
-  'ER_LOCK_WAIT_TIMEOUT',
   'ER_CON_COUNT_ERROR',
   'ER_TOO_MANY_USER_CONNECTIONS',
   'ER_USER_LIMIT_REACHED',

@@ -1,14 +1,11 @@
-import {
-  createPool,
-  type Pool,
-  type PoolConnection,
-  type ResultSetHeader,
-  type RowDataPacket,
-} from 'mysql2/promise';
+import { createPool, type Pool, type PoolConnection, type ResultSetHeader } from 'mysql2/promise';
 import { afterConflicts } from './afterConflicts.ts';
-import { DatabaseError, isConflict, UniqueViolationError } from './errors.ts';
+import { isConflict } from './errors.ts';
+import { mapError, raise } from './mysqlErrors.ts';
+import { type Query, readRows } from './mysqlRows.ts';
 import type { Driver, OpenTransaction, Reader, Row, Session, SqlValue, Statement } from './session.ts';
 import { Turnstile } from './turnstile.ts';
+import type { Weigh } from './weight.ts';
 
 interface MysqlSettings {
   host: string;
@@ -18,9 +15,17 @@ interface MysqlSettings {
   database: string;
 }
 
+/**
+ * In seconds. A machine that stands still holds its locks no longer than both together, however many of its tills wait
+ * behind each other: whoever waits gives up after the one time, and the server ends a transaction in which nothing
+ * moves after the other.
+ */
+const LONGEST_WAIT = 3;
+const LONGEST_REST = 4;
+
 /** What every connection agrees on: the shop's clock, and reads that see what others have committed. */
 const CONNECTION_SET_UP = [
-  "SET time_zone = '-05:00', innodb_lock_wait_timeout = 10",
+  `SET time_zone = '-05:00', innodb_lock_wait_timeout = ${LONGEST_WAIT}`,
   'SET SESSION TRANSACTION ISOLATION LEVEL READ COMMITTED',
 ];
 
@@ -48,12 +53,12 @@ export class MysqlDatabase implements Driver, Reader {
     this.#alone = sessionOn(this.#pool);
   }
 
-  all(sql: string, values: SqlValue[]) {
-    return this.#turnstile.pass(() => afterConflicts(() => this.#alone.all(sql, values)));
+  all(sql: string, values: SqlValue[], weigh?: Weigh) {
+    return this.#read<Row>({ sql, values }, weigh);
   }
 
-  lists(sql: string, values: SqlValue[]) {
-    return this.#turnstile.pass(() => afterConflicts(() => this.#alone.lists(sql, values)));
+  lists(sql: string, values: SqlValue[], weigh?: Weigh) {
+    return this.#read<SqlValue[]>({ sql, values, rowsAsArray: true }, weigh);
   }
 
   run(sql: string, values: SqlValue[]) {
@@ -70,14 +75,24 @@ export class MysqlDatabase implements Driver, Reader {
     }
   }
 
+  #read<Found extends object>(query: Query, weigh?: Weigh): Promise<Found[]> {
+    return this.#turnstile.pass(() => afterConflicts(() => readRows<Found>(this.#pool, query, weigh)));
+  }
+
   async #begin(leave: () => void): Promise<OpenTransaction> {
     const connection = await this.#pool.getConnection().catch(raise);
     const end = async (statement: string) => {
       await connection.query(statement).catch(raise);
+      // Between two transactions it may rest for hours. Nobody waits for this: what comes next stands behind it.
+      connection.query('SET wait_timeout = DEFAULT').catch(() => connection.destroy());
       connection.release();
       leave();
     };
-    await connection.query('START TRANSACTION').catch(error => {
+    const begin = async () => {
+      await connection.query(`SET wait_timeout = ${LONGEST_REST}`);
+      await connection.query('START TRANSACTION');
+    };
+    await begin().catch(error => {
       // The pool would count it for ever.
       connection.destroy();
       raise(error);
@@ -125,7 +140,7 @@ function sessionOn(connection: Pool | PoolConnection): Session {
       return result;
     } catch (error) {
       const failure = await mapError(error, connection);
-      // The server has already rolled the transaction back; what followed would be stored alone.
+      // The server may have rolled the transaction back already; what followed would be stored alone.
       if (isConflict(failure) && 'release' in connection) lost = failure;
       throw failure;
     }
@@ -138,34 +153,4 @@ function sessionOn(connection: Pool | PoolConnection): Session {
       return { lastID: insertId, changes: affectedRows };
     },
   };
-}
-
-function raise(error: unknown): never {
-  throw toDatabaseError(error);
-}
-
-/** A connection that the server closed meanwhile is told in several ways, one of them without a code. */
-const LOST = [undefined, 'ECONNRESET', 'EPIPE'];
-
-function toDatabaseError(error: unknown): DatabaseError {
-  const { message, code, fatal } = error as Error & { code?: string; fatal?: boolean };
-  const known = fatal && LOST.includes(code) ? 'PROTOCOL_CONNECTION_LOST' : code;
-  return new DatabaseError(message || 'The database cannot be reached', known, error);
-}
-
-async function mapError(error: unknown, connection: Pool | PoolConnection): Promise<Error> {
-  const { message, code } = error as Error & { code?: string };
-  if (code !== 'ER_DUP_ENTRY') return toDatabaseError(error);
-  const key = /for key '(?:.*\.)?(.*)'/.exec(message)?.[1] ?? '';
-  return new UniqueViolationError(await columnsOfKey(key, connection), error);
-}
-
-/** The server names the key that clashed, not its columns. */
-async function columnsOfKey(key: string, connection: Pool | PoolConnection) {
-  const [rows] = await connection.execute<RowDataPacket[]>(
-    `SELECT DISTINCT column_name AS field, seq_in_index FROM information_schema.statistics
-     WHERE table_schema = DATABASE() AND index_name = ? ORDER BY seq_in_index`,
-    [key],
-  );
-  return rows.map(row => ({ field: String(row.field), value: undefined }));
 }

@@ -2,51 +2,56 @@ import { parentPort, workerData } from 'node:worker_threads';
 import type { DatabaseError } from './errors.ts';
 import type { SqlValue } from './session.ts';
 import { SqliteEngine } from './sqliteEngine.ts';
+import { weightOf } from './weight.ts';
 
-/** A statement to run, or else the wish for the next rows of the last one. */
-export type Question = { sql: string; values: SqlValue[] } | undefined;
+/** A statement to run, the wish for its next rows, or that nobody wants them. */
+export type Question = { sql: string; values: SqlValue[] } | 'next' | 'end';
 
 export interface Answer {
   names: string[];
   rows: SqlValue[][];
-  /** How many rows are still to come. */
-  left: number;
+  weight: number;
+  isLast: boolean;
   failure?: Pick<DatabaseError, 'message' | 'code'>;
 }
 
 /** What the thread that asks can take in at once without keeping others waiting. */
 const MOST_ROWS = 500;
-const MOST_LETTERS = 500_000;
+const MOST_WEIGHT = 500_000;
 
 // Runs as a thread of its own, which reads one file through a connection that cannot write.
 const engine = new SqliteEngine(workerData, { readOnly: true, timeout: 1000 });
 let names: string[] = [];
-let rows: SqlValue[][] = [];
+let rows: Generator<SqlValue[], undefined> | undefined;
 
-parentPort?.on('message', (question: Question) => parentPort?.postMessage(answer(question)));
+parentPort?.on('message', (question: Question) => {
+  if (question !== 'next') rows?.return(undefined);
+  if (question !== 'end') parentPort?.postMessage(answer(question));
+});
 
-function answer(question: Question): Answer {
+function answer(question: Exclude<Question, 'end'>): Answer {
   try {
-    if (question) {
-      rows = engine.lists(question.sql, question.values);
-      names = engine.columnNames(question.sql);
-    }
-    const next = rows.splice(0, countNext());
-    return { names, rows: next, left: rows.length };
+    if (question === 'next') return { names, ...readNext() };
+    rows = engine.each(question.sql, question.values);
+    const first = readNext();
+    names = engine.columnNames(question.sql);
+    return { names, ...first };
   } catch (error) {
     // An error loses its class on the way.
     const { message, code } = error as DatabaseError;
-    return { names: [], rows: [], left: 0, failure: { message, code } };
+    return { names: [], rows: [], weight: 0, isLast: true, failure: { message, code } };
   }
 }
 
 /** One row goes at least, however long it is. */
-function countNext(): number {
-  let letters = 0;
-  let count = 0;
-  while (count < Math.min(rows.length, MOST_ROWS) && letters < MOST_LETTERS) {
-    for (const value of rows[count] as SqlValue[]) if (typeof value === 'string') letters += value.length;
-    count += 1;
+function readNext() {
+  const next: SqlValue[][] = [];
+  let weight = 0;
+  while (next.length < MOST_ROWS && weight < MOST_WEIGHT) {
+    const row = rows?.next().value;
+    if (!row) return { rows: next, weight, isLast: true };
+    next.push(row);
+    weight += weightOf(row);
   }
-  return count;
+  return { rows: next, weight, isLast: false };
 }

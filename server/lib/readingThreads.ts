@@ -3,6 +3,7 @@ import { Worker } from 'node:worker_threads';
 import { DatabaseError } from './errors.ts';
 import type { Answer, Question } from './readingThread.ts';
 import type { Reader, Row, SqlValue } from './session.ts';
+import type { Weigh } from './weight.ts';
 
 /** The thread that sells needs a core too. */
 const MOST_OF_ONE_COMPANY = Math.max(1, Math.min(4, Math.floor(availableParallelism() / 2)));
@@ -18,13 +19,13 @@ export class ReadingThreads implements Reader {
     this.#filename = filename;
   }
 
-  async all(sql: string, values: SqlValue[]): Promise<Row[]> {
-    const { names, rows } = await this.#read(sql, values);
+  async all(sql: string, values: SqlValue[], weigh?: Weigh): Promise<Row[]> {
+    const { names, rows } = await this.#read(sql, values, weigh);
     return rows.map(list => rowOf(names, list));
   }
 
-  async lists(sql: string, values: SqlValue[]): Promise<SqlValue[][]> {
-    return (await this.#read(sql, values)).rows;
+  async lists(sql: string, values: SqlValue[], weigh?: Weigh): Promise<SqlValue[][]> {
+    return (await this.#read(sql, values, weigh)).rows;
   }
 
   /** Reads that are not done yet fail; each thread ends with the statement that it is at. */
@@ -33,9 +34,9 @@ export class ReadingThreads implements Reader {
     await Promise.all([...this.#threads].map(thread => thread.end()));
   }
 
-  async #read(sql: string, values: SqlValue[]) {
+  async #read(sql: string, values: SqlValue[], weigh?: Weigh) {
     if (this.#isClosed) throw new DatabaseError('The database is closed');
-    return this.#freeThread().read(sql, values);
+    return this.#freeThread().read(sql, values, weigh);
   }
 
   /** To start one takes longer than most reads, so the next one is always there before somebody needs it. */
@@ -69,16 +70,20 @@ class ReadingThread {
     this.#worker.on('exit', () => fail(new Error('The reading thread has ended')));
   }
 
-  async read(sql: string, values: SqlValue[]) {
+  async read(sql: string, values: SqlValue[], weigh?: Weigh) {
     this.isBusy = true;
+    const rows: SqlValue[][] = [];
     try {
-      const { names, rows, left } = await this.#ask({ sql, values });
-      for (let missing = left; missing > 0; ) {
-        const next = await this.#ask(undefined);
-        rows.push(...next.rows);
-        missing = next.left;
+      for (let question: Question = { sql, values }; ; question = 'next') {
+        const { names, rows: next, weight, isLast } = await this.#ask(question);
+        weigh?.(weight);
+        rows.push(...next);
+        if (isLast) return { names, rows };
       }
-      return { names, rows };
+    } catch (error) {
+      // A statement that nobody ends keeps the engine from tidying up the file.
+      this.#worker.postMessage('end');
+      throw error;
     } finally {
       this.isBusy = false;
     }

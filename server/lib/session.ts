@@ -1,3 +1,5 @@
+import type { Weigh } from './weight.ts';
+
 export type SqlValue = string | number | bigint | null | Uint8Array;
 export type Row = Record<string, SqlValue>;
 
@@ -26,9 +28,11 @@ export interface TransactionOptions {
 }
 
 /** What reads beside whoever sells, in the two lanes of `readingLanes.ts`. */
-export interface Reader extends Pick<Session, 'all' | 'lists'> {
+export interface Reader {
   /** How many reads of one lane it does at once. */
   places: number;
+  all(sql: string, values: SqlValue[], weigh?: Weigh): Promise<Row[]>;
+  lists(sql: string, values: SqlValue[], weigh?: Weigh): Promise<SqlValue[][]>;
 }
 
 /** One database of any kind. Its own statements run outside every transaction. */

@@ -26,6 +26,19 @@ export class SqliteEngine {
     return this.#read(sql, values, true) as unknown as SqlValue[][];
   }
 
+  /** The same lists one after the other, so that nobody has to hold them all. */
+  *each(sql: string, values: SqlValue[]): Generator<SqlValue[], undefined> {
+    try {
+      const statement = this.#prepare(sql);
+      statement.setReturnArrays(true);
+      yield* statement.iterate(...values) as unknown as Iterable<SqlValue[]>;
+    } catch (error) {
+      // The same statement would fail once more when it is run the next time.
+      this.#prepared.delete(sql);
+      throw mapError(error);
+    }
+  }
+
   /** What the columns of a statement are called, in the order in which its lists hold their values. */
   columnNames(sql: string): string[] {
     return this.#prepare(sql)

@@ -1,27 +1,81 @@
-import type { RequestHandler } from 'express';
+import type { Request, RequestHandler, Response } from 'express';
 import { db } from '../lib/database.ts';
-import { HttpError } from '../lib/errors.ts';
+import { BusyError, HttpError, tooLong } from '../lib/errors.ts';
 import type { Lane } from '../lib/readingLanes.ts';
-import { Turnstile } from '../lib/turnstile.ts';
+import { Room } from '../lib/room.ts';
+import { currentCaller, Turnstile } from '../lib/turnstile.ts';
+import type { Weigh } from '../lib/weight.ts';
+
+/** How a handler reads. */
+interface Reading {
+  lane: Lane;
+  isWhole: boolean;
+}
+
+const LIST: Reading = { lane: 'lists', isWhole: false };
+
+const readingAs =
+  (reading: Reading | null): RequestHandler =>
+  (_request, response, next) => {
+    response.locals.reading = reading;
+    next();
+  };
+
+/**
+ * Before a handler that reads a few rows by their keys, or waits for somebody outside. It reads on the thread that
+ * sells: on another one, short reads cost five times as much.
+ */
+export const short = readingAs(null);
+/** Before a handler whose list is of no use unless it is whole, such as what a till can sell. */
+export const whole = readingAs({ lane: 'lists', isWhole: true });
+/** Before a handler that reads through the sales of weeks or years. Whoever opens a list does not wait for it. */
+export const reportAside = readingAs({ lane: 'reports', isWhole: true });
 
 /** Of one lane at once. What they have read takes memory until their answers are written. */
 const MOST_READERS = 9;
 const MOST_WAITING = 500;
+const readers: Record<Lane, Turnstile> = {
+  lists: new Turnstile(MOST_READERS, MOST_WAITING),
+  reports: new Turnstile(MOST_READERS, MOST_WAITING),
+};
 
-/** Before a handler that lists what grows with the years. Whoever sells meanwhile does not wait for it. */
-export const aside = readingIn('lists');
-/** Before a handler that reads through the sales of weeks or years. Whoever opens a list does not wait for it, either. */
-export const reportAside = readingIn('reports');
+/**
+ * Does the work of a handler. What a GET lists grows with what people store: so it has an end and is read beside whoever
+ * sells, unless its route says something else.
+ */
+export async function read<Result>(request: Request, response: Response, work: () => Promise<Result>) {
+  const isReading = request.method === 'GET' || request.method === 'HEAD';
+  const { reading = isReading ? LIST : null }: { reading?: Reading | null } = response.locals;
+  if (!reading) return work();
+  const { lane, isWhole } = reading;
+  const gone = new AbortController();
+  // Also after a refusal, which comes with the first read that fails.
+  response.on('close', () => gone.abort(new HttpError(499, 'Nobody waits for this answer any more')));
+  const leave = await readers[lane].enter(gone.signal);
+  response.on('written', leave).on('close', leave);
+  if (response.closed) leave();
+  return db.aside(work, { lane, gone: gone.signal, weigh: isWhole ? shareRoom(response) : endList() });
+}
 
-function readingIn(lane: Lane): RequestHandler {
-  const readers = new Turnstile(MOST_READERS, MOST_WAITING);
-  return async (_request, response, next) => {
-    const gone = new AbortController();
-    // Also after a refusal, which comes with the first read that fails.
-    response.on('close', () => gone.abort(new HttpError(499, 'Nobody waits for this answer any more')));
-    const leave = await readers.enter(gone.signal);
-    if (response.closed) return leave();
-    response.on('written', leave).on('close', leave);
-    db.aside(next, gone.signal, lane);
+/** A hundred rows with three of the longest texts in each. */
+const LONGEST_LIST = 20 * 1024 * 1024;
+
+function endList(): Weigh {
+  let left = LONGEST_LIST;
+  return weight => {
+    left -= weight;
+    if (left < 0) throw tooLong();
+  };
+}
+
+/** What is read whole has no end of its own, so all of it together has one. */
+const room = new Room(512 * 1024 * 1024);
+
+function shareRoom(response: Response): Weigh {
+  const { take, leave } = room.enter(currentCaller());
+  response.on('written', leave).on('close', leave);
+  return weight => {
+    // Nobody would give back what is taken after the end.
+    if (!response.closed && !take(weight)) throw new BusyError();
   };
 }

@@ -1,8 +1,8 @@
-import { rm } from 'node:fs/promises';
 import { parse } from 'node:path';
 import type { ErrorRequestHandler, RequestHandler } from 'express';
 import { diskStorage, MulterError } from 'multer';
 import { HttpError } from '../lib/errors.ts';
+import { removeImages } from '../services/fileService.ts';
 import { firstBytes } from '../utils/names.ts';
 import { ensureUploadsDir } from '../utils/pathUtils.ts';
 import { endSilence } from './arrivals.ts';
@@ -72,9 +72,8 @@ export function imageUpload(images: Images): RequestHandler {
 }
 
 /** Stands behind the handlers that follow an upload: a request that failed leaves no image. */
-export const discardUpload: ErrorRequestHandler = async (error, { file, files }, _response, next) => {
-  const images = [file, ...(Array.isArray(files) ? files : [])];
-  for (const image of images) if (image?.path) await rm(image.path, { force: true }).catch(console.error);
+export const discardUpload: ErrorRequestHandler = async (error, request, _response, next) => {
+  await removeImages(request);
   next(error);
 };
 

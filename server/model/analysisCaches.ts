@@ -86,3 +86,12 @@ export const ProductPerformanceCache = defineCache('ProductPerformanceCache', {
   result: { performance_data: largeJson() },
   relations: { company, location, category },
 });
+
+export const analysisCaches = [
+  ForecastCache,
+  PriceOptimizationCache,
+  SlowMovingCache,
+  StockoutImpactCache,
+  CrossSellCache,
+  ProductPerformanceCache,
+];

@@ -1,4 +1,5 @@
 import { appendFile, mkdir } from 'node:fs/promises';
+import { HttpError } from '../lib/errors.ts';
 import { DomainEventLog } from '../model/domainEventLog.ts';
 import { readKey } from '../utils/input.ts';
 import { MOST_ROWS } from '../utils/pagination.ts';
@@ -70,11 +71,12 @@ export const listRecent = (company_id: number, limit: unknown) =>
 export const listByTraceId = (company_id: number, trace_id: string) =>
   list({ where: { company_id, trace_id }, order: { event_log_id: 'asc' } });
 
-/** A log that cannot be read looks like an empty one. */
+/** A log that cannot be read looks like an empty one. One that is too long is refused. */
 async function list(query: Parameters<typeof DomainEventLog.findAll>[0]) {
   try {
     return await DomainEventLog.findAll({ ...query, without: ['updated_at'] });
   } catch (error) {
+    if (error instanceof HttpError) throw error;
     console.error('Event log error:', error);
     return [];
   }

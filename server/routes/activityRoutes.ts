@@ -1,6 +1,6 @@
 import { Router } from 'express';
 import { ActivityController } from '../controllers/activityController.ts';
-import { aside } from '../middleware/aside.ts';
+import { short } from '../middleware/aside.ts';
 import { authenticate } from '../middleware/authenticate.ts';
 import { can } from '../middleware/can.ts';
 
@@ -8,7 +8,7 @@ const canRead = can('activities', 'read');
 
 export const activityRoutes = Router()
   .use(authenticate)
-  .get('/filters/actions', canRead, aside, ActivityController.getUniqueActions)
-  .get('/filters/entity-types', canRead, aside, ActivityController.getUniqueEntityTypes)
-  .get('/', canRead, aside, ActivityController.getAllActivities)
-  .get('/:id', canRead, ActivityController.getActivityById);
+  .get('/filters/actions', canRead, ActivityController.getUniqueActions)
+  .get('/filters/entity-types', canRead, ActivityController.getUniqueEntityTypes)
+  .get('/', canRead, ActivityController.getAllActivities)
+  .get('/:id', canRead, short, ActivityController.getActivityById);

@@ -10,6 +10,7 @@ import { bootstrapPermissions } from './access/permissionService.ts';
 import { ensureCompanyUnitsForAllExistingProducts } from './catalog/companyUnits.ts';
 import { completePayments } from './earlierPayments.ts';
 import { completeRecords } from './earlierRecords.ts';
+import { forgetOldResults } from './reports/analyses/analysisCache.ts';
 
 /**
  * Brings the database to what this version needs, before anything else uses it: missing tables, columns and
@@ -38,6 +39,7 @@ export async function bootstrapDatabase(): Promise<void> {
     await ensureFirstRoles();
     await separateRoles();
     await bootstrapPermissions();
+    await forgetOldResults();
   });
   await completePayments();
 }

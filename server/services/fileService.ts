@@ -1,5 +1,6 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { Request } from 'express';
 import { File } from '../model/file.ts';
 import { getUploadsDir } from '../utils/pathUtils.ts';
 import { requireFound } from './ownRecords.ts';
@@ -40,6 +41,12 @@ export async function discardImage(companyId: number, address: string | null) {
   const [, name] = /^\/uploads\/([^/]+)$/.exec(address ?? '') ?? [];
   const file = name && (await findFile(companyId, name));
   if (file) await remove(file);
+}
+
+/** Removes the images that came with a request, because nothing that it has stored shows them. */
+export async function removeImages({ file, files }: Request): Promise<void> {
+  const images = [file, ...(Array.isArray(files) ? files : [])];
+  for (const image of images) if (image?.path) await rm(image.path, { force: true }).catch(console.error);
 }
 
 /** The image goes before its record, which alone leads to it when that fails. */

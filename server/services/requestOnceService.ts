@@ -6,16 +6,15 @@ import { above, below, not } from '../lib/model/conditions.ts';
 import { stamp } from '../lib/model/values.ts';
 import { CompletedRequest } from '../model/completedRequest.ts';
 import { readText } from '../utils/input.ts';
+import { removeImages } from './fileService.ts';
 
 /**
  * Carries a request out once, however often it comes: a device that lost the answer asks again under the same
  * `request_id` and gets the first answer. A request that is refused leaves no trace. An account at a counter is charged
  * once, also by a device that has forgotten it.
  */
-export async function requestOnce<Answer>(
-  { method, baseUrl, path, user, body = {} }: Request,
-  work: () => Promise<Answer>,
-): Promise<Answer> {
+export async function requestOnce<Answer>(request: Request, work: () => Promise<Answer>): Promise<Answer> {
+  const { method, baseUrl, path, user, body = {} } = request;
   const request_id = readText(body.request_id);
   if (!request_id) return work();
   // Somebody without a company is refused by the work itself.
@@ -43,6 +42,7 @@ export async function requestOnce<Answer>(
   if (first.body_digest !== body_digest) {
     throw new HttpError(409, 'This request_id belongs to another request');
   }
+  await removeImages(request);
   return (first.answer ?? { message: 'The request was carried out before' }) as Answer;
 }
 

@@ -44,3 +44,7 @@ export function doublePageInfo(page: Page, total: number) {
   const info = legacyPageInfo(page, total);
   return { ...info, currentPage: page.page, itemsPerPage: page.limit, totalItems: total };
 }
+
+/** The same for a list that told its pages in another form once. */
+export const withOlderNames = ({ currentPage, itemsPerPage, totalItems }: ReturnType<typeof pageInfo>) =>
+  doublePageInfo({ page: currentPage, limit: itemsPerPage }, totalItems);

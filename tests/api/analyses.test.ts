@@ -1,9 +1,10 @@
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { db } from '../../server/lib/database.ts';
-import { CrossSellCache, PriceOptimizationCache } from '../../server/model/analysisCaches.ts';
+import { CrossSellCache, ForecastCache, PriceOptimizationCache } from '../../server/model/analysisCaches.ts';
 import { Product } from '../../server/model/catalog/product.ts';
 import { ProductPresentation } from '../../server/model/catalog/productPresentation.ts';
 import { Log } from '../../server/model/log.ts';
+import { bootstrapDatabase } from '../../server/services/databaseBootstrap.ts';
 import { aBusyShop, type BusyShop } from '../support/busyShop.ts';
 import { aLanguageModel } from '../support/languageModel.ts';
 import { sold } from '../support/sales.ts';
@@ -439,6 +440,17 @@ test('an answer that cannot be kept is given all the same, and one that is too o
   vi.stubEnv('FORECAST_CACHE_ENABLED', 'false');
   expect(await ask('/api/forecast')).toBe(200);
   expect(model.asked).toHaveLength(7);
+});
+
+test('results that have expired go with the next start, though nobody asks for them again', async () => {
+  const result = { company_id: 1, forecast_data: {} };
+  await ForecastCache.createMany([
+    { ...result, cache_key: 'old', expires_at: '2020-01-01 00:00:00' },
+    { ...result, cache_key: 'new', expires_at: '2999-01-01 00:00:00' },
+  ]);
+  await bootstrapDatabase();
+  const kept = await ForecastCache.findAll({ where: { cache_key: ['old', 'new'] } });
+  expect(kept.map(({ cache_key }) => cache_key)).toEqual(['new']);
 });
 
 test('one product can be looked at alone', async () => {

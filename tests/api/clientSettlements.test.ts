@@ -1,4 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { db } from '../../server/lib/database.ts';
+import { PosSale } from '../../server/model/sales/posSale.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
 
 /** A shop to which Doña Rosa owes 3000, 2000 and 5000, the oldest debt first. */
@@ -69,4 +71,26 @@ test('a payment on account counts as a whole or not at all, and once', async () 
   const again = await Promise.all([pay(1, { request_id: 'lost' }), pay(1, { request_id: 'lost' })]);
   expect(again.map(({ status }) => status)).toEqual([400, 400]);
   expect(await debtsOf(shop)).toEqual([]);
+});
+
+test('thousands of small debts are paid in as many statements as a few', async () => {
+  const { shop, pay } = await aShopWithDebts();
+  const { company_id, location_id, client_id, owner } = shop;
+  const debt = { company_id, location_id, client_id, cashier_id: owner.user.user_id, total_amount: 10 };
+  const lend = async (count: number) => {
+    const numbers = Array.from({ length: count }, (_, number) => `${company_id}-${count}-${number}`);
+    const unpaid = { payment_status: 'PENDING', status: 'PENDING' } as const;
+    await PosSale.createMany(numbers.map(invoice_number => ({ ...debt, ...unpaid, invoice_number })));
+  };
+  const countStatements = async (amount: number) => {
+    const asked = (['select', 'lists', 'run'] as const).map(way => vi.spyOn(db, way));
+    expect((await pay(amount)).status).toBe(200);
+    const count = asked.flatMap(({ mock }) => mock.calls).length;
+    vi.restoreAllMocks();
+    return count;
+  };
+  const few = await countStatements(9000);
+  await lend(2500);
+  expect(await countStatements(25_995)).toBe(few);
+  expect(await debtsOf(shop)).toEqual([5]);
 });

@@ -1,3 +1,4 @@
+import { createConnection } from 'mysql2/promise';
 import { afterEach, expect, test, vi } from 'vitest';
 import { settings } from '../../server/config/settings.ts';
 import { db } from '../../server/lib/database.ts';
@@ -5,6 +6,7 @@ import { BusyError, DatabaseError } from '../../server/lib/errors.ts';
 import type { Lane } from '../../server/lib/readingLanes.ts';
 import { inNameOf } from '../../server/lib/turnstile.ts';
 import { Product } from '../../server/model/catalog/product.ts';
+import { Setting } from '../../server/model/setting.ts';
 import { aColleague, address, type Reply } from '../support/server.ts';
 import { anOpenShop, aShop, type OpenShop } from '../support/shop.ts';
 
@@ -21,18 +23,10 @@ const REPORT =
 /** Lets no report end on MySQL before the returned function is called. On SQLite they take long by themselves. */
 async function holdReports(): Promise<() => Promise<void>> {
   if (db.dialect === 'sqlite') return async () => {};
-  const [held, end] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
-  const holding = db.transaction(async () => {
-    await db.select('SELECT GET_LOCK(DATABASE(), 600)');
-    held.resolve();
-    await end.promise;
-    await db.select('SELECT RELEASE_LOCK(DATABASE())');
-  });
-  await held.promise;
-  return () => {
-    end.resolve();
-    return holding;
-  };
+  // Not in a transaction: the server ends one in which nothing moves.
+  const holder = await createConnection(settings.database.server);
+  await holder.query('SELECT GET_LOCK(DATABASE(), 600)');
+  return () => holder.end();
 }
 
 // On a phone all statements share one connection.
@@ -75,7 +69,7 @@ test.runIf(readsAside)(
   async () => {
     const shop = await anOpenShop();
     const letReportsEnd = await holdReports();
-    const reports = LANES.map(lane => db.aside(() => db.select(REPORT), undefined, lane));
+    const reports = LANES.map(lane => db.aside(() => db.select(REPORT), { lane }));
     const answered: string[] = [];
     const lists = LISTS.map(async path => {
       const { status, body } = await shop.owner.get(path);
@@ -97,7 +91,8 @@ test.runIf(readsAside)('what waits for somebody who has left gives its room to t
   const { owner, company_id } = await aShop();
   const letReportsEnd = await holdReports();
   const asker = new AbortController();
-  const read = () => inNameOf(company_id, () => db.aside(() => db.lists(REPORT), asker.signal, 'lists'));
+  const read = () =>
+    inNameOf(company_id, () => db.aside(() => db.lists(REPORT), { gone: asker.signal, lane: 'lists' }));
   const reads = Array.from({ length: 600 }, () => read().catch((error: unknown) => error));
   // By then all others wait.
   expect(await Promise.race(reads)).toBeInstanceOf(BusyError);
@@ -118,7 +113,7 @@ test.each(['left', 'refused'])('somebody who was %s waits for nothing more', asy
     const headers = { authorization: `Bearer ${owner.token}` };
     await expect(fetch(`${address}/api/clients`, { headers, signal: asker.signal })).rejects.toThrow();
   }
-  await expect.poll(() => reading.mock.lastCall?.[1]?.aborted).toBe(true);
+  await expect.poll(() => reading.mock.lastCall?.[1]?.gone?.aborted).toBe(true);
 });
 
 /** A day like any other, on which somebody also writes down a sale of another date. */
@@ -192,6 +187,21 @@ test('a list of thousands of rows arrives whole', async () => {
   expect(body).toMatchObject({ success: true, message: 'Products retrieved successfully' });
   expect(body.data.map((product: { name: string }) => product.name)).toEqual(names);
 });
+
+test.runIf(readsAside)(
+  'a list that would fill the memory of the server is refused, and not cut',
+  async () => {
+    const { owner, company_id } = await aShop();
+    const long = { company_id, setting_value: 'a'.repeat(65_000) };
+    for (let part = 0; part < 7; part += 1) {
+      const keys = Array.from({ length: 50 }, (_, number) => `text ${part} ${number}`);
+      await Setting.createMany(keys.map(setting_key => ({ ...long, setting_key })));
+      const { status, body } = await owner.get(`/api/settings?company_id=${company_id}`);
+      if (part < 6) expect(body.data.settings).toHaveLength((part + 1) * 50);
+      else expect([status, body.message]).toEqual([400, 'This list is too long. Ask for a part of it']);
+    }
+  },
+);
 
 test.each([
   { door: 'who asks', reading: 'select', role: 'admin' },

@@ -38,7 +38,7 @@ const LONG_READ =
 const readIn =
   (lane: Lane): Work =>
   gone =>
-    db.aside(() => db.lists(LONG_READ), gone, lane);
+    db.aside(() => db.lists(LONG_READ), { gone, lane });
 const change: Work = signal => db.transaction(() => pause(500, undefined, { signal }));
 
 /** Begins the same work many times at once, in the name of a company, which may lose interest in it. */

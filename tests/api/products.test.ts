@@ -338,6 +338,13 @@ test('a refused request leaves no image and keeps the old one', async () => {
   expect(isStored(image)).toBe(true);
 });
 
+test('a product that is sent again under one request_id brings no second image', async () => {
+  const { product_id } = await add(aForm({ name: 'Arroz', request_id: mark }));
+  const before = storedImages();
+  expect((await add(aForm({ name: 'Arroz', request_id: mark }))).product_id).toBe(product_id);
+  expect(storedImages()).toEqual(before);
+});
+
 test('the activity log tells who did what to a product', async () => {
   const shop = await anOwner();
   const { company_id, user_id } = shop.user;

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { RegisterSession } from '../../server/model/cash/registerSession.ts';
+import { SaleAccount } from '../../server/model/cash/saleAccount.ts';
 import { aColleague, type Reply } from '../support/server.ts';
 import { anOpenShop, aShop } from '../support/shop.ts';
 
@@ -234,4 +235,20 @@ test('sessions show to the company and to those who reach the terminal', async (
     [session_id],
     [],
   ]);
+});
+
+test('what a company has ever opened comes in pages, the newest first', async () => {
+  const { owner, company_id, terminal_id, location_id } = await anOpenShop();
+  const opened = (day: number) => `2020-01-${String(day).padStart(2, '0')} 08:00:00`;
+  const days = Array.from({ length: 30 }, (_, day) => ({ opened_at: opened(day + 1) }));
+  await RegisterSession.createMany(days.map(day => ({ ...day, company_id, terminal_id })));
+  await SaleAccount.createMany(days.map(day => ({ ...day, company_id, location_id, name: 'Mesa' })));
+  for (const path of [SESSIONS, `${SESSIONS}/open`, '/api/pos-cash/accounts']) {
+    const { data, pagination } = (await owner.get(`${path}?limit=10&page=2`)).body;
+    const newest = path.includes('sessions') ? 21 : 20;
+    expect(data.map((row: { opened_at: string }) => row.opened_at)).toEqual(
+      Array.from({ length: 10 }, (_, index) => opened(newest - index)),
+    );
+    expect(pagination).toMatchObject({ totalPages: path.includes('sessions') ? 4 : 3, hasNextPage: true });
+  }
 });

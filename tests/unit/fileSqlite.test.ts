@@ -25,7 +25,7 @@ afterEach(async () => {
 const numbersTo = (last: number) =>
   `WITH RECURSIVE numbers (number) AS (SELECT 1 UNION ALL SELECT number + 1 FROM numbers WHERE number < ${last})`;
 const REPORT = `${numbersTo(1_000_000)} SELECT COUNT(*) AS count FROM numbers`;
-const readReport = (gone?: AbortSignal) => db.aside(() => db.select(REPORT), gone);
+const readReport = (gone?: AbortSignal) => db.aside(() => db.select(REPORT), { gone });
 
 test('changes go on while a report is read, and nothing of it is in the way of the next read', async () => {
   let isRead = false;

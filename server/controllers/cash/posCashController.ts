@@ -69,7 +69,7 @@ export const PosCashController = {
         return { message, data: (await getOpenSessionForTerminal(terminal_id, user.company_id)) ?? null };
       }
       await ensureScopedCashQuery(user, request.query);
-      return { message, data: await listSessions({ status: 'OPEN' }, user) };
+      return { message, ...(await listSessions({ ...request.query, status: 'OPEN' }, user)) };
     },
   ),
 
@@ -103,7 +103,7 @@ export const PosCashController = {
     { log: 'listSessions error:', message: 'No fue posible consultar sesiones' },
     async request => ({
       message: 'Sesiones consultadas correctamente',
-      data: await listSessions(request.query, sellerOf(request)),
+      ...(await listSessions(request.query, sellerOf(request))),
     }),
   ),
 
@@ -119,7 +119,7 @@ export const PosCashController = {
     { log: 'listAccounts error:', message: 'No fue posible consultar cuentas' },
     async request => ({
       message: 'Cuentas consultadas correctamente',
-      data: await listAccounts(requireCompany(request), request.query),
+      ...(await listAccounts(requireCompany(request), request.query)),
     }),
   ),
 

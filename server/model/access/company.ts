@@ -75,3 +75,6 @@ export const Company = defineModel('Company', {
     posSales: hasMany('PosSale', 'company_id'),
   },
 });
+
+/** What a record shows of the company that it belongs to. */
+export const WITH_COMPANY = { company: { columns: ['company_id', 'name'] } } as const;

@@ -1,5 +1,6 @@
 import { Router } from 'express';
 import { AuthController } from '../../controllers/access/authController.ts';
+import { short } from '../../middleware/aside.ts';
 import { authenticate, requireRole } from '../../middleware/authenticate.ts';
 import { can } from '../../middleware/can.ts';
 
@@ -11,7 +12,7 @@ export const authRoutes = Router()
   .post('/login-companies/:id/reactivate', AuthController.updateLoginCompanyState(true))
   .post('/recover-password', AuthController.recoverPassword)
   .post('/admin/password-reset', AuthController.adminResetPassword)
-  .get('/profile', authenticate, requireRole, can('profile', 'read'), AuthController.getProfile)
+  .get('/profile', authenticate, requireRole, can('profile', 'read'), short, AuthController.getProfile)
   .put('/profile', authenticate, can('profile', 'update'), AuthController.updateProfile)
   .put('/change-password', authenticate, AuthController.changePassword)
   .post('/refresh', authenticate, AuthController.refreshToken);

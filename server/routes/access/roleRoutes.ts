@@ -1,5 +1,6 @@
 import { Router } from 'express';
 import { RoleController } from '../../controllers/access/roleController.ts';
+import { short } from '../../middleware/aside.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
 import { can } from '../../middleware/can.ts';
 
@@ -9,7 +10,7 @@ const canUpdate = can('roles', 'update');
 export const roleRoutes = Router()
   .use(authenticate)
   .get('/', canRead, RoleController.getAllRoles)
-  .get('/:id', canRead, RoleController.getRoleById)
+  .get('/:id', canRead, short, RoleController.getRoleById)
   .post('/', can('roles', 'create'), RoleController.createRole)
   .put('/:id', canUpdate, RoleController.updateRole)
   .delete('/:id', can('roles', 'delete'), RoleController.deleteRole)

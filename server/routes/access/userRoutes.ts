@@ -1,6 +1,7 @@
 import { Router } from 'express';
 import { UserController } from '../../controllers/access/userController.ts';
 import { activityMiddleware } from '../../middleware/activityMiddleware.ts';
+import { short } from '../../middleware/aside.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
 import { can } from '../../middleware/can.ts';
 
@@ -9,7 +10,7 @@ const recordView = activityMiddleware({ action: 'view', entityType: 'user' });
 export const userRoutes = Router()
   .use(authenticate)
   .get('/', can('users', 'read'), recordView, UserController.getUsers)
-  .get('/:id', can('users', 'read'), UserController.getUserById)
+  .get('/:id', can('users', 'read'), short, UserController.getUserById)
   .post('/', can('users', 'create'), UserController.createUser)
   .put('/:id', can('users', 'update'), UserController.updateUser)
   .delete('/:id', can('users', 'delete'), UserController.deleteUser);

@@ -3,7 +3,7 @@ import { OperationalCashController } from '../../controllers/cash/operationalCas
 import { PosCashController } from '../../controllers/cash/posCashController.ts';
 import { TerminalAccessController } from '../../controllers/cash/terminalAccessController.ts';
 import { PosTerminalController } from '../../controllers/sales/posTerminalController.ts';
-import { aside, reportAside } from '../../middleware/aside.ts';
+import { reportAside, short, whole } from '../../middleware/aside.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
 import { can } from '../../middleware/can.ts';
 
@@ -21,19 +21,24 @@ const terminals = Router()
   )
   .get('/access', may('posTerminals', 'update'), TerminalAccessController.listPosTerminalStaff)
   .patch('/access', may('posTerminals', 'update'), TerminalAccessController.changePosTerminalStaff)
-  .get('/access/current', may('posTerminals', 'read'), TerminalAccessController.getCurrentPosTerminalAccess)
-  .get('/:id', may('posTerminals', 'read'), PosTerminalController.getPosTerminalById)
+  .get(
+    '/access/current',
+    may('posTerminals', 'read'),
+    short,
+    TerminalAccessController.getCurrentPosTerminalAccess,
+  )
+  .get('/:id', may('posTerminals', 'read'), short, PosTerminalController.getPosTerminalById)
   .put('/:id', may('posTerminals', 'update'), PosTerminalController.updatePosTerminal);
 
 const sessions = Router()
   .get('/open', may('posRegisterSessions', 'read'), PosCashController.getOpenSessions)
   .post('/open', may('posRegisterSessions', 'create'), PosCashController.openSession)
   .post('/:id/close', may('posRegisterSessions', 'update'), PosCashController.closeSession)
-  .get('/', may('posRegisterSessions', 'read'), aside, PosCashController.listSessions)
-  .get('/:id', may('posRegisterSessions', 'read'), aside, PosCashController.getSessionSummary);
+  .get('/', may('posRegisterSessions', 'read'), PosCashController.listSessions)
+  .get('/:id', may('posRegisterSessions', 'read'), PosCashController.getSessionSummary);
 
 const accounts = Router()
-  .get('/', may('posAccounts', 'read'), aside, PosCashController.listAccounts)
+  .get('/', may('posAccounts', 'read'), PosCashController.listAccounts)
   .post('/', may('posAccounts', 'create'), PosCashController.createAccount)
   .put('/:id', may('posAccounts', 'update'), PosCashController.updateAccount);
 
@@ -65,10 +70,10 @@ const cycles = Router()
     may('posOperationalCycles', 'update'),
     TerminalAccessController.changeOperationalCashStaff,
   )
-  .get('/access/current', canReadCash, TerminalAccessController.getCurrentOperationalCashAccess)
-  .get('/open', canReadCash, aside, OperationalCashController.getOpenOperationalCycle)
+  .get('/access/current', canReadCash, short, TerminalAccessController.getCurrentOperationalCashAccess)
+  .get('/open', canReadCash, OperationalCashController.getOpenOperationalCycle)
   .post('/open', canReadCash, OperationalCashController.openOperationalCycle)
-  .post('/:id/close', canReadCash, aside, OperationalCashController.closeOperationalCycle);
+  .post('/:id/close', canReadCash, whole, OperationalCashController.closeOperationalCycle);
 
 export const posCashRoutes = Router()
   .use('/terminals', terminals)
@@ -78,7 +83,7 @@ export const posCashRoutes = Router()
   .use('/funds', funds)
   .use('/movement-categories', categories)
   .use('/operational-cycles', cycles)
-  .get('/fund-movements', canReadCash, aside, OperationalCashController.listFundMovements)
+  .get('/fund-movements', canReadCash, OperationalCashController.listFundMovements)
   .post('/fund-movements', canReadCash, OperationalCashController.createFundMovement)
   .get('/fund-balances', canReadCash, reportAside, OperationalCashController.getFundBalances)
   .post('/sales', may('posOrders', 'create'), PosCashController.createSale)

@@ -5,7 +5,7 @@ import {
   LocationController,
   SupplierController,
 } from '../../controllers/catalog/catalogRecordController.ts';
-import { aside } from '../../middleware/aside.ts';
+import { short, whole } from '../../middleware/aside.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
 import { can } from '../../middleware/can.ts';
 
@@ -16,9 +16,9 @@ const recordRoutes = (
 ) =>
   Router()
     .use(authenticate)
-    .get(dropdown, can(resource, 'read'), aside, controller.getAllForDropdown)
-    .get('/', can(resource, 'read'), aside, controller.getAll)
-    .get('/:id', can(resource, 'read'), controller.getById)
+    .get(dropdown, can(resource, 'read'), whole, controller.getAllForDropdown)
+    .get('/', can(resource, 'read'), controller.getAll)
+    .get('/:id', can(resource, 'read'), short, controller.getById)
     .post('/', can(resource, 'create'), controller.create)
     .put('/:id', can(resource, 'update'), controller.update)
     .delete('/:id', can(resource, 'delete'), controller.delete);

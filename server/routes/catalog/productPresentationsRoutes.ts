@@ -1,5 +1,6 @@
 import { Router } from 'express';
 import { productPresentationController } from '../../controllers/catalog/productPresentationController.ts';
+import { short } from '../../middleware/aside.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
 import { can } from '../../middleware/can.ts';
 
@@ -9,7 +10,7 @@ const canUpdate = can('productPresentations', 'update');
 export const productPresentationsRoutes = Router()
   .use(authenticate)
   .get('/by-product/:productId', canRead, productPresentationController.getByProduct)
-  .get('/:id', canRead, productPresentationController.getById)
+  .get('/:id', canRead, short, productPresentationController.getById)
   .post('/', can('productPresentations', 'create'), productPresentationController.create)
   .put('/bulk', canUpdate, productPresentationController.bulkSave)
   .put('/:id', canUpdate, productPresentationController.update)

@@ -1,6 +1,6 @@
 import { Router } from 'express';
 import { ProductController } from '../../controllers/catalog/productController.ts';
-import { aside } from '../../middleware/aside.ts';
+import { short, whole } from '../../middleware/aside.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
 import { can } from '../../middleware/can.ts';
 import { discardUpload, imageUpload } from '../../middleware/uploadMiddleware.ts';
@@ -9,10 +9,10 @@ const productImageUploadMiddleware = imageUpload({ field: 'image', folder: 'prod
 
 export const productRoutes = Router()
   .use(authenticate)
-  .get('/dropdown/all', can('products', 'read'), aside, ProductController.getProductsForDropdown)
-  .get('/dropdown/changes', can('products', 'read'), ProductController.getShelfChanges)
-  .get('/', can('products', 'read'), aside, ProductController.getProducts)
-  .get('/:id', can('products', 'read'), ProductController.getProductById)
+  .get('/dropdown/all', can('products', 'read'), whole, ProductController.getProductsForDropdown)
+  .get('/dropdown/changes', can('products', 'read'), short, ProductController.getShelfChanges)
+  .get('/', can('products', 'read'), ProductController.getProducts)
+  .get('/:id', can('products', 'read'), short, ProductController.getProductById)
   .post(
     '/',
     can('products', 'create'),

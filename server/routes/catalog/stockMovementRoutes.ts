@@ -1,6 +1,6 @@
 import { Router } from 'express';
 import { StockMovementController } from '../../controllers/catalog/stockMovementController.ts';
-import { aside } from '../../middleware/aside.ts';
+import { short, whole } from '../../middleware/aside.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
 import { allow, can } from '../../middleware/can.ts';
 import { hasPermission } from '../../services/access/permissionService.ts';
@@ -16,8 +16,8 @@ const stockMovementCreatePermission = allow(async ({ user, body }) => {
 
 export const stockMovementRoutes = Router()
   .use(authenticate)
-  .get('/', canRead, aside, StockMovementController.getAllStockMovements)
-  .get('/expiring', canRead, aside, StockMovementController.getExpiringLots)
-  .get('/expiring/by-product', canRead, aside, StockMovementController.getNextExpiries)
-  .get('/inventory/:product_id/:location_id', canRead, StockMovementController.getInventoryQuantity)
+  .get('/', canRead, StockMovementController.getAllStockMovements)
+  .get('/expiring', canRead, StockMovementController.getExpiringLots)
+  .get('/expiring/by-product', canRead, whole, StockMovementController.getNextExpiries)
+  .get('/inventory/:product_id/:location_id', canRead, short, StockMovementController.getInventoryQuantity)
   .post('/', stockMovementCreatePermission, StockMovementController.createStockMovement);

@@ -3,23 +3,23 @@ import {
   ChecklistSubmissionController,
   ChecklistTemplateController,
 } from '../../controllers/integrations/checklistController.ts';
-import { aside } from '../../middleware/aside.ts';
+import { short } from '../../middleware/aside.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
 import { can } from '../../middleware/can.ts';
 import { checklistUpload, discardUpload } from '../../middleware/uploadMiddleware.ts';
 
 export const checklistTemplateRoutes = Router()
   .use(authenticate)
-  .get('/', can('checklistTemplates', 'read'), aside, ChecklistTemplateController.list)
-  .get('/:id', can('checklistTemplates', 'read'), ChecklistTemplateController.getById)
+  .get('/', can('checklistTemplates', 'read'), ChecklistTemplateController.list)
+  .get('/:id', can('checklistTemplates', 'read'), short, ChecklistTemplateController.getById)
   .post('/', can('checklistTemplates', 'create'), ChecklistTemplateController.create)
   .put('/:id', can('checklistTemplates', 'update'), ChecklistTemplateController.update)
   .delete('/:id', can('checklistTemplates', 'delete'), ChecklistTemplateController.delete);
 
 export const checklistSubmissionRoutes = Router()
   .use(authenticate)
-  .get('/', can('checklistSubmissions', 'read'), aside, ChecklistSubmissionController.list)
-  .get('/:id', can('checklistSubmissions', 'read'), ChecklistSubmissionController.getById)
+  .get('/', can('checklistSubmissions', 'read'), ChecklistSubmissionController.list)
+  .get('/:id', can('checklistSubmissions', 'read'), short, ChecklistSubmissionController.getById)
   .post(
     '/',
     can('checklistSubmissions', 'create'),

@@ -1,6 +1,6 @@
 import { Router } from 'express';
 import { DianController } from '../../controllers/invoicing/dianController.ts';
-import { aside } from '../../middleware/aside.ts';
+import { short } from '../../middleware/aside.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
 import { can } from '../../middleware/can.ts';
 import { certificateUpload } from '../../middleware/certificateUpload.ts';
@@ -11,10 +11,10 @@ const mayUpdate = can('settings.additionalSettings', 'update');
 export const dianRoutes = Router()
   .use(authenticate)
   .get('/catalogs/divipola', mayRead, DianController.getDivipolaCatalog)
-  .get('/configuration', mayRead, DianController.getConfiguration)
+  .get('/configuration', mayRead, short, DianController.getConfiguration)
   .put('/configuration', mayUpdate, DianController.updateConfiguration)
   .post('/certificate', mayUpdate, certificateUpload(DianController.uploadCertificate))
-  .get('/documents', mayRead, aside, DianController.listDocuments)
+  .get('/documents', mayRead, DianController.listDocuments)
   .post('/documents', mayUpdate, DianController.createDocument)
   .post('/documents/from-sale/:saleId', mayUpdate, DianController.createFromSale)
   .post('/documents/:id/sign', mayUpdate, DianController.signDocument)

@@ -8,6 +8,7 @@ import {
   StockoutImpactController,
 } from '../../controllers/reports/analysisController.ts';
 import { activityMiddleware } from '../../middleware/activityMiddleware.ts';
+import { short } from '../../middleware/aside.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
 import { can } from '../../middleware/can.ts';
 import type { ActivitySubject } from '../../services/activityService.ts';
@@ -20,12 +21,12 @@ const look = (entityType: ActivitySubject) => [
 ];
 
 export const forecastRoutes = Router()
-  .use(authenticate)
+  .use(authenticate, short)
   .get('/', look('forecast'), ForecastController.generateForecast)
   .get('/product/:productId', look('forecast_product'), ForecastController.getProductForecast);
 
 export const priceOptimizationRoutes = Router()
-  .use(authenticate)
+  .use(authenticate, short)
   .get('/', look('price_optimization'), PriceOptimizationController.generateRecommendations)
   .get(
     '/product/:productId',
@@ -34,18 +35,18 @@ export const priceOptimizationRoutes = Router()
   );
 
 export const crossSellRoutes = Router()
-  .use(authenticate)
+  .use(authenticate, short)
   .get('/', look('cross_sell'), CrossSellController.generate)
   .get('/product/:productId', can('aiReports', 'read'), CrossSellController.getProduct);
 
 export const productPerformanceRoutes = Router()
-  .use(authenticate)
+  .use(authenticate, short)
   .get('/', look('product_performance'), ProductPerformanceController.generateAnalysis);
 
 export const slowMovingRoutes = Router()
-  .use(authenticate)
+  .use(authenticate, short)
   .get('/', look('slow_moving'), SlowMovingController.getAlerts);
 
 export const stockoutImpactRoutes = Router()
-  .use(authenticate)
+  .use(authenticate, short)
   .get('/', look('stockout_impact'), StockoutImpactController.generateAnalysis);

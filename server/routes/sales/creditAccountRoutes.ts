@@ -1,13 +1,13 @@
 import { Router } from 'express';
 import { CreditAccountController } from '../../controllers/sales/creditAccountController.ts';
-import { aside } from '../../middleware/aside.ts';
+import { whole } from '../../middleware/aside.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
 import { can } from '../../middleware/can.ts';
 
 export const creditAccountRoutes = Router()
-  .use(authenticate, can('posOrders', 'read'), aside)
+  .use(authenticate, can('posOrders', 'read'))
   .get('/', CreditAccountController.list)
   .get('/totals', CreditAccountController.getTotals)
   .get('/history', CreditAccountController.listHistory)
   .get('/registers', CreditAccountController.listRegisters)
-  .get('/open/:client', CreditAccountController.listOpen);
+  .get('/open/:client', whole, CreditAccountController.listOpen);

@@ -1,12 +1,11 @@
 import { Router } from 'express';
 import { QuotationController } from '../../controllers/sales/quotationController.ts';
-import { aside } from '../../middleware/aside.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
 import { can } from '../../middleware/can.ts';
 
 export const quotationRoutes = Router()
   .use(authenticate)
-  .get('/', can('quotations', 'read'), aside, QuotationController.list)
+  .get('/', can('quotations', 'read'), QuotationController.list)
   .get('/:id', can('quotations', 'read'), QuotationController.getById)
   .get('/:id/place', can('quotations', 'convert'), QuotationController.findPlace)
   .post('/', can('quotations', 'create'), QuotationController.create)

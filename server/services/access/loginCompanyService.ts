@@ -29,7 +29,7 @@ export async function findLoginCompanies({ connection }: Caller, search: string)
        ORDER BY LENGTH(name), company_id LIMIT ${MOST_COMPANIES}`,
       { pattern: containing(search).value },
     );
-  const found = await inNameOf(connection, () => db.aside(read, undefined, 'lists'));
+  const found = await inNameOf(connection, read);
   return { data: await Company.findByKeys(found.flat(), { columns: SHOWN }) };
 }
 

@@ -11,7 +11,7 @@ import {
   normalizeName,
   splitPermissionName,
 } from '../../utils/permissionCatalog.ts';
-import { createRoleCrudService } from '../crudServiceFactory.ts';
+import { findListPage } from '../listPage.ts';
 import { findOwn, requireFound } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
 import { keysOf, type OwnRole, separatePeople } from './ownRoles.ts';
@@ -29,8 +29,6 @@ import {
 } from './roleRules.ts';
 import { hasAdminRole } from './tokenService.ts';
 
-const crud = createRoleCrudService();
-
 const WITH_PERMISSIONS = { permissions: true } as const;
 
 interface RoleRow {
@@ -41,7 +39,11 @@ interface RoleRow {
 
 /** A page of the company's roles, each with what it allows. */
 export async function listRoles(query: Record<string, unknown>, company_id: number) {
-  const { data, pagination } = await crud.list(query, { where: { company_id } });
+  const { data, pagination } = await findListPage(Role, query, {
+    searched: ['name', 'description'],
+    where: { company_id },
+    include: WITH_PERMISSIONS,
+  });
   return { data: await decorateRoles(data), pagination };
 }
 
@@ -65,7 +67,7 @@ export async function createRole(form: RoleForm, company_id: number, creator: Re
   return db.transaction(async () => {
     await requireFreeName(name, company_id, 'Role with this name already exists');
     const description = readText(form.description) || null;
-    const { role_id } = await crud.create({ name, description, company_id });
+    const { role_id } = await Role.create({ name, description, company_id }).catch(refuse);
     const wanted = chosen?.length ? chosen : getRoleDefaultPermissionNames(name);
     await replaceRolePermissions(role_id, company_id, wanted, creator);
     return getRole(role_id, company_id);

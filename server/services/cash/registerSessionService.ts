@@ -5,9 +5,11 @@ import { CashRegister } from '../../model/cash/cashRegister.ts';
 import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { RegisterSessionMethod } from '../../model/cash/registerSessionMethod.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
+import { PAGINATION } from '../../utils/constants.ts';
 import { readKey, readNumber, readText } from '../../utils/input.ts';
 import { findCurrency } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
+import { findListPage } from '../listPage.ts';
 import { findOwn, requireFound } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
 import { getOpenSessionForTerminal } from '../terminals/openRegisters.ts';
@@ -150,18 +152,25 @@ function hasSoldSince(
   return shown !== undefined && difference(shown, net_sales_amount, currency) !== 0;
 }
 
-/** The sessions of the company that the user may see, the newest first. */
-export async function listSessions({ terminal_id, status }: Form, user: RequestUser) {
-  const sessions = await RegisterSession.findAll({
-    where: {
-      ...(await visibleSessions(user, terminal_id)),
-      status: readText(status)?.toUpperCase() || undefined,
+/** A page of the sessions that the user may see, the newest first. */
+export async function listSessions(
+  { terminal_id, status, page, limit = PAGINATION.MAX_LIMIT }: Form,
+  user: RequestUser,
+) {
+  const { data, pagination } = await findListPage(
+    RegisterSession,
+    { page, limit, sortBy: 'opened_at' },
+    {
+      where: {
+        ...(await visibleSessions(user, terminal_id)),
+        status: readText(status)?.toUpperCase() || undefined,
+      },
+      include: { terminal: { columns: ['terminal_name'] } },
     },
-    include: { terminal: { columns: ['terminal_name'] } },
-    order: { opened_at: 'desc', session_id: 'desc' },
-  });
-  return sessions.map(({ terminal, ...session }) => ({
+  );
+  const sessions = data.map(({ terminal, ...session }) => ({
     ...session,
     terminal_name: terminal?.terminal_name ?? null,
   }));
+  return { data: sessions, pagination };
 }

@@ -14,17 +14,23 @@ import {
 } from './operationalCycleReading.ts';
 import { isSameSplit, movementsOf, NOTHING, splitSale } from './saleSplit.ts';
 
+/** How many sales one read of a cycle may have to book, and one statement. */
+const MOST_SALES = 250;
+
 /**
- * Splits the money that a terminal has just received for a sale between the funds of its open cycle. Call it after the
- * commit: the payments are read from the database.
+ * Splits the money that a terminal has just received for sales between the funds of its open cycle. Call it after the
+ * commit: the payments are read from the database. Others get their turn in between.
  */
 export async function recordOperationalSaleDistribution(
-  saleId: number,
+  saleIds: number[],
   terminalId: number,
   { company_id, user_id }: RequestUser,
 ): Promise<void> {
   const cycle = await findOpenCycle(company_id, terminalId);
-  if (cycle) await distributeWhileOpen(cycle, [saleId], user_id).catch(checkAllAgain);
+  if (!cycle) return;
+  for (let from = 0; from < saleIds.length; from += MOST_SALES) {
+    await distributeWhileOpen(cycle, saleIds.slice(from, from + MOST_SALES), user_id).catch(checkAllAgain);
+  }
 }
 
 /** Lets the funds follow a sale that was changed, cancelled or deleted. Call it after the commit. */
@@ -38,9 +44,6 @@ export async function reconcileOperationalSaleDistributionForSale(saleId: number
   };
   await db.transaction(distributeAnew).catch(checkAllAgain);
 }
-
-/** How many sales one read of a cycle may have to book, and one statement. */
-const MOST_SALES = 250;
 
 /** Books what an open cycle lacks: each sale books itself, but that may have failed. */
 export async function backfillOperationalSaleDistributionsForCycle(cycle: OperationalCycle): Promise<void> {

@@ -77,11 +77,15 @@ export async function validatePaymentMethods(
 }
 
 /** Stores the payments of a sale in their order. */
-export async function insertPayments(sale_id: number, payments: readonly SalePayment[]): Promise<void> {
-  const rows = payments.map(payment => {
-    const received_at = normalizeBusinessDateTime(payment.received_at);
-    return { ...payment, sale_id, received_at };
-  });
+export const insertPayments = (sale_id: number, payments: readonly SalePayment[]) =>
+  storePayments(payments.map(payment => ({ ...payment, sale_id })));
+
+/** The same for payments of several sales. */
+export async function storePayments(payments: readonly (SalePayment & { sale_id: number })[]): Promise<void> {
+  const rows = payments.map(payment => ({
+    ...payment,
+    received_at: normalizeBusinessDateTime(payment.received_at),
+  }));
   await StoredPayment.createMany(rows).catch(refuse);
 }
 

@@ -3,12 +3,13 @@ import { HttpError } from '../../lib/errors.ts';
 import type { AnyModel } from '../../lib/model/model.ts';
 import type { ModelRecord } from '../../lib/model/record.ts';
 import type { AnyQuery } from '../../lib/model/types.ts';
+import { WITH_COMPANY } from '../../model/access/company.ts';
 import { capitalized } from '../../utils/names.ts';
+import type { pageInfo } from '../../utils/pagination.ts';
 import { requireEmailFormat } from '../access/accountRules.ts';
 import type { ActivitySubject } from '../activityService.ts';
-import type { ListQuery } from '../crudService.ts';
-import { WITH_COMPANY } from '../crudServiceFactory.ts';
 import { deleteUnlessNamed, notDeleted } from '../deletedRecords.ts';
+import { findListPage, type ListQuery } from '../listPage.ts';
 import { findOwn, requireFound } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
 
@@ -26,14 +27,15 @@ interface Kind {
   one: ActivitySubject;
   many: string;
   model: AnyModel;
-  crud: { list(query: ListQuery): Promise<{ data: object[]; pagination: object }> };
-  /** What a request can set. */
+  /** What a request can set, and where a search looks. */
   fields: readonly string[];
   /** What the select lists show. */
   choiceFields: readonly string[];
   nameMissing: string;
   /** Whether an empty text means that there is none. */
   emptyMeansNone?: boolean;
+  /** The pagination in the words that its lists have always had. */
+  tellPages?(pagination: ReturnType<typeof pageInfo>): object;
   /** Runs before a record goes: refuses where others would make no sense without it, or takes it out of them. */
   beforeDeletion?(key: number, companyId: number): Promise<void>;
 }
@@ -46,9 +48,12 @@ export class CatalogRecordService {
     this.kind = kind;
   }
 
-  list(companyId: number, { page, limit, search, sortBy, sortOrder }: ListQuery) {
-    const company_id = requireCompanyId(companyId);
-    return this.kind.crud.list({ page, limit, search, sortBy, sortOrder, company_id });
+  async list(companyId: number, { page, limit, search, sortBy, sortOrder }: ListQuery) {
+    const { model, fields: searched, tellPages } = this.kind;
+    const where = { company_id: requireCompanyId(companyId) };
+    const wanted = { page, limit, search, sortBy, sortOrder };
+    const list = await findListPage(model, wanted, { searched, where, include: WITH_COMPANY as object });
+    return { ...list, pagination: tellPages?.(list.pagination) ?? list.pagination };
   }
 
   getAllForDropdown(companyId: number): Promise<object[]> {

@@ -8,14 +8,7 @@ import { Product } from '../../model/catalog/product.ts';
 import { Supplier } from '../../model/catalog/supplier.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
-import { doublePageInfo } from '../../utils/pagination.ts';
-import type { ListQuery } from '../crudService.ts';
-import {
-  createCategoryCrudService,
-  createClientCrudService,
-  createLocationCrudService,
-  createSupplierCrudService,
-} from '../crudServiceFactory.ts';
+import { withOlderNames } from '../../utils/pagination.ts';
 import { notDeleted } from '../deletedRecords.ts';
 import { listOpenCredits } from '../sales/creditAccounts.ts';
 import { CatalogRecordService } from './catalogRecordService.ts';
@@ -27,7 +20,6 @@ export const categoryService = new CatalogRecordService({
   one: 'category',
   many: 'categories',
   model: Category,
-  crud: createCategoryCrudService(),
   fields: ['name', 'description'],
   choiceFields: ['category_id', 'name', 'description'],
   nameMissing: 'Company ID and category name are required',
@@ -42,7 +34,6 @@ export const clientService = new CatalogRecordService({
   one: 'client',
   many: 'clients',
   model: Client,
-  crud: createClientCrudService(),
   fields: CONTACT_FIELDS,
   choiceFields: ['client_id', 'name', 'email', 'phone'],
   nameMissing: 'Company ID and client name are required',
@@ -58,31 +49,22 @@ export const supplierService = new CatalogRecordService({
   one: 'supplier',
   many: 'suppliers',
   model: Supplier,
-  crud: createSupplierCrudService(),
   fields: CONTACT_FIELDS,
   choiceFields: ['supplier_id', 'name', 'email', 'phone'],
   nameMissing: 'Supplier name is required',
   emptyMeansNone: true,
 });
 
-const locations = createLocationCrudService();
-
 export const locationService = new CatalogRecordService({
   one: 'location',
   many: 'locations',
   model: Location,
-  crud: { list: listLocations },
+  tellPages: withOlderNames,
   fields: ['name', 'address', 'phone'],
   choiceFields: ['location_id', 'name', 'address'],
   nameMissing: 'Location name is required',
   beforeDeletion: clearLocation,
 });
-
-async function listLocations(query: ListQuery) {
-  const { data, pagination } = await locations.list(query);
-  const page = { page: pagination.currentPage, limit: pagination.itemsPerPage };
-  return { data, pagination: doublePageInfo(page, pagination.totalItems) };
-}
 
 /** Whoever worked there works nowhere, until somebody says where. Its empty shelves go with it: no list counts them. */
 async function clearLocation(location_id: number, company_id: number) {

@@ -8,17 +8,14 @@ import { Product, productsOf } from '../../model/catalog/product.ts';
 import { ProductPresentation } from '../../model/catalog/productPresentation.ts';
 import { readKey } from '../../utils/input.ts';
 import { leadingInteger } from '../../utils/pagination.ts';
-import type { ListQuery } from '../crudService.ts';
-import { createProductCrudService } from '../crudServiceFactory.ts';
 import { deleteUnlessNamed } from '../deletedRecords.ts';
+import { findListPage, type ListQuery } from '../listPage.ts';
 import { findOwn, requireFound } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
 import { UNIT_SUMMARY } from './measurementUnitService.ts';
 import { type ProductForm, readFields, readItemType } from './productFields.ts';
 import { deleteProductImageFile } from './productImages.ts';
 import { isInStock } from './stockService.ts';
-
-const products = createProductCrudService();
 
 const GROUPED = { category: { columns: ['category_id', 'name'] }, inventoryUnit: UNIT_SUMMARY } as const;
 const RELATED = { company: { columns: ['company_id', 'name'] }, ...GROUPED } as const;
@@ -27,8 +24,11 @@ const PRICED = { columns: ['name', 'equivalence_units', 'sale_price', 'is_active
 export function listProducts(companyId: number, query: ListQuery) {
   const { page, limit, search, sortBy, sortOrder, category_id } = query;
   const filters = { category_id, item_type: readItemType(query.item_type) };
-  const where = productsOf(companyId);
-  return products.list({ page, limit, search, sortBy, sortOrder, ...filters }, { where, include: RELATED });
+  return findListPage(
+    Product,
+    { page, limit, search, sortBy, sortOrder, ...filters },
+    { searched: ['name', 'description', 'sku'], where: productsOf(companyId), include: RELATED },
+  );
 }
 
 /**

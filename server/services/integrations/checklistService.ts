@@ -5,7 +5,7 @@ import { ChecklistTemplate } from '../../model/checklistTemplate.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { writtenText } from '../../utils/input.ts';
 import type { RequestUser } from '../access/requestUser.ts';
-import { CrudService, type ListQuery } from '../crudService.ts';
+import { findListPage, type ListQuery } from '../listPage.ts';
 import { findOwn } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
 import { sanitizeFields } from './checklistFields.ts';
@@ -22,15 +22,6 @@ const OF_SUBMISSION = {
   respondent: PERSON,
 } as const;
 
-const templates = new CrudService(ChecklistTemplate, {
-  searchFields: ['title', 'description'],
-  defaultIncludes: OF_TEMPLATE,
-});
-const submissions = new CrudService(ChecklistSubmission, {
-  searchFields: [],
-  defaultIncludes: OF_SUBMISSION,
-});
-
 interface TemplateForm {
   title?: unknown;
   description?: unknown;
@@ -41,7 +32,13 @@ interface TemplateForm {
 /** The forms of a company and what its people fill in. Those of another company do not exist for it. */
 export const ChecklistService = {
   async listTemplates(company_id: number, { status, search, ...query }: ListQuery) {
-    return wholePages(await templates.list({ ...pageOf(query), status, search }, { where: { company_id } }));
+    const wanted = { ...pageOf(query), status, search };
+    const choice = {
+      searched: ['title', 'description'],
+      where: { company_id },
+      include: OF_TEMPLATE,
+    } as const;
+    return wholePages(await findListPage(ChecklistTemplate, wanted, choice));
   },
 
   async getTemplateById(company_id: number, id: unknown) {
@@ -51,7 +48,7 @@ export const ChecklistService = {
 
   async createTemplate({ company_id, user_id }: RequestUser, form: TemplateForm) {
     const fields = sanitizeFields(form.fields);
-    const { checklist_template_id } = await templates.create({
+    const { checklist_template_id } = await ChecklistTemplate.create({
       company_id,
       title: writtenText(form.title),
       description: writtenText(form.description) || null,
@@ -59,7 +56,7 @@ export const ChecklistService = {
       fields,
       created_by: user_id,
       updated_by: user_id,
-    });
+    }).catch(refuse);
     return ChecklistService.getTemplateById(company_id, checklist_template_id);
   },
 
@@ -88,8 +85,9 @@ export const ChecklistService = {
   },
 
   async listSubmissions(company_id: number, { status, checklist_template_id, ...query }: ListQuery) {
-    const filters = { status, checklist_template_id };
-    return wholePages(await submissions.list({ ...pageOf(query), ...filters }, { where: { company_id } }));
+    const wanted = { ...pageOf(query), status, checklist_template_id };
+    const choice = { where: { company_id }, include: OF_SUBMISSION };
+    return wholePages(await findListPage(ChecklistSubmission, wanted, choice));
   },
 
   async getSubmissionById(company_id: number, id: unknown) {
@@ -101,14 +99,14 @@ export const ChecklistService = {
     const answers = readAnswers(form);
     const { checklist_submission_id } = await db.transaction(async () => {
       const { checklist_template_id } = await lockTemplate(company_id, form.checklist_template_id);
-      return submissions.create({
+      return ChecklistSubmission.create({
         checklist_template_id,
         company_id,
         ...statusOf(form),
         respondent_user_id: user_id,
         respondent_name: writtenText(form.respondent_name) || null,
         answers,
-      });
+      }).catch(refuse);
     });
     return ChecklistService.getSubmissionById(company_id, checklist_submission_id);
   },

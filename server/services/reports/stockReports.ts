@@ -1,5 +1,6 @@
 import { roundQuantity } from '../../../shared/amounts.ts';
 import { db } from '../../lib/database.ts';
+import { tooLong } from '../../lib/errors.ts';
 import { conditionOf } from '../../lib/model/conditions.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import { Inventory } from '../../model/catalog/inventory.ts';
@@ -73,6 +74,9 @@ export async function getStockSummaryByLocation(companyId: number) {
   });
 }
 
+/** Thousands of products at thousands of locations would be millions. */
+const MOST_ALERTS = 300_000;
+
 /** What each location of a company has none of, in the order of their names. */
 export async function getZeroQuantityAlerts(company_id: number, locationIds: readonly number[]) {
   const location_id = locationIds.length > 0 ? locationIds : undefined;
@@ -85,6 +89,7 @@ export async function getZeroQuantityAlerts(company_id: number, locationIds: rea
     Product.findAll({ where: productsOf(company_id), ...PRODUCT, order: { product_id: 'asc' } }),
     Inventory.findAll({ where: { location_id, 'location.company_id': company_id } }),
   ]);
+  if (locations.length * products.length > MOST_ALERTS) throw tooLong();
   const stockOf = Map.groupBy(stock, row => row.location_id);
   return locations.flatMap(location => {
     const rows = new Map(stockOf.get(location.location_id)?.map(row => [row.product_id, row]));

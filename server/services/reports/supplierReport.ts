@@ -23,11 +23,18 @@ export async function getSupplierSupplyAnalysis(company_id: number, locationIds:
     columns: ['location_id', 'name', 'address'],
   });
   const keys = locations.map(({ location_id }) => location_id);
-  const supplies = Map.groupBy(await findSupplies(company_id, keys), placeOf);
+  const found = Map.groupBy(await findSupplies(company_id, keys), supply => supply.location_id);
+  const supplies = locations.flatMap(location =>
+    (found.get(location.location_id) ?? []).map(supply => ({ ...supply, location })),
+  );
+  const suppliesOf = Map.groupBy(supplies, supply => supply.product_id);
+  // Most products were never at most locations, so nobody looks at all pairs of them.
   const linesOf = ({ product }: Link) =>
-    locations.flatMap(location =>
-      product ? addUp(product, location, supplies.get(placeOf({ ...product, ...location }))) : [],
-    );
+    product
+      ? [...Map.groupBy(suppliesOf.get(product.product_id) ?? [], supply => supply.location)].flatMap(
+          ([location, own]) => addUp(product, location, own),
+        )
+      : [];
   return [...Map.groupBy(links, link => link.supplier_id).values()]
     .flatMap(own => sumUp(own[0]?.supplier, own.flatMap(linesOf)))
     .toSorted((a, b) => b.total_quantity_supplied - a.total_quantity_supplied);
@@ -46,11 +53,8 @@ const findLinks = (company_id: number) =>
 type Link = Awaited<ReturnType<typeof findLinks>>[number];
 type Place = Pick<RecordOf<typeof Location>, 'location_id' | 'name' | 'address'>;
 
-const placeOf = ({ product_id, location_id }: Pick<Supply, 'product_id' | 'location_id'>) =>
-  `${product_id} ${location_id}`;
-
 /** A product at a location, unless there was never any of it. */
-function addUp(product: NonNullable<Link['product']>, location: Place, supplies: readonly Supply[] = []) {
+function addUp(product: NonNullable<Link['product']>, location: Place, supplies: readonly Supply[]) {
   const quantity = supplies.reduce((sum, supply) => sum + supply.quantity, 0);
   if (quantity <= 0) return [];
   const dates = supplies.flatMap(({ date }) => (date ? businessInstant(date) : []));

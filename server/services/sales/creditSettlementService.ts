@@ -9,14 +9,18 @@ import { readKey, readNumber } from '../../utils/input.ts';
 import { findCurrency } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { recordOperationalSaleDistribution } from '../cash/saleDistributionService.ts';
-import { insertPayments, type PaymentForm, sumOf } from '../cash/salePayments.ts';
+import {
+  insertPayments,
+  type SalePayment as Payment,
+  type PaymentForm,
+  sumOf,
+} from '../cash/salePayments.ts';
 import { receiveInSession } from '../cash/sessionPaymentService.ts';
 import { findOwn } from '../ownRecords.ts';
-import { getOpenSessionForTerminal } from '../terminals/openRegisters.ts';
 import { isOnCredit } from '../terminals/saleRights.ts';
-import { ensureTerminalAccess } from '../terminals/terminalAccessService.ts';
 import { readPayments } from './cashSaleService.ts';
 import { listOpenCredits } from './creditAccounts.ts';
+import { type DebtPart, lockDebts, payDebts, requireOpenRegister } from './debtPayments.ts';
 import { getSaleById } from './saleReading.ts';
 
 type Sale = RecordOf<typeof PosSale>;
@@ -52,17 +56,9 @@ export function settlePendingSale(
     const sale = await lockCreditSale(saleId, company_id);
     const { sale_id } = sale;
     const { currency, paid_before, outstanding } = await balanceOf(sale);
-    const terminalId = form.terminal_id || sale.terminal_id;
-    if (!terminalId) throw new HttpError(400, 'La cuenta no tiene una terminal asociada');
-    await ensureTerminalAccess(seller, terminalId);
-    const session = await getOpenSessionForTerminal(terminalId, company_id, { lock: true });
-    if (!session) throw new HttpError(400, 'Debe abrir caja para la terminal antes de liquidar la cuenta');
-
-    const payments = readPayments(form, outstanding);
+    const session = await requireOpenRegister(form.terminal_id || sale.terminal_id, seller);
+    const payments = requirePayments(form, outstanding);
     const paid_now = roundMoney(sumOf(payments));
-    if (payments.length === 0) {
-      throw new HttpError(400, 'Debe seleccionar un método de pago y un valor para abonar');
-    }
     requirePayable(paid_now, outstanding, currency);
     const paid_total = roundMoney(paid_before + paid_now);
     const outstanding_amount = Math.max(0, difference(sale.total_amount, paid_total, currency));
@@ -75,7 +71,7 @@ export function settlePendingSale(
       payment_status: settled ? 'PAID' : 'PENDING',
       status: settled ? 'COMPLETED' : 'PENDING',
     });
-    await db.afterCommit(() => recordOperationalSaleDistribution(sale_id, session.terminal_id, seller));
+    await db.afterCommit(() => recordOperationalSaleDistribution([sale_id], session.terminal_id, seller));
     return {
       sale: await getSaleById(sale_id, company_id),
       register_session_id: session_id,
@@ -109,19 +105,23 @@ export function settleClient(
   return db.transaction(async () => {
     const paid_now = roundMoney(readNumber(amount) ?? 0);
     const currency = await findCurrency(seller.company_id);
-    const owed = await listOpenCredits(seller.company_id, readKey(clientId) ?? 0);
+    const client = readKey(clientId) ?? 0;
+    await lockDebts(seller.company_id, client);
+    const owed = await listOpenCredits(seller.company_id, client);
     const credits = owed.filter(({ sale_id }) => !only || sale_id === readKey(only));
     const outstanding = roundMoney(credits.reduce((sum, { balance }) => sum + balance, 0));
     requireSeen(owed_before, outstanding, currency);
     requirePayable(paid_now, outstanding, currency);
+    const [payment] = requirePayments({ payments: [{ ...how, amount: paid_now }] }, paid_now);
+    const parts: DebtPart[] = [];
     let left = paid_now;
     for (const { sale_id, balance } of credits) {
       const part = Math.min(left, balance);
       if (difference(part, 0, currency) === 0) break;
-      const form = { terminal_id, payments: [{ ...how, amount: part }] };
-      await settlePendingSale(sale_id, form, seller);
+      parts.push({ sale_id, amount: part, isSettled: difference(balance, part, currency) === 0 });
       left = roundMoney(left - part);
     }
+    await payDebts(parts, payment, terminal_id || credits[0]?.terminal_id, seller);
     return { paid_now, outstanding_amount: difference(outstanding, paid_now, currency) };
   });
 }
@@ -143,6 +143,12 @@ function requireSeen(owedBefore: unknown, outstanding: number, currency: string)
   const since = paid > 0 ? `, desde entonces se pagaron ${formatMoney(paid, currency)}` : '';
   const message = `Se debían ${was}${since}, y ahora se deben ${is}. Revisa si este abono ya está registrado.`;
   throw new HttpError(409, message, { now: { owed_before: outstanding } });
+}
+
+function requirePayments(form: PaymentForm, outstanding: number): [Payment, ...Payment[]] {
+  const [first, ...others] = readPayments(form, outstanding);
+  if (first) return [first, ...others];
+  throw new HttpError(400, 'Debe seleccionar un método de pago y un valor para abonar');
 }
 
 function requirePayable(paid: number, outstanding: number, currency: string) {

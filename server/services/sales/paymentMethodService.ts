@@ -1,22 +1,22 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
+import { WITH_COMPANY } from '../../model/access/company.ts';
 import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
-import { createPaymentMethodCrudService, WITH_COMPANY } from '../crudServiceFactory.ts';
 import { deleteUnlessNamed, notDeleted } from '../deletedRecords.ts';
+import { findListPage } from '../listPage.ts';
 import { findOwn, requireFound } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
 import { assertPaymentMethodNotUsedByOpenSession } from '../terminals/openSessionGuard.ts';
-
-const crud = createPaymentMethodCrudService();
 
 /** A page of the company's payment methods. */
 export function listPaymentMethods(query: Record<string, unknown>, companyId: number) {
   const { page, limit, search, sortBy, sortOrder, is_active } = query;
   const filter = is_active === undefined ? {} : { is_active: is_active === 'true' ? 1 : 0 };
-  return crud.list(
+  return findListPage(
+    PaymentMethod,
     { page, limit, search, sortBy, sortOrder, ...filter },
-    { where: { company_id: companyId }, include: WITH_COMPANY },
+    { searched: ['name', 'type'], where: { company_id: companyId }, include: WITH_COMPANY },
   );
 }
 
@@ -43,7 +43,7 @@ interface PaymentMethodForm {
 export function createPaymentMethod({ name, type, is_active }: PaymentMethodForm, companyId: number) {
   if (!name || !type) throw new HttpError(400, 'Company ID, name, and type are required');
   const values = { company_id: companyId, name, type, is_active: is_active ?? true };
-  return crud.create(values as Parameters<typeof crud.create>[0]);
+  return PaymentMethod.create(values as Parameters<typeof PaymentMethod.create>[0]).catch(refuse);
 }
 
 export function updatePaymentMethod(

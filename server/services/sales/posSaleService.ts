@@ -101,7 +101,7 @@ export async function storeSale(
     await applyInventoryForSale(lines, change);
   }
   if (session && terminal_id && payments.length > 0) {
-    await db.afterCommit(() => recordOperationalSaleDistribution(sale_id, terminal_id, seller));
+    await db.afterCommit(() => recordOperationalSaleDistribution([sale_id], terminal_id, seller));
   }
   return sale;
 }

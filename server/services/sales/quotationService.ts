@@ -80,12 +80,15 @@ export function convertToSale(id: unknown, form: ConversionForm, seller: Request
   });
 }
 
+/** Each terminal costs as much as a sale. */
+const MOST_TERMINALS = 50;
+
 /** Where an offer can be lent as it stands: the first terminal that the seller reaches whose rights and shelf allow it. */
 export async function findPlaceToLend(id: unknown, seller: RequestUser) {
   const quotation = requireFound(await findOwn(Quotation, id, seller.company_id), NO_QUOTATION);
   const terminals = await getTerminalsForDropdown({ status: 'ACTIVE' }, seller);
   const lent = await saleFromQuotation(quotation, {}, seller);
-  for (const { location_id, terminal_id } of terminals) {
+  for (const { location_id, terminal_id } of terminals.slice(0, MOST_TERMINALS)) {
     const place = { location_id, terminal_id };
     if (await isPossible({ ...lent, ...place }, seller)) return place;
   }

@@ -7,8 +7,10 @@ import { Location } from '../../model/catalog/location.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
+import { PAGINATION } from '../../utils/constants.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import type { RequestUser } from '../access/requestUser.ts';
+import { findListPage } from '../listPage.ts';
 import { findOwn, requireOwn } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
 import { isOnCredit, requireRightAt } from '../terminals/saleRights.ts';
@@ -26,16 +28,10 @@ const readColumns = (form: Form) => ({
   status: readStatus(form),
 });
 
-/** The accounts of the company, the newest first. */
-export function listAccounts(companyId: number, query: Form) {
-  return SaleAccount.findAll({
-    where: {
-      company_id: companyId,
-      terminal_id: readKey(query.terminal_id),
-      status: readStatus(query),
-    },
-    order: { opened_at: 'desc', account_id: 'desc' },
-  });
+/** A page of the company's accounts, the newest first. */
+export function listAccounts(company_id: number, { page, limit = PAGINATION.MAX_LIMIT, ...query }: Form) {
+  const where = { company_id, terminal_id: readKey(query.terminal_id), status: readStatus(query) };
+  return findListPage(SaleAccount, { page, limit, sortBy: 'opened_at' }, { where });
 }
 
 export async function createAccount(form: Form, { user_id, company_id }: RequestUser) {

@@ -5,10 +5,10 @@ import { OperationalCycle } from '../../model/cash/operationalCycle.ts';
 import { Location } from '../../model/catalog/location.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { readKey, readText } from '../../utils/input.ts';
-import { doublePageInfo } from '../../utils/pagination.ts';
+import { withOlderNames } from '../../utils/pagination.ts';
 import type { RequestUser } from '../access/requestUser.ts';
-import { createPosTerminalCrudService } from '../crudServiceFactory.ts';
 import { deleteUnlessNamed, notDeleted } from '../deletedRecords.ts';
+import { findListPage } from '../listPage.ts';
 import { findOwn, requireFound } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
 import { assertNoOpenSessionForTerminal } from './openSessionGuard.ts';
@@ -18,8 +18,6 @@ import {
   syncTerminalRegisters,
 } from './terminalRegisters.ts';
 import { visibleTerminals } from './terminalVisibility.ts';
-
-const crud = createPosTerminalCrudService();
 
 interface TerminalQuery {
   page?: unknown;
@@ -40,7 +38,8 @@ const wantedTerminals = async ({ location_id, status }: TerminalQuery, user: Req
 /** A page of the terminals that the user sees, each with its registers. */
 export async function listTerminals(query: TerminalQuery, user: RequestUser) {
   const { page, limit, sortBy, sortOrder } = query;
-  const { data, pagination } = await crud.list(
+  const { data, pagination } = await findListPage(
+    PosTerminal,
     { page, limit, sortBy, sortOrder },
     {
       where: {
@@ -54,9 +53,7 @@ export async function listTerminals(query: TerminalQuery, user: RequestUser) {
   const withRegisters = data.map(terminal =>
     Object.assign(terminal, { registers: registers.get(terminal.terminal_id) ?? [] }),
   );
-  const { currentPage, itemsPerPage, totalItems } = pagination;
-  const wanted = { page: currentPage, limit: itemsPerPage };
-  return { data: withRegisters, pagination: doublePageInfo(wanted, totalItems) };
+  return { data: withRegisters, pagination: withOlderNames(pagination) };
 }
 
 /** The terminals that the user can choose from. */

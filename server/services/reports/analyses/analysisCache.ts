@@ -1,5 +1,7 @@
 import { settings } from '../../../config/settings.ts';
+import { below } from '../../../lib/model/conditions.ts';
 import type { AnyModel } from '../../../lib/model/model.ts';
+import { analysisCaches } from '../../../model/analysisCaches.ts';
 import { formatBusinessDateTime } from '../../../utils/businessTime.ts';
 import { type AnalysisScope, DAY } from './analysisSales.ts';
 
@@ -37,4 +39,9 @@ export async function keepResult(
   } catch (error) {
     console.error('Error caching an analysis:', error);
   }
+}
+
+/** Lets go of the results that have expired, and that nobody has asked for since. */
+export async function forgetOldResults(): Promise<void> {
+  for (const model of analysisCaches) await model.destroy({ expires_at: below(formatBusinessDateTime()) });
 }

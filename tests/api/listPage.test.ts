@@ -3,18 +3,13 @@ import { db } from '../../server/lib/database.ts';
 import { Permission } from '../../server/model/access/permission.ts';
 import { Role } from '../../server/model/access/role.ts';
 import { RolePermission } from '../../server/model/access/rolePermission.ts';
+import { Product } from '../../server/model/catalog/product.ts';
 import { Supplier } from '../../server/model/catalog/supplier.ts';
-import type { ListQuery } from '../../server/services/crudService.ts';
-import {
-  createProductCrudService,
-  createRoleCrudService,
-  createSupplierCrudService,
-} from '../../server/services/crudServiceFactory.ts';
+import { findListPage, type ListQuery } from '../../server/services/listPage.ts';
+import { refuse } from '../../server/services/refuse.ts';
 import { createSchema } from '../support/schema.ts';
 
-const suppliers = createSupplierCrudService();
-const roles = createRoleCrudService();
-const products = createProductCrudService();
+const listSuppliers = (query: ListQuery) => findListPage(Supplier, query, { searched: ['name', 'phone'] });
 
 beforeAll(async () => {
   await createSchema();
@@ -29,7 +24,7 @@ beforeAll(async () => {
 afterAll(() => db.close());
 
 const letters = async (query: ListQuery) =>
-  (await suppliers.list(query)).data.map(({ name }) => name.at(-1)).join('');
+  (await listSuppliers(query)).data.map(({ name }) => name.at(-1)).join('');
 
 test.each([
   { asked: {}, page: 1, size: 10, rows: 10, next: true, previous: false },
@@ -41,7 +36,7 @@ test.each([
 ])(
   'of 25 suppliers, $asked lists $rows on page $page',
   async ({ asked, page, size, rows, next, previous }) => {
-    const { data, pagination } = await suppliers.list(asked);
+    const { data, pagination } = await listSuppliers(asked);
     expect(data).toHaveLength(rows);
     expect(pagination).toEqual({
       currentPage: page,
@@ -71,43 +66,30 @@ test.each([
 });
 
 test.each(['colour', 'or', 'company.name'])('a filter cannot reach "%s"', async name => {
-  await expect(suppliers.list({ [name]: 'x' })).rejects.toThrow(`Supplier has no column "${name}"`);
+  await expect(listSuppliers({ [name]: 'x' })).rejects.toThrow(`Supplier has no column "${name}"`);
 });
 
 test('a role counts once, however many permissions it has, and carries them all', async () => {
-  const { role_id } = await roles.create({ name: 'stock clerk' });
+  const { role_id } = await Role.create({ name: 'stock clerk' });
   const permissions = await Permission.findAll({ limit: 3 });
   await RolePermission.createMany(permissions.map(({ permission_id }) => ({ role_id, permission_id })));
 
-  const { data, pagination } = await roles.list({ search: 'clerk' });
+  const choice = { searched: ['name'], include: { permissions: true } } as const;
+  const { data, pagination } = await findListPage(Role, { search: 'clerk' }, choice);
   expect(pagination.totalItems).toBe(1);
   expect(data[0]?.permissions.map(({ name }) => name).sort()).toEqual(permissions.map(p => p.name).sort());
 });
 
-test('a change answers the row as it is afterwards, and what is missing stays missing', async () => {
-  const { role_id } = await roles.create({ name: 'driver', description: 'Brings it' });
-  expect(await roles.update(role_id, { description: null })).toMatchObject({
-    name: 'driver',
-    description: null,
-  });
-  expect(await roles.update(role_id, {})).toMatchObject({ name: 'driver' });
-  expect(await roles.update(9999, { name: 'nobody' })).toBeUndefined();
-
-  const before = await Role.count();
-  expect([await roles.delete(9999), await roles.delete(undefined)]).toEqual([false, false]);
-  expect(await Role.count()).toBe(before);
-  expect(await roles.delete(role_id)).toBe(true);
-  expect(await roles.getById(role_id)).toBeUndefined();
-});
-
 test('values that cannot be stored are refused with the reasons', async () => {
   const bread = { company_id: 1, name: 'Pan', sku: 'P-1' };
-  await products.create(bread);
-  const other = await products.create({ ...bread, sku: 'P-2' });
+  await Product.create(bread);
+  const other = await Product.create({ ...bread, sku: 'P-2' });
   const clash = { status: 400, message: "A record with this sku already exists (sku: 'P-1')" };
-  await expect(products.create(bread)).rejects.toMatchObject(clash);
-  await expect(products.update(other.product_id, { sku: 'P-1' })).rejects.toMatchObject(clash);
-  await expect(suppliers.create({ company_id: 1, name: '', email: 'nowhere' })).rejects.toMatchObject({
+  await expect(Product.create(bread).catch(refuse)).rejects.toMatchObject(clash);
+  await expect(other.save({ sku: 'P-1' }).catch(refuse)).rejects.toMatchObject(clash);
+  await expect(
+    Supplier.create({ company_id: 1, name: '', email: 'nowhere' }).catch(refuse),
+  ).rejects.toMatchObject({
     status: 400,
     message: expect.stringMatching(/^Validation failed: name .+, name .+, email .+/),
   });

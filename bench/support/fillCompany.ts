@@ -1,0 +1,73 @@
+// First: it notes where Express mounts the routes.
+import { routesOf } from '../../tests/support/routes.ts';
+
+const { app } = await import('../../server/app.ts');
+const { db } = await import('../../server/lib/database.ts');
+const { LONGEST_TEXT, NOW } = await import('../../server/lib/model/column.ts');
+const { toStored } = await import('../../server/lib/model/values.ts');
+const { modelRegistry } = await import('../../server/model/index.ts');
+
+type AnyModel = import('../../server/lib/model/model.ts').AnyModel;
+type Column = AnyModel['definition']['columns'][string];
+
+// Gives a company thousands of everything that can be stored, and prints where it can be read:
+// node bench/support/fillCompany.ts company_id
+const company = Number(process.argv[2]);
+const ROWS = 2000;
+/** Of so many rows, one has the longest texts. */
+const ONE_OF = 10;
+const ROWS_AT_ONCE = 50;
+
+/** What all companies share belongs to none. */
+const SHARED = ['companies', 'permissions'];
+const models = Object.values<AnyModel>(modelRegistry).filter(({ table }) => !SHARED.includes(table));
+
+/** The key of the first new row of each table. The rows of all tables belong together one by one. */
+const firstKeys = new Map<string, number>();
+for (const { table, key } of models) {
+  const [newest] = await db.lists(`SELECT MAX(${key}) FROM ${table}`);
+  firstKeys.set(table, Number(newest?.[0]) + 1);
+  firstKeys.set(key, Number(newest?.[0]) + 1);
+}
+
+for (const model of models) await db.transaction(() => fill(model));
+const key = Math.max(...firstKeys.values()) + 1;
+const paths = routesOf(app.router)
+  .filter(({ method, path }) => method === 'GET' && path.startsWith('/api/'))
+  .map(({ path }) => path.replaceAll(/:\w+/g, String(key)));
+console.log(JSON.stringify(paths));
+await db.close();
+
+async function fill({ table, key, definition }: AnyModel) {
+  const columns = Object.entries(definition.columns);
+  const names = [key, ...columns.map(([name]) => `\`${name}\``)];
+  const row = `(${names.map(() => '?').join(', ')})`;
+  for (let from = 0; from < ROWS; from += ROWS_AT_ONCE) {
+    const rows = Array.from({ length: ROWS_AT_ONCE }, (_, index) => [
+      Number(firstKeys.get(table)) + from + index,
+      ...columns.map(([name, column]) => contentOf(name, column, from + index)),
+    ]);
+    // Some tables keep one row for each company.
+    await db.run(
+      `INSERT INTO ${table} (${names.join(', ')}) VALUES ${rows.map(() => row).join(', ')} ${db.sql.onClash([key], [])}`,
+      rows.flat(),
+    );
+  }
+}
+
+function contentOf(name: string, column: Column, row: number) {
+  const { type, details } = column;
+  const parent = firstKeys.get(details.reference?.table ?? name);
+  if (name === 'company_id') return company;
+  if (parent !== undefined) return parent + row;
+  if (details.stored) return null;
+  if (type.kind === 'longText') return 'x'.repeat(row % ONE_OF ? 10 : LONGEST_TEXT);
+  if (type.kind === 'json') return '[]';
+  if (details.default !== undefined && details.default !== NOW) {
+    return toStored(column, details.default, db.dialect);
+  }
+  if (type.kind === 'dateTime') return details.isNullable ? null : '2026-12-01 12:00:00';
+  if (type.kind === 'date') return '2026-12-01';
+  if (type.kind === 'text') return `${company}-${row}`.slice(0, type.length);
+  return type.kind === 'enumeration' ? String(type.words[0]) : 1;
+}

@@ -1,0 +1,75 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import { expect, onTestFinished, test } from 'vitest';
+import { db } from '../../server/lib/database.ts';
+import { PosSale } from '../../server/model/sales/posSale.ts';
+import { freePort } from '../support/freePort.ts';
+import { startServer } from '../support/serverProcess.ts';
+import { anOpenShop, type OpenShop } from '../support/shop.ts';
+
+const TILLS = 8;
+const STOCK = 10_000;
+
+/** How many sales the other server has begun and neither stored nor given up. */
+async function countOpenSales() {
+  const [row] = await db.lists(
+    `SELECT COUNT(*) FROM information_schema.innodb_trx AS open
+     JOIN information_schema.processlist AS connections ON connections.id = open.trx_mysql_thread_id
+     WHERE connections.db = DATABASE() AND connections.id <> CONNECTION_ID()`,
+  );
+  return Number(row?.[0]);
+}
+
+/** A second server on the same database, at which several tills sell until they are told to stop. */
+async function aBusyServer({ owner, terminal_id, location_id, cash, products }: OpenShop) {
+  const { address, process: server } = await startServer({
+    ...process.env,
+    PORT: String(await freePort()),
+  });
+  onTestFinished(() => void server.kill('SIGKILL'));
+  const headers = { 'content-type': 'application/json', authorization: `Bearer ${owner.token}` };
+  const saleItems = [{ product_id: products[0], quantity: 1, unit_price: 1000 }];
+  const sale = { location_id, terminal_id, payment_method_id: cash, total_amount: 1000, saleItems };
+  const sent = new Set<string>();
+  const answered = new Set<string>();
+  let isSelling = true;
+  const tills = Array.from({ length: TILLS }, async () => {
+    while (isSelling) {
+      const request_id = crypto.randomUUID();
+      sent.add(request_id);
+      const body = JSON.stringify({ ...sale, request_id });
+      const { ok } = await fetch(`${address}/api/pos-cash/sales`, { method: 'POST', headers, body });
+      if (ok) answered.add(request_id);
+    }
+  });
+  const stop = () => {
+    isSelling = false;
+    return Promise.all(tills);
+  };
+  return { server, sent, answered, stop };
+}
+
+test.runIf(db.dialect === 'mysql')(
+  'a server that stands still in the middle of its sales holds up no other one, and stores nothing twice',
+  async () => {
+    const shop = await anOpenShop({ products: [{ stock: STOCK }] });
+    const { server, sent, answered, stop } = await aBusyServer(shop);
+    const [rice = 0] = shop.products;
+    await expect.poll(() => answered.size).toBeGreaterThan(TILLS);
+    do {
+      server.kill('SIGCONT');
+      await pause(Math.random() * 50);
+      server.kill('SIGSTOP');
+    } while ((await countOpenSales()) < 3);
+
+    // Each till sends its sale again, to the server that answers.
+    const lost = [...sent].filter(request_id => !answered.has(request_id));
+    const again = await Promise.all(lost.map(request_id => shop.sell(rice, 1, { request_id })));
+    expect(again.map(({ status }) => status)).toEqual(lost.map(() => 201));
+
+    server.kill('SIGCONT');
+    await stop();
+    const stored = await PosSale.count({ company_id: shop.company_id });
+    expect(stored).toBe(new Set([...answered, ...lost]).size);
+    expect(await shop.stockOf(rice)).toBe(STOCK - stored);
+  },
+);
