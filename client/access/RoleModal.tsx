@@ -34,11 +34,7 @@ export function RoleModal({ id, onClose }: { id?: number; onClose: () => void })
   const isFull = hasFullAccess(name);
   const everything = keysOf(groups.flatMap(({ resources }) => resources));
   return (
-    <FormDialog
-      {...dialog}
-      className="role-dialog"
-      record={together(...[dialog.record, catalog].filter(part => part !== undefined))}
-    >
+    <FormDialog {...dialog} className="role-dialog" record={together(dialog.record, catalog)}>
       <TextField
         isWhole
         {...asked(t, 'modals.role.roleName', '*')}

@@ -48,6 +48,7 @@ export function UserModal({ id, onClose }: { id?: number; onClose: () => void })
       ...(seesRoles && { role }),
       ...(seesLocations && { location_id: Number(location_id) || null }),
     }),
+    isSecret: true,
     onClose,
   });
   const [chosenRole, location] = form.watch(['role', 'location_id']);
@@ -55,9 +56,8 @@ export function UserModal({ id, onClose }: { id?: number; onClose: () => void })
   const allows = (permission: string) => role?.permissions.some(({ name }) => name === permission);
   const worksAtTills =
     (allows('posTerminals.read') || allows('posOrders.create')) && !allows('posTerminals.readAll');
-  const parts = [dialog.record, seesRoles && roles, seesLocations && locations].filter(part => !!part);
   return (
-    <FormDialog {...dialog} record={together(...parts)}>
+    <FormDialog {...dialog} record={together(dialog.record, seesRoles && roles, seesLocations && locations)}>
       {!id && (
         <TextField
           {...asked(t, 'modals.user.username', '*')}

@@ -77,7 +77,8 @@ export function useLoginCompanies() {
     /** Whether the server has others, which can be searched. */
     hasMore: query.data?.hasMore ?? false,
     isConfirmed: query.isSuccess,
-    hasFailed: query.isError,
+    // Each new question forgets the error of the last one.
+    hasFailed: query.errorUpdateCount > 0,
     isRemembered: remembered.length > 0,
     reload: () => queryClient.invalidateQueries({ queryKey: [PATH] }),
   };

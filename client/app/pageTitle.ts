@@ -1,33 +1,15 @@
 import { useEffect } from 'react';
 import { matchPath, useLocation } from 'react-router';
+import { titleOf } from './menu.ts';
 
-const TITLES: Record<string, string> = {
-  '/': 'Login',
-  '/login': 'Login',
-  '/register': 'Register',
-  '/dashboard': 'Dashboard',
-  '/users': 'Users',
-  '/roles': 'Roles',
-  '/locations': 'Locations',
-  '/suppliers': 'Suppliers',
-  '/categories': 'Categories',
-  '/products': 'Products',
-  '/stock-movements': 'Stock Movements',
-  '/pos-orders': 'POS Orders',
-  '/activities': 'Activities',
-  '/reports': 'Reports',
-  '/reports/critical-stock-levels': 'Critical Stock Levels by Location',
-  '/profile': 'Profile',
-  '/organization-settings': 'Organization Settings',
-  '/organization-settings/gestionar-conexiones': 'Gestionar conexiones',
-  '/inventory-overview': 'Inventory Overview',
-};
+const DOORS: Record<string, string> = { '/': 'Login', '/login': 'Login', '/register': 'Register' };
 
 /** Names the window after its screen. */
 export function usePageTitle() {
   const { pathname } = useLocation();
   useEffect(() => {
-    const title = matchPath('/pos-orders/edit/:id', pathname) ? 'Edit POS Order' : TITLES[pathname];
+    const isChange = matchPath('/pos-orders/edit/:id', pathname);
+    const title = isChange ? 'Edit POS Order' : (DOORS[pathname] ?? titleOf(pathname));
     document.title = title ? `${title} - POS` : 'POS';
   }, [pathname]);
 }

@@ -1,12 +1,11 @@
 import { Plus } from 'lucide-react';
 import { useState } from 'react';
-import { useFieldArray, useForm } from 'react-hook-form';
+import { useFieldArray } from 'react-hook-form';
 import { LocationModal } from '../catalog/LocationModal.tsx';
 import type { Location } from '../catalog/records.ts';
-import { useChange } from '../shell/records/changes.ts';
 import { useChoices } from '../shell/records/choices.ts';
-import { together, useRecord } from '../shell/records/lists.ts';
-import { fieldsOf } from '../shell/records/rules.ts';
+import { together } from '../shell/records/lists.ts';
+import { useRecordForm } from '../shell/records/recordForm.ts';
 import { useRights } from '../shell/session/rights.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { asked } from '../shell/ui/asked.ts';
@@ -16,9 +15,7 @@ import { FormDialog } from '../shell/ui/FormDialog.tsx';
 import { FormHead } from '../shell/ui/FormHead.tsx';
 import { RegisterFields } from './RegisterFields.tsx';
 import type { PaymentMethod, Terminal } from './records.ts';
-import { newRegister, newTerminal, type TerminalFormValues, toFormValues } from './terminalForm.ts';
-
-const PATH = '/pos-terminals';
+import { newRegister, newTerminal, terminalOf, toFormValues } from './terminalForm.ts';
 
 /** A terminal with its registers, each of which takes some payment methods. */
 export function PosTerminalModal({ id, onClose }: { id?: number | undefined; onClose: () => void }) {
@@ -26,34 +23,26 @@ export function PosTerminalModal({ id, onClose }: { id?: number | undefined; onC
   const [isAdvanced, setAdvanced] = useState(false);
   const mayAddLocation = useRights('locations').create;
   const [isAddingLocation, setAddingLocation] = useState(false);
-  const terminal = useRecord<Terminal>(PATH, id);
   const locations = useChoices<Location>('/locations');
   const methods = useChoices<PaymentMethod>('/payment-methods');
 
   const register = newRegister(t('terminalForm.newRegister'));
-  const form = useForm({
-    defaultValues: newTerminal(register),
-    ...(terminal.data && { values: toFormValues(terminal.data, register) }),
+  const { form, field, dialog, stored } = useRecordForm({
+    kind: {
+      title: t(id ? 'terminalForm.titleEdit' : 'terminalForm.titleAdd'),
+      submit: t('common.save'),
+      done: t('common.success'),
+      doneNote: t(id ? 'posTerminals.updateSuccessDesc' : 'posTerminals.createSuccessDesc'),
+      failed: t(id ? 'posTerminals.updateError' : 'posTerminals.createError'),
+    },
+    path: '/pos-cash/terminals',
+    id,
+    empty: newTerminal(register),
+    valuesOf: (terminal: Terminal) => toFormValues(terminal, register),
+    bodyOf: terminalOf,
+    onClose,
   });
   const registers = useFieldArray({ control: form.control, name: 'registers' });
-  const { defaultValues } = form.formState;
-  const field = fieldsOf(form);
-
-  const title = t(id ? 'terminalForm.titleEdit' : 'terminalForm.titleAdd');
-  const saving = useChange<TerminalFormValues>({
-    change: ({ location_id, registers, ...values }) => {
-      const body = { ...values, location_id: Number(location_id) };
-      if (!id) return { method: 'POST', path: '/pos-cash/terminals', body: { ...body, registers } };
-      // Registers that nobody touched keep their keys.
-      const areChanged = JSON.stringify(registers) !== JSON.stringify(defaultValues?.registers);
-      return { method: 'PUT', path: `${PATH}/${id}`, body: { ...body, ...(areChanged && { registers }) } };
-    },
-    title: ({ terminal_name }) => `${title}: ${terminal_name}`,
-    done: t('common.success'),
-    doneNote: t(id ? 'posTerminals.updateSuccessDesc' : 'posTerminals.createSuccessDesc'),
-    failed: t(id ? 'posTerminals.updateError' : 'posTerminals.createError'),
-    onDone: onClose,
-  });
 
   const choosePlace = (location_id: string, name: string | undefined) => {
     form.setValue('location_id', location_id, { shouldValidate: true });
@@ -67,13 +56,9 @@ export function PosTerminalModal({ id, onClose }: { id?: number | undefined; onC
 
   return (
     <FormDialog
-      title={title}
+      {...dialog}
       note={t('terminalForm.note')}
-      submit={t('common.save')}
-      record={together(locations, methods, ...(id ? [terminal] : []))}
-      saving={saving}
-      onSubmit={form.handleSubmit(values => saving.mutate(values))}
-      onClose={onClose}
+      record={together(locations, methods, dialog.record)}
     >
       <FormHead title={t('terminalForm.place')} note={t('terminalForm.placeNote')}>
         {mayAddLocation && (
@@ -117,7 +102,7 @@ export function PosTerminalModal({ id, onClose }: { id?: number | undefined; onC
           form={form}
           index={index}
           methods={methods.data ?? []}
-          stored={terminal.data?.registers.find(({ register_id }) => register_id === field.register_id)}
+          stored={stored?.registers.find(({ register_id }) => register_id === field.register_id)}
           isAdvanced={isAdvanced}
           onRemove={registers.fields.length > 1 ? () => registers.remove(index) : undefined}
         />

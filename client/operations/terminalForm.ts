@@ -1,3 +1,4 @@
+import { changesOf } from '../shell/records/recordValues.ts';
 import type { Register, Terminal } from './records.ts';
 
 /** A register as the form has it. */
@@ -37,6 +38,15 @@ export const toFormValues = (terminal: Terminal, register: RegisterRow): Termina
   status: terminal.status,
   registers: terminal.registers.length > 0 ? terminal.registers.map(toRegisterRow) : [register],
 });
+
+const fieldsOf = ({ location_id, ...values }: TerminalFormValues) => ({
+  ...values,
+  location_id: Number(location_id),
+});
+
+/** What the server stores. Registers that nobody touched keep their keys. */
+export const terminalOf = (values: TerminalFormValues, before: TerminalFormValues | undefined) =>
+  changesOf(fieldsOf(values), before && fieldsOf(before));
 
 /** The server tells registers apart by their names and codes, and would make one of two that have the same. */
 export const isNamedBefore = (registers: readonly RegisterRow[], index: number) => {

@@ -1,7 +1,8 @@
 import { useNavigate } from 'react-router';
 
-/** Leaves the counter. One in a window of its own has nothing to go back to. */
+/** Leaves the counter for the screen before it. What the window showed before the system is no such screen. */
 export function useWayBack() {
   const navigate = useNavigate();
-  return () => (window.history.length > 1 ? navigate(-1) : navigate('/pos-terminals'));
+  // The router counts its screens there.
+  return () => (window.history.state?.idx > 0 ? navigate(-1) : navigate('/pos-terminals'));
 }

@@ -6,6 +6,7 @@ import { barriersOf } from '../support/browser.ts';
 import { aColleague } from '../support/server.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
 import { visit } from '../support/visit.ts';
+import { comeBack } from '../support/waiter.ts';
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).last().click();
 
@@ -286,6 +287,29 @@ test('whose debt is shown stays so when a payment sorts the list anew, until ano
   await page.getByText('la deuda se pagó').waitFor();
   expect(await page.getByRole('button', { name: 'Confirmar abono' }).isDisabled()).toBe(true);
   expect(await page.getByLabel('Valor del abono').count()).toBe(0);
+});
+
+test('while others lend, nobody else comes in sight, and no sale stands under the name of another client', async () => {
+  const shop = await anOpenShop({ products: [{ price: 1000, stock: 50 }] });
+  const [sale] = await lend(shop, 1);
+  const { client_id } = await Client.create({ company_id: shop.company_id, name: 'Ana' });
+  await shop.lend(shop.products[0] as number, 5, client_id);
+  const page = await visit('/credit-accounts', { person: shop.owner });
+  const shown = page.getByRole('heading', { name: 'Ana' });
+  await shown.waitFor();
+  await lend(shop, 6);
+  await comeBack(page);
+  await page.getByRole('row').nth(1).getByText('Doña Rosa').waitFor();
+  expect(await shown.count()).toBe(1);
+
+  await page.getByRole('button', { name: /^Doña Rosa/ }).click();
+  await page.getByText(`${sale?.invoice_number}`).last().waitFor();
+  const history = page.getByRole('table').last();
+  // The answer does not come.
+  await page.route(`**/credit-accounts/history?*client_id=${client_id}*`, () => {});
+  await page.getByRole('button', { name: /^Ana/ }).click();
+  await shown.waitFor();
+  await history.getByText(`${sale?.invoice_number}`).waitFor({ state: 'detached' });
 });
 
 test('a search shows the debt of whom it finds, until somebody has chosen a client', async () => {

@@ -106,3 +106,62 @@ test('the way to the counter is found again after a failed question, and a slow 
   await press(page, 'Vender');
   await page.getByRole('button', { name: /Arroz/ }).waitFor();
 });
+
+test('the language that was chosen last stays, whichever texts arrive first', async () => {
+  const page = await visit('/login');
+  const texts = '**/entrance-*.js';
+  const { promise: hasChosen, resolve: choose } = Promise.withResolvers<void>();
+  await page.route(texts, async route => {
+    await hasChosen;
+    await route.continue();
+  });
+  const language = page.getByLabel('Idioma');
+  const [english] = await Promise.all([page.waitForRequest(texts), language.selectOption('en')]);
+  await language.selectOption('es');
+  choose();
+  // The client has them before this does.
+  await page.evaluate(`import('${english.url()}').then(() => {})`);
+  expect(await language.inputValue()).toBe('es');
+});
+
+test('a list whose search is cleared begins on its first page', async () => {
+  const owner = await anOwner();
+  for (const number of [1, 2, 3, 4, 5, 6]) await owner.post('/api/clients', { name: `Cliente ${number}` });
+  const page = await visit('/clients', { person: owner });
+  await press(page, 'Siguiente');
+  await page.getByText('6 - 6 de 6 clientes').waitFor();
+  const search = page.getByRole('textbox');
+  await search.fill('Cliente 4');
+  await page.getByText('1 cliente', { exact: true }).waitFor();
+  await search.fill('');
+  await page.getByText('1 - 5 de 6 clientes').waitFor();
+});
+
+test('whoever wants to sell is asked where once there is another counter, and comes back from it', async () => {
+  const { owner, terminal_id, location_id, cash } = await anOpenShop();
+  const page = await visit('/clients', { person: owner });
+  await page.getByRole('heading', { name: 'Gestión de Clientes' }).waitFor();
+  const registers = [{ name: 'Cajón', payment_method_ids: [cash] }];
+  await owner.post('/api/pos-cash/terminals', { location_id, terminal_name: 'Caja 2', registers });
+  await press(page, 'Vender');
+  await page.getByRole('menuitem', { name: 'Caja 1' }).click();
+  await press(page, 'Volver atrás');
+  await page.getByRole('heading', { name: 'Gestión de Clientes' }).waitFor();
+
+  // What a window showed before it opened the counter is no screen of the system.
+  await page.goto('about:blank');
+  await page.goto(`/pos-sale/${terminal_id}`);
+  await press(page, 'Volver atrás');
+  await page.getByRole('heading', { name: 'Gestión de Terminales POS' }).waitFor();
+});
+
+test('while the server is away, the sign-in form goes on saying so', async () => {
+  const page = await visit('/');
+  const companies = '**/auth/login-companies*';
+  await page.route(companies, route => route.abort());
+  await page.goto('/login');
+  await page.getByText('El servidor todavía no responde.').waitFor();
+  // By the second question the page shows the first.
+  for (const _ of ['first', 'second']) await page.waitForRequest(companies);
+  expect(await page.getByText('Esperando que el servidor cargue las empresas').count()).toBe(0);
+});

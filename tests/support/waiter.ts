@@ -6,6 +6,12 @@ export function sumAfter(words: string, text: string): number {
   return Number(amount.replaceAll('.', ''));
 }
 
+/** Looks at the window again. A browser without a head never hides one, so it has to be told. */
+export async function comeBack(page: Page) {
+  await page.bringToFront();
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange', { bubbles: true })));
+}
+
 /** How long a hand needs from one button to the next. What comes sooner counts as a double press. */
 const HAND = 400;
 
@@ -59,11 +65,7 @@ export function aWaiter(page: Page) {
     readChange,
     collect,
 
-    /** Looks at this window again. A browser without a head never hides one, so it has to be told. */
-    async look() {
-      await page.bringToFront();
-      await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange', { bubbles: true })));
-    },
+    look: () => comeBack(page),
 
     async order(...products: string[]) {
       const shelf = page.getByRole('region', { name: 'Productos' });

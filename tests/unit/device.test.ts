@@ -66,6 +66,14 @@ test.each([
   expect(getConnectionInfo()).toMatchObject({ mode, sourceLabel: `connection.source.${source}` });
 });
 
+test('the phone that is the server of the shop is that again when it comes back from another one', async () => {
+  const device = await start(PHONE, created);
+  device.connectToWorkspaceServer(OTHER);
+  expect(device.isLocalServerMode()).toBe(false);
+  device.resetToFrontOnlyMode();
+  expect(device.isLocalServerMode()).toBe(true);
+});
+
 test.each([
   [' 192.168.1.5:3005/ ', OTHER],
   ['https://shop.example/api/', 'https://shop.example'],

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { formatDisplayDate, formatDisplayDateTime } from '../../client/shell/values/formatting.ts';
+import { formatDisplayDate, formatDisplayDateTime } from '../../client/shell/values/times.ts';
 import { difference, formatMoney } from '../../shared/money.ts';
 
 /** The space between sign and amount differs from platform to platform. */

@@ -3,23 +3,12 @@ import { Navigate, Outlet, Route, Routes } from 'react-router';
 import { ScreenPlace } from '../../shell/ScreenPlace.tsx';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { logout, useSession } from '../../shell/session/session.ts';
-import { getFirstAccessiblePath, MENU } from '../menu.ts';
+import { getFirstAccessiblePath, resourceOf } from '../menu.ts';
 import { SCREENS } from '../screens.ts';
 import { AppLayout } from './AppLayout.tsx';
 
 const PosSaleScreen = lazy(() => import('../../pos/counter/PosSaleScreen.tsx'));
 const EditPosSaleScreen = lazy(() => import('../../pos/account/EditPosSaleScreen.tsx'));
-
-/** The rights for screens without an entry in the menu. */
-const OTHERS: Record<string, string> = {
-  '/manage-connections': 'settings.additionalSettings',
-  '/activities': 'activities',
-  '/profile': 'profile',
-};
-
-/** What lies below a screen of the menu asks for the same right. */
-const resourceOf = (path: string) =>
-  OTHERS[path] ?? MENU.flat().find(entry => path.startsWith(entry.path))?.resource;
 
 export default function AuthenticatedRoutes() {
   return (
@@ -31,7 +20,7 @@ export default function AuthenticatedRoutes() {
         <Route path="/pos-orders/edit/:id" element={<EditPosSaleScreen />} />
       </Route>
       <Route element={<AppLayout />}>
-        {Object.entries(SCREENS).map(([path, Screen]) => (
+        {Object.entries(SCREENS).map(([path, { Screen }]) => (
           <Route key={path} element={<ProtectedRoute key={path} resource={resourceOf(path)} />}>
             <Route path={path} element={<Screen />} />
           </Route>

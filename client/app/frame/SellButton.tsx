@@ -5,10 +5,12 @@ import { useNavigate } from 'react-router';
 import { nameOfTerminal, saleScreenAddress } from '../../operations/openSaleScreen.ts';
 import type { Terminal } from '../../operations/records.ts';
 import { useReading } from '../../shell/records/useReading.ts';
-import { desktop } from '../../shell/start/desktop.ts';
+import { desktop, inTime } from '../../shell/start/desktop.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 
+/** How long somebody who could sell waits to hear of another counter, in milliseconds. */
+const PATIENCE = 5000;
 const ACTIVE = '/pos-terminals?limit=100&status=ACTIVE&sortBy=terminal_id&sortOrder=DESC';
 
 /** Leads to the counter, or asks to which one. */
@@ -30,8 +32,11 @@ export function SellButton() {
   const button = { kind: 'soft', icon: ShoppingCart, title: t('layout.goToSale') } as const;
   const word = <span className="word">{t('layout.sell')}</span>;
   if (terminals.length < 2) {
-    // Somebody may have made the first terminal since, or the last question may have failed.
-    const ask = async () => choose(terminals.length > 0 ? terminals : ((await refetch()).data ?? []));
+    // Somebody may have made another terminal since, or the last question may have failed.
+    const ask = async () => {
+      const asked = terminals.length > 0 ? inTime(refetch(), '', PATIENCE) : refetch();
+      choose((await asked.catch(() => undefined))?.data ?? terminals);
+    };
     return (
       <Button {...button} onClick={ask}>
         {word}

@@ -11,7 +11,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
 import { classes } from '../../shell/ui/classes.ts';
 import { menuOf } from '../menu.ts';
-import { MENU_ICONS } from './menuIcons.ts';
+import { SCREENS } from '../screens.ts';
 
 /** The menu. On a narrow window it lies over the page while it is open. */
 export function Sidebar({ isOpen, onClose }: { isOpen: boolean; onClose: () => void }) {
@@ -48,7 +48,7 @@ export function Sidebar({ isOpen, onClose }: { isOpen: boolean; onClose: () => v
             menuOf(user).map(group => (
               <ul key={group[0]?.path}>
                 {group.map(({ path, text }) => {
-                  const Icon = MENU_ICONS[path] ?? Package;
+                  const Icon = SCREENS[path]?.icon ?? Package;
                   const isClever = path === '/ai-reports';
                   return (
                     <li key={path}>

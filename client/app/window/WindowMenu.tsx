@@ -5,8 +5,8 @@ import { useLocation, useNavigate } from 'react-router';
 import { useSession } from '../../shell/session/session.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
-import { MENU_ICONS } from '../frame/menuIcons.ts';
 import { menuOf } from '../menu.ts';
+import { SCREENS } from '../screens.ts';
 
 /** The screens of the user, from every place: the sale has no other menu. */
 export function WindowMenu() {
@@ -36,7 +36,7 @@ export function WindowMenu() {
           <Fragment key={group[0]?.path}>
             {index > 0 && <Menu.Separator className="divider" />}
             {group.map(({ path, text }) => {
-              const Icon = MENU_ICONS[path] ?? Package;
+              const Icon = SCREENS[path]?.icon ?? Package;
               return (
                 <Menu.Item
                   key={path}

@@ -1,7 +1,8 @@
 import { Plus } from 'lucide-react';
-import { useFieldArray, useForm, useWatch } from 'react-hook-form';
+import { useFieldArray, useWatch } from 'react-hook-form';
 import { useChange } from '../../shell/records/changes.ts';
 import { useChoices, withStored } from '../../shell/records/choices.ts';
+import { useStoredForm } from '../../shell/records/storedForm.ts';
 import { useReading } from '../../shell/records/useReading.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
@@ -32,10 +33,10 @@ export function ProductPresentationsModal({ product, onClose }: { product: Produ
   const stored = useReading<Presentation[]>([PATH, product_id], `${PATH}/by-product/${product_id}`, {
     gcTime: 0,
   });
-  const form = useForm<Values>({
-    defaultValues: { presentations: [firstPresentation(product)] },
-    ...(stored.data?.length && { values: { presentations: stored.data.map(toPresentationFormValue) } }),
-  });
+  const form = useStoredForm<Values>(
+    { presentations: [firstPresentation(product)] },
+    stored.data?.length ? { presentations: stored.data.map(toPresentationFormValue) } : undefined,
+  );
   const rows = useFieldArray({
     control: form.control,
     name: 'presentations',

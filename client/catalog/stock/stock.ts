@@ -32,7 +32,7 @@ const stockOf = ({ product_id, location_id, quantity, reserved_quantity }: Reser
 });
 
 /** The whole stock, by its places. */
-export const useStock = () =>
+export const useStockByPlace = () =>
   useQuery({
     queryKey: ALL,
     queryFn: async (): Promise<Places> => {

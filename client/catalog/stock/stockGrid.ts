@@ -2,7 +2,7 @@ import { useMemo } from 'react';
 import { useChoices } from '../../shell/records/choices.ts';
 import { type Reading, together } from '../../shell/records/lists.ts';
 import type { Location, Product } from '../records.ts';
-import { placeOf, type Stock, useStock } from './stock.ts';
+import { placeOf, type Stock, useStockByPlace } from './stock.ts';
 
 /** A product at a location, whether it has ever lain there or not. */
 export interface StockRow extends Omit<Stock, 'reserved_quantity'> {
@@ -17,7 +17,7 @@ export interface StockRow extends Omit<Stock, 'reserved_quantity'> {
 export function useStockGrid(): Reading<StockRow[]> {
   const products = useChoices<Product>('/products');
   const locations = useChoices<Location>('/locations');
-  const stock = useStock();
+  const stock = useStockByPlace();
   const data = useMemo(
     () => products.data && locations.data && stock.data && gridOf(products.data, locations.data, stock.data),
     [products.data, locations.data, stock.data],

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { roundQuantity } from '../../../shared/amounts.ts';
 import { toastService } from '../../shell/notifications.ts';
 import { useChange } from '../../shell/records/changes.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -6,6 +7,12 @@ import { doubtAbout, readQuantity, writeQuantity } from '../../shell/values/amou
 import type { Reservation } from '../records.ts';
 import { placeOf, STOCK } from './stock.ts';
 import type { StockRow } from './stockGrid.ts';
+
+/** Whoever has typed on while a quantity was stored keeps that. */
+function withoutStored(typed: Record<string, string>, stored: Reservation) {
+  const { [placeOf(stored)]: text = '', ...others } = typed;
+  return roundQuantity(readQuantity(text) ?? 0) === stored.reserved_quantity ? others : typed;
+}
 
 /** What is set aside at each place, typed and stored one by one. */
 export function useReservations() {
@@ -23,7 +30,7 @@ export function useReservations() {
     done: t('reservedQuantity.success'),
     doneNote: t('reservedQuantity.successMessage'),
     failed: t('reservedQuantity.errorMessage'),
-    onShown: ([stored]) => stored && setTyped(({ [placeOf(stored)]: _, ...others }) => others),
+    onShown: ([stored]) => stored && setTyped(typed => withoutStored(typed, stored)),
   });
 
   const textOf = ({ place, reserved_quantity }: StockRow) =>

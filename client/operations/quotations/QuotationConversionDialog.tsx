@@ -72,7 +72,7 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
     <FormDialog
       title={t('quotations.convert')}
       submit={t('quotations.doConvert')}
-      record={together(quotation, possible, locations, terminals, ...(maySeeMethods ? [methods] : []))}
+      record={together(quotation, possible, locations, terminals, maySeeMethods && methods)}
       isReady={location_id !== undefined && obstacles.length === 0}
       saving={conversion}
       onSubmit={() => conversion.mutate()}

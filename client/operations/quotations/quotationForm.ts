@@ -2,6 +2,7 @@ import type { UseFormReturn } from 'react-hook-form';
 import { amountsBesideLines, totalsOf } from '../../../shared/amounts.ts';
 import type { Language } from '../../shell/texts/language.ts';
 import { readAmount, readQuantity, writeAmount, writeQuantity } from '../../shell/values/amounts.ts';
+import { writeClock } from '../../shell/values/times.ts';
 import type { Quotation } from '../records.ts';
 
 export const newFormLine = {
@@ -98,12 +99,8 @@ export const quotationOf = ({ client_id, valid_until, items, beside, ...form }: 
     })),
 });
 
-const dayFormat = (locale: string) =>
-  new Intl.DateTimeFormat(locale, { day: '2-digit', month: 'short', year: 'numeric', timeZone: 'UTC' });
-const DAY_FORMATS = { es: dayFormat('es-CO'), en: dayFormat('en-GB') };
-
 /** The last day of an offer, which no time zone shifts; nothing without one. */
 export function formatValidity(validUntil: string | null, language: Language): string | undefined {
-  const day = new Date(`${toDateFieldValue(validUntil)}T00:00Z`);
-  return Number.isNaN(day.getTime()) ? undefined : DAY_FORMATS[language].format(day);
+  const day = toDateFieldValue(validUntil);
+  return day ? writeClock(day, 'date', language) : undefined;
 }

@@ -53,7 +53,7 @@ export default function PosSaleScreen() {
   const isWaiting = change.accountId === active.id && !hasData(active);
   const { isBusy, send, goOn } = useCharge({
     tabs,
-    sessionId: session?.session?.session_id,
+    sessionId: session?.session_id,
     front: open ? undefined : active.id,
     onSold: (sale, changeDue) => {
       const { tabs: left, activeTabId } = tabs.accounts.get();

@@ -89,6 +89,6 @@ function blockersOf(tabs: readonly PosTab[], { session, isReady }: Counter, t: T
     tabs.some(tab => tab.splitGuests.length > 0 || tab.splitPayments.length > 1) &&
       t('terminalSwitch.payments'),
     !isReady && t('terminalSwitch.checking'),
-    session?.session && t('terminalSwitch.register', { id: session.session.session_id }),
+    session && t('terminalSwitch.register', { id: session.session_id }),
   ].filter(text => typeof text === 'string');
 }

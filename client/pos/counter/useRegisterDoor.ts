@@ -18,7 +18,7 @@ export function useRegisterDoor(counter: Counter, onOpen: (door: OpenDialog) => 
   return () => {
     // It may be open already.
     if (!isReady) return reading.refetch();
-    const { session_id: sessionId } = session?.session ?? {};
+    const sessionId = session?.session_id;
     if (may(sessionId ? 'session.close' : 'session.open'))
       return onOpen(sessionId ? { dialog: 'closing', sessionId } : { dialog: 'opening' });
     const refusal = session ? 'sale.mayNotClose' : 'sale.mayNotOpen';

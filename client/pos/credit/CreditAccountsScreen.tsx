@@ -15,26 +15,33 @@ import { ACCOUNTS, type CreditAccount, type Debts } from './records.ts';
 import { SettlementDialog, type SettleTarget } from './SettlementDialog.tsx';
 import './credit.css';
 
+interface Chosen {
+  account: CreditAccount;
+  /** Nobody has pressed the client, who came first for this search and goes with it. */
+  search?: string;
+}
+
 /** Who owes the shop money, and for what. */
 export default function CreditAccountsScreen() {
   const { t } = useTexts();
-  const [chosen, setChosen] = useState<CreditAccount>();
+  const [chosen, setChosen] = useState<Chosen>();
   const [viewed, view] = useState<number>();
   const [target, setTarget] = useState<SettleTarget>();
   const details = useRef<HTMLDivElement>(null);
   const choose = (account: CreditAccount) => {
-    setChosen(account);
+    setChosen({ account });
     // On a phone they stand below the list.
     details.current?.scrollIntoView({ block: 'nearest' });
   };
   const list = useList<CreditAccount>(ACCOUNTS, { parameters: { sortBy: 'balance' }, pageSize: 10 });
-  const accounts = list.rows.data ?? [];
-  const account = accounts.find(({ client_id }) => client_id === chosen?.client_id) ?? chosen ?? accounts[0];
-  const settle = (wanted: SettleTarget) => {
-    // The payment sorts the list anew, and the next one must not go to whoever comes first then.
-    setChosen(account);
-    setTarget(wanted);
-  };
+  const { data: accounts = [], isPlaceholderData } = list.rows;
+  const [first] = accounts;
+  const { text: search } = list.search;
+  const isOutdated = !isPlaceholderData && (chosen?.search ?? search) !== search;
+  // Every payment sorts the list anew, and the next one must not go to whoever comes first then.
+  if (isOutdated || (!chosen && first)) setChosen(first && { account: first, search });
+  const account =
+    accounts.find(({ client_id }) => client_id === chosen?.account.client_id) ?? chosen?.account;
   return (
     <>
       <DebtFigures />
@@ -44,7 +51,7 @@ export default function CreditAccountsScreen() {
         </div>
         <div ref={details}>
           {account && (
-            <CreditClient key={account.client_id} account={account} onView={view} onSettle={settle} />
+            <CreditClient key={account.client_id} account={account} onView={view} onSettle={setTarget} />
           )}
           {!account && list.rows.data && list.isNarrowed && (
             <section className="card">

@@ -28,6 +28,9 @@ export function CreditHistory({ account, onView }: CreditHistoryProps) {
     parameters: { sortBy: 'sale_id', client_id: mode === 'person' ? account.client_id : undefined },
     pageSize: 10,
   });
+  // Until the answer is there, the list still holds what was asked before.
+  const isOfOthers =
+    mode === 'person' && list.rows.data?.some(({ client_id }) => client_id !== account.client_id);
   return (
     <ListCard
       title={t('creditAccounts.historyTitle')}
@@ -49,7 +52,7 @@ export function CreditHistory({ account, onView }: CreditHistoryProps) {
       }
     >
       <DataTable
-        query={list.rows}
+        query={isOfOthers ? { ...list.rows, data: undefined } : list.rows}
         keyOf={({ sale_id }) => sale_id}
         columns={[
           {

@@ -21,12 +21,20 @@ export interface ProductPickerProps extends Omit<PickRowProps, 'product'> {
   isCompact?: boolean;
 }
 
+function categoriesOf(products: readonly ProductChoice[]) {
+  const names = products.map(product => product.category?.name ?? '');
+  return [...new Set(names)].filter(Boolean).sort((a, b) => a.localeCompare(b));
+}
+
 /** What can be sold here, narrowed by a word and a category; a press sells it. */
 export function ProductPicker({ locationId, isCompact = false, isDisabled, onPick }: ProductPickerProps) {
   const { t } = useTexts();
   const shelf = useShelf(locationId);
   const [typed, type] = useState('');
   const [category, choose] = useState('');
+  const categories = useMemo(() => shelf.data && categoriesOf(shelf.data), [shelf.data]);
+  // With its last piece a category goes from the choice, and would hide all the others out of sight.
+  if (category && categories?.includes(category) === false) choose('');
   const text = useDeferredValue(plainText(typed));
   const found = useMemo(
     () =>
@@ -52,7 +60,7 @@ export function ProductPicker({ locationId, isCompact = false, isDisabled, onPic
       <div className="tools">
         <SearchBox search={{ typed, type: fromTheTop(type) }} label={t('productPicker.search')} />
         <CategoryFilter
-          products={shelf.data}
+          categories={categories ?? []}
           category={category}
           choose={fromTheTop(choose)}
           isCompact={isCompact}

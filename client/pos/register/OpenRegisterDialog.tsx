@@ -1,5 +1,5 @@
 import { useForm } from 'react-hook-form';
-import type { SessionSummary } from '../../operations/openRegister.ts';
+import type { OpenRegister, SessionSummary } from '../../operations/openRegister.ts';
 import { useChange } from '../../shell/records/changes.ts';
 import { useReading } from '../../shell/records/useReading.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
@@ -11,7 +11,7 @@ import { readAmount } from '../../shell/values/amounts.ts';
 import { useWayBack } from '../useWayBack.ts';
 import { groupRegistersForOpening, openingOf, type RegisterMethod } from './cashSession.ts';
 import { NoRegisters } from './NoRegisters.tsx';
-import { type OpeningValues, useOpenColumns } from './useOpenColumns.tsx';
+import { keyOfRegister, type OpeningValues, useOpenColumns } from './useOpenColumns.tsx';
 import { useOvertaken } from './useOvertaken.ts';
 import './register.css';
 
@@ -20,7 +20,7 @@ type Opening = SessionSummary & { already_open: boolean };
 interface OpenRegisterDialogProps {
   terminalId: string;
   /** The session of the terminal, once there is one. */
-  opened: SessionSummary | undefined;
+  opened: OpenRegister | undefined;
   onClose: () => void;
 }
 
@@ -39,13 +39,13 @@ export function OpenRegisterDialog({ terminalId, opened, onClose }: OpenRegister
   const form = useForm<OpeningValues>({ defaultValues: { description: t('register.opening') } });
   const columns = useOpenColumns(form, rows);
   /** The money that was counted here is not that of the session. */
-  const wasOpen = ({ totals }: SessionSummary) =>
+  const wasOpen = ({ totals }: Pick<OpenRegister, 'totals'>) =>
     t('register.wasOpen', { base: money(totals?.opening_amount) });
 
   const opening = useChange<OpeningValues, Opening>({
     change: ({ description, registers: typed }) => {
-      const methods = rows.flatMap((row, index) => {
-        const { base = '', note = '' } = typed[index] ?? {};
+      const methods = rows.flatMap(row => {
+        const { base = '', note = '' } = typed[keyOfRegister(row)] ?? {};
         return openingOf(row, readAmount(base) ?? 0, note);
       });
       const body = { terminal_id: Number(terminalId), opening_description: description, methods };

@@ -1,7 +1,5 @@
-import { useQuery } from '@tanstack/react-query';
-import { ACCESS, readOpenRegister, SESSIONS } from '../../operations/openRegister.ts';
+import { ACCESS, useOpenRegister } from '../../operations/openRegister.ts';
 import type { Terminal } from '../../operations/records.ts';
-import { queryClient } from '../../shell/queryClient.ts';
 import { together } from '../../shell/records/lists.ts';
 import { useReading } from '../../shell/records/useReading.ts';
 import { RequestError } from '../../shell/session/api.ts';
@@ -23,10 +21,7 @@ export function useCounter(terminalId: string) {
     [ACCESS, terminalId],
     `${ACCESS}?terminal_id=${terminalId}`,
   );
-  const register = useQuery({
-    queryKey: [SESSIONS, 'of', terminalId],
-    queryFn: ({ queryKey }) => readOpenRegister(terminalId, queryClient.getQueryData(queryKey)),
-  });
+  const register = useOpenRegister(terminalId);
   const session = register.data ?? undefined;
   const { error } = terminal;
   const isGone = error instanceof RequestError && [403, 404].includes(error.status ?? 0);

@@ -9,8 +9,11 @@ import type { CashSessionRow } from './cashSession.ts';
 
 export interface OpeningValues {
   description: string;
-  registers: { base: string; note: string }[];
+  registers: Record<string, { base: string; note: string }>;
 }
+
+/** Other registers may be added or go while somebody counts, so the place of one does not tell which it is. */
+export const keyOfRegister = ({ methods }: CashSessionRow) => `register${methods[0]?.register_id}`;
 
 /** What is entered for each register of a terminal when its turn begins. */
 export function useOpenColumns(
@@ -28,22 +31,22 @@ export function useOpenColumns(
       key: 'base',
       title: base,
       isAmount: true,
-      cell: (row, index) => (
+      cell: row => (
         <AmountField
           data-first={row === cash || undefined}
           {...namesOf(base, row.name)}
-          {...fieldsOf(form)(`registers.${index}.base`, { validate })}
+          {...fieldsOf(form)(`registers.${keyOfRegister(row)}.base`, { validate })}
         />
       ),
     },
     {
       key: 'note',
       title: note,
-      cell: ({ name }, index) => (
+      cell: row => (
         <TextField
-          {...namesOf(note, name)}
+          {...namesOf(note, row.name)}
           placeholder={t('register.optional')}
-          {...form.register(`registers.${index}.note`)}
+          {...form.register(`registers.${keyOfRegister(row)}.note`)}
         />
       ),
     },

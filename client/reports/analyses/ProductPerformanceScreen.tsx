@@ -2,7 +2,7 @@ import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
-import { sumOf } from '../frame/reportRows.ts';
+import { sumBy } from '../frame/reportRows.ts';
 import { AnalysisScreen } from './AnalysisScreen.tsx';
 import { ofProducts, ProductCell } from './cells.tsx';
 import { writeNumber, writeWhole } from './numbers.ts';
@@ -19,8 +19,8 @@ export default function ProductPerformanceScreen() {
       path="/product-performance"
       figuresOf={({ products, insights }) => [
         ['productsAnalyzed', writeWhole(products.length)],
-        ['totalRevenue', money(sumOf(products, ({ revenue }) => revenue)), 'good'],
-        ['totalProfit', money(sumOf(products, ({ profit }) => profit)), 'good'],
+        ['totalRevenue', money(sumBy(products, ({ revenue }) => revenue)), 'good'],
+        ['totalProfit', money(sumBy(products, ({ profit }) => profit)), 'good'],
         ['starsDuds', `${writeWhole(insights?.star_count ?? 0)} / ${writeWhole(insights?.dud_count ?? 0)}`],
       ]}
       rowsOf={({ products }) => products}

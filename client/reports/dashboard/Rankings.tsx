@@ -4,7 +4,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
 import { PartHead } from '../frame/PartHead.tsx';
-import { sumOf } from '../frame/reportRows.ts';
+import { sumBy } from '../frame/reportRows.ts';
 import type { CashierSales, MethodSales, TopProduct } from './stats.ts';
 
 interface RankingProps {
@@ -76,7 +76,7 @@ function Ranking({ title, note, empty, caption, rows }: RankingCardProps) {
   const { t } = useTexts();
   const money = useMoney();
   const ranked = rows.toSorted((a, b) => b.amount - a.amount);
-  const total = sumOf(rows, ({ amount }) => amount);
+  const total = sumBy(rows, ({ amount }) => amount);
   return (
     <section className="card half">
       <PartHead title={title} note={note}>

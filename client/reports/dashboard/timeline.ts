@@ -1,3 +1,4 @@
+import { readClock } from '../../shell/values/times.ts';
 import type { Shift, StatsPeriod } from './stats.ts';
 
 /** Where the register sessions of a period lie on a strip of time. Lengths are in pixels. */
@@ -18,9 +19,6 @@ const ROW_GAP = 22;
 const NEIGHBOURS = 3;
 /** More days than anybody moves through would only make the page heavy. */
 const MOST_DAYS = 366;
-
-/** What a clock showed, as a point on a scale that knows no time zones. */
-export const readClock = (text: string) => Date.parse(`${text.replace(' ', 'T')}Z`);
 
 export function buildTimelineDays({ type, startDate, endDate }: StatsPeriod): string[] {
   const around = type === 'day' ? NEIGHBOURS * DAY : 0;

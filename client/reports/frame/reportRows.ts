@@ -21,11 +21,11 @@ export const sortRows = <Row>(
 export const countDifferent = <Row>(rows: readonly Row[], read: (row: Row) => unknown) =>
   new Set(rows.map(read)).size;
 
-export const sumOf = <Row>(rows: readonly Row[], read: (row: Row) => number) =>
+export const sumBy = <Row>(rows: readonly Row[], read: (row: Row) => number) =>
   rows.reduce((sum, row) => sum + read(row), 0);
 
 /** The different names of rows, in the order in which they first come. */
-export const namesOf = <Row>(rows: readonly Row[], read: (row: Row) => string | undefined) => [
+export const differentNames = <Row>(rows: readonly Row[], read: (row: Row) => string | undefined) => [
   ...new Set(rows.flatMap(row => read(row) ?? [])),
 ];
 

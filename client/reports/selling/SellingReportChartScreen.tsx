@@ -6,7 +6,7 @@ import { useDate, useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { formatQuantity } from '../../shell/values/formatting.ts';
 import { ReportChartFrame } from '../frame/ReportChartFrame.tsx';
-import { largestGroups, latestOf, namesOf } from '../frame/reportRows.ts';
+import { differentNames, largestGroups, latestOf } from '../frame/reportRows.ts';
 import { SellingTools } from './SellingTools.tsx';
 import { addUp, isCancelled, PATH, type SellingReportLine } from './sellingLines.ts';
 import { useSellingFilters } from './useSellingFilters.ts';
@@ -53,7 +53,7 @@ export default function SellingReportChartScreen() {
       write={money}
       tipOf={lines => {
         const { revenue, units } = addUp(lines);
-        const customers = namesOf(lines, ({ customer }) =>
+        const customers = differentNames(lines, ({ customer }) =>
           customer.client_id ? customer.name : t('reports.walkIn'),
         );
         return {
@@ -63,7 +63,7 @@ export default function SellingReportChartScreen() {
             ['reports.orders', lines.length],
             ['reports.avgUnitPrice', money(units > 0 ? revenue / units : 0)],
             ['reports.customers', customers.length],
-            ['reports.locations', namesOf(lines, line => line.location.name).length],
+            ['reports.locations', differentNames(lines, line => line.location.name).length],
             ['reports.lastSale', writeDate(latestOf(lines, line => line.order_date))],
           ],
           list: { label: 'reports.topCustomers', names: customers, most: 3 },

@@ -1,12 +1,11 @@
 import type { Language } from '../../shell/texts/language.ts';
+import { writeClock } from '../../shell/values/times.ts';
 
-const LOCALES: Record<Language, string> = { es: 'es-CO', en: 'en-US' };
 const MONTHS = 12;
 
 /** "Marzo de 2026", or "March 2026". */
 export function nameOfMonth(month: string, language: Language): string {
-  const options = { month: 'long', year: 'numeric', timeZone: 'UTC' } as const;
-  const name = new Date(`${month}-01T00:00:00Z`).toLocaleDateString(LOCALES[language], options);
+  const name = writeClock(`${month}-01`, 'month', language);
   return name.charAt(0).toUpperCase() + name.slice(1);
 }
 

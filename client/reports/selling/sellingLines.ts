@@ -1,6 +1,6 @@
 import type { getSellingReport } from '../../../server/services/reports/sellingReport.ts';
 import type { Answer } from '../../shell/records/served.ts';
-import { countDifferent, type Orders, sumOf } from '../frame/reportRows.ts';
+import { countDifferent, type Orders, sumBy } from '../frame/reportRows.ts';
 
 export const PATH = '/reports/selling-report';
 
@@ -22,8 +22,8 @@ export function addUp(lines: readonly SellingReportLine[]) {
   return {
     products: countDifferent(sold, line => line.product?.product_id),
     orders: countDifferent(sold, line => line.order_id),
-    revenue: sumOf(sold, line => line.total_price),
-    units: sumOf(sold, unitsIn),
+    revenue: sumBy(sold, line => line.total_price),
+    units: sumBy(sold, unitsIn),
   };
 }
 

@@ -2,16 +2,16 @@ import { ChartColumn } from 'lucide-react';
 import { formatQuantity } from '../../shell/values/formatting.ts';
 import { LocationChoice } from '../frame/LocationChoice.tsx';
 import { ReportChartFrame } from '../frame/ReportChartFrame.tsx';
-import { largestGroups, namesOf, sumOf } from '../frame/reportRows.ts';
+import { differentNames, largestGroups, sumBy } from '../frame/reportRows.ts';
 import { useLocationReport } from '../frame/useLocationReport.ts';
-import { criticalRows, type StockRow } from './stockRows.ts';
+import { criticalRows, type ShortageRow } from './stockRows.ts';
 
 const MOST_PRODUCTS = 20;
 
-type Rows = readonly StockRow[];
-const reservedIn = (rows: Rows) => sumOf(rows, row => row.reserved_quantity);
-const availableIn = (rows: Rows) => sumOf(rows, row => row.available_quantity);
-const totalIn = (rows: Rows) => sumOf(rows, row => row.total_quantity);
+type Rows = readonly ShortageRow[];
+const reservedIn = (rows: Rows) => sumBy(rows, row => row.reserved_quantity);
+const availableIn = (rows: Rows) => sumBy(rows, row => row.available_quantity);
+const totalIn = (rows: Rows) => sumBy(rows, row => row.total_quantity);
 
 /** How much of what runs out is reserved, and how much is left. */
 export default function CriticalStockLevelsChartScreen() {
@@ -42,7 +42,7 @@ export default function CriticalStockLevelsChartScreen() {
           ['reports.reserved', formatQuantity(reservedIn(rows))],
           ['reports.available', formatQuantity(availableIn(rows))],
           ['reports.totalStock', formatQuantity(totalIn(rows))],
-          ['reports.location', namesOf(rows, row => row.location?.name).join(', ')],
+          ['reports.location', differentNames(rows, row => row.location?.name).join(', ')],
         ],
       })}
     />

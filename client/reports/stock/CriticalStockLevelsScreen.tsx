@@ -1,13 +1,13 @@
 import { LocationReportTable } from '../frame/LocationReportTable.tsx';
 import { useLocationReport } from '../frame/useLocationReport.ts';
-import { criticalRows, type StockRow } from './stockRows.ts';
+import { criticalRows, type ShortageRow } from './stockRows.ts';
 import { useStockTable } from './useStockTable.tsx';
 
 const ORDERS = {
-  available: (row: StockRow) => row.available_quantity,
-  reserved: (row: StockRow) => row.reserved_quantity,
-  total: (row: StockRow) => row.total_quantity,
-  status: (row: StockRow) => row.status,
+  available: (row: ShortageRow) => row.available_quantity,
+  reserved: (row: ShortageRow) => row.reserved_quantity,
+  total: (row: ShortageRow) => row.total_quantity,
+  status: (row: ShortageRow) => row.status,
 };
 
 /** What is about to run out, or has. */

@@ -2,13 +2,13 @@ import { TriangleAlert } from 'lucide-react';
 import { formatQuantity } from '../../shell/values/formatting.ts';
 import { LocationChoice } from '../frame/LocationChoice.tsx';
 import { ReportChartFrame } from '../frame/ReportChartFrame.tsx';
-import { countDifferent, largestGroups, namesOf, sumOf } from '../frame/reportRows.ts';
+import { countDifferent, differentNames, largestGroups, sumBy } from '../frame/reportRows.ts';
 import { useLocationReport } from '../frame/useLocationReport.ts';
-import { missingRows, type StockRow } from './stockRows.ts';
+import { missingRows, type ShortageRow } from './stockRows.ts';
 
-const countOf = (rows: readonly StockRow[]) => rows.length;
-const reservedIn = (rows: readonly StockRow[]) => sumOf(rows, row => row.reserved_quantity);
-const totalIn = (rows: readonly StockRow[]) => sumOf(rows, row => row.total_quantity);
+const countOf = (rows: readonly ShortageRow[]) => rows.length;
+const reservedIn = (rows: readonly ShortageRow[]) => sumBy(rows, row => row.reserved_quantity);
+const totalIn = (rows: readonly ShortageRow[]) => sumBy(rows, row => row.total_quantity);
 
 /** How many products each location has none of. */
 export default function ZeroQuantityAlertsChartScreen() {
@@ -37,7 +37,7 @@ export default function ZeroQuantityAlertsChartScreen() {
           ['reports.reserved', formatQuantity(reservedIn(rows))],
           ['reports.totalStock', formatQuantity(totalIn(rows))],
         ],
-        list: { label: 'reports.products', names: namesOf(rows, row => row.product?.name), most: 5 },
+        list: { label: 'reports.products', names: differentNames(rows, row => row.product?.name), most: 5 },
       })}
     />
   );

@@ -1,9 +1,9 @@
 import { LocationReportTable } from '../frame/LocationReportTable.tsx';
 import { useLocationReport } from '../frame/useLocationReport.ts';
-import { missingRows, type StockRow } from './stockRows.ts';
+import { missingRows, type ShortageRow } from './stockRows.ts';
 import { useStockTable } from './useStockTable.tsx';
 
-const ORDERS = { location: (row: StockRow) => row.location?.name };
+const ORDERS = { location: (row: ShortageRow) => row.location?.name };
 
 /** What each location has none of. */
 export default function ZeroQuantityAlertsScreen() {

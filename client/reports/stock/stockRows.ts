@@ -10,18 +10,18 @@ type CriticalStock = Answer<typeof getCriticalStockLevels>[number];
 type MissingStock = Answer<typeof getZeroQuantityAlerts>[number];
 
 /** A product at a location, where there is too little of it or nothing. */
-export type StockRow = Omit<CriticalStock, 'inventory_id' | 'location' | 'status'> & {
+export type ShortageRow = Omit<CriticalStock, 'inventory_id' | 'location' | 'status'> & {
   location: MissingStock['location'] | null;
   status: string;
 };
 
-export const criticalRows = (entries: CriticalStock[]): StockRow[] => entries;
+export const criticalRows = (entries: CriticalStock[]): ShortageRow[] => entries;
 
-export const missingRows = (entries: MissingStock[]): StockRow[] =>
+export const missingRows = (entries: MissingStock[]): ShortageRow[] =>
   entries.flatMap(({ location, products }) => products.map(row => ({ ...row, location })));
 
 /** The columns that both stock reports put into a file. */
-export const fileColumns = (t: Translate): CsvColumn<StockRow>[] => [
+export const fileColumns = (t: Translate): CsvColumn<ShortageRow>[] => [
   [t('reports.location'), row => row.location?.name],
   ['Location Address', row => row.location?.address || '-'],
   ['Product Name', row => row.product?.name],

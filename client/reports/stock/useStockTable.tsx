@@ -5,7 +5,7 @@ import { Badge } from '../../shell/ui/Signs.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
 import { PlaceCell } from '../frame/PlaceCell.tsx';
 import { countDifferent } from '../frame/reportRows.ts';
-import { fileColumns, type StockRow } from './stockRows.ts';
+import { fileColumns, type ShortageRow } from './stockRows.ts';
 
 /** What the tables of both stock reports have in common. */
 export function useStockTable(summary: 'reports.criticalSummary' | 'reports.zeroSummary') {
@@ -13,8 +13,8 @@ export function useStockTable(summary: 'reports.criticalSummary' | 'reports.zero
   return {
     columns: useStockColumns(),
     fileColumns: fileColumns(t),
-    keyOf: ({ location, product }: StockRow) => `${location?.location_id} ${product?.product_id}`,
-    summaryOf: (rows: readonly StockRow[]) =>
+    keyOf: ({ location, product }: ShortageRow) => `${location?.location_id} ${product?.product_id}`,
+    summaryOf: (rows: readonly ShortageRow[]) =>
       t(summary, {
         locations: countDifferent(rows, row => row.location?.location_id),
         products: formatQuantity(rows.length),
@@ -22,11 +22,11 @@ export function useStockTable(summary: 'reports.criticalSummary' | 'reports.zero
   };
 }
 
-function useStockColumns(): Column<StockRow>[] {
+function useStockColumns(): Column<ShortageRow>[] {
   const { t } = useTexts();
-  const quantityOf = (quantity: number, { product }: StockRow) =>
+  const quantityOf = (quantity: number, { product }: ShortageRow) =>
     `${formatQuantity(quantity)} ${product?.unit || t('reports.pieces')}`;
-  const isOut = ({ status }: StockRow) => status === 'Out of Stock';
+  const isOut = ({ status }: ShortageRow) => status === 'Out of Stock';
   return [
     { title: t('reports.location'), cell: ({ location }) => <PlaceCell place={location} /> },
     {

@@ -3,7 +3,7 @@ import { useDate } from '../../shell/session/companySettings.ts';
 import { formatQuantity } from '../../shell/values/formatting.ts';
 import { LocationChoice } from '../frame/LocationChoice.tsx';
 import { ReportChartFrame } from '../frame/ReportChartFrame.tsx';
-import { countDifferent, largestGroups, latestOf, namesOf } from '../frame/reportRows.ts';
+import { countDifferent, differentNames, largestGroups, latestOf } from '../frame/reportRows.ts';
 import { useLocationReport } from '../frame/useLocationReport.ts';
 import { suppliesOf, totalOf } from './supplies.ts';
 
@@ -40,7 +40,7 @@ export default function SupplierSupplyAnalysisChartScreen() {
             ['reports.locations', countDifferent(rows, row => row.location.name)],
             ['reports.lastSupply', last && writeDate(last)],
           ],
-          list: { label: 'reports.products', names: namesOf(rows, row => row.product.name), most: 5 },
+          list: { label: 'reports.products', names: differentNames(rows, row => row.product.name), most: 5 },
         };
       }}
     />

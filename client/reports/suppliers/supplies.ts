@@ -1,6 +1,6 @@
 import type { getSupplierSupplyAnalysis } from '../../../server/services/reports/supplierReport.ts';
 import type { Answer } from '../../shell/records/served.ts';
-import { sumOf } from '../frame/reportRows.ts';
+import { sumBy } from '../frame/reportRows.ts';
 
 type SupplierSupply = Answer<typeof getSupplierSupplyAnalysis>[number];
 
@@ -10,4 +10,4 @@ export type Supply = SupplierSupply['products'][number] & Pick<SupplierSupply, '
 export const suppliesOf = (entries: SupplierSupply[]): Supply[] =>
   entries.flatMap(({ supplier, products }) => products.map(line => ({ ...line, supplier })));
 
-export const totalOf = (supplies: readonly Supply[]) => sumOf(supplies, supply => supply.total_supplied);
+export const totalOf = (supplies: readonly Supply[]) => sumBy(supplies, supply => supply.total_supplied);

@@ -1,9 +1,9 @@
 import { useMutation } from '@tanstack/react-query';
 import { useState } from 'react';
-import { useForm } from 'react-hook-form';
 import { toastService } from '../../shell/notifications.ts';
 import { queryClient } from '../../shell/queryClient.ts';
 import { useChange } from '../../shell/records/changes.ts';
+import { useStoredForm } from '../../shell/records/storedForm.ts';
 import { refreshProfile } from '../../shell/session/profileRefresh.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { type Company, OWN_COMPANY, uploadLogo, valuesOf } from './companyForm.ts';
@@ -11,7 +11,7 @@ import { type Company, OWN_COMPANY, uploadLogo, valuesOf } from './companyForm.t
 /** The form of the company, with its logo and all that storing them takes. */
 export function useCompanySaving(company: Company) {
   const { t } = useTexts();
-  const form = useForm({ defaultValues: valuesOf(company) });
+  const form = useStoredForm(valuesOf(company), valuesOf(company));
   const [picked, pick] = useState<File>();
   /** Lies on the server, but the company does not show it yet. */
   const [uploaded, setUploaded] = useState<string>();

@@ -1,4 +1,5 @@
 import { Badge } from '../../shell/ui/Signs.tsx';
+import { writeHere } from '../../shell/values/times.ts';
 import type { TraceEvent } from './traceEvents.ts';
 
 const TONES = { success: 'good', error: 'bad', warning: 'warn', emitted: undefined } as const;
@@ -18,10 +19,4 @@ export const Json = ({ title, value }: { title: string; value: unknown }) => (
   </div>
 );
 
-const dates = new Intl.DateTimeFormat('es-CO', { dateStyle: 'medium', timeStyle: 'medium' });
-
-/** A time that cannot be read is shown as it came. */
-export function formatTraceDate(text: string): string {
-  const date = new Date(text.replace(' ', 'T'));
-  return Number.isNaN(date.getTime()) ? text : dates.format(date);
-}
+export const formatTraceDate = (text: string) => writeHere(text, 'exact');

@@ -5,6 +5,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { Tone } from '../../shell/ui/classes.ts';
 import { type Column, DataTable } from '../../shell/ui/DataTable.tsx';
 import { Badge, Empty } from '../../shell/ui/Signs.tsx';
+import { writeHere } from '../../shell/values/times.ts';
 import { DocumentActions } from './DocumentActions.tsx';
 import { type DianDocument, hasFailed, isAccepted, visibleDocumentErrors } from './documents.ts';
 import { MailState } from './MailState.tsx';
@@ -101,7 +102,7 @@ function toneOf(document: DianDocument): Tone | undefined {
 
 function timeOf({ sent_at, created_at }: DianDocument): string {
   const time = sent_at || created_at;
-  return time ? new Date(time).toLocaleString([], { dateStyle: 'short', timeStyle: 'short' }) : '-';
+  return time ? writeHere(time, 'short') : '-';
 }
 
 /** Whom the document names, and the sale that it invoices. */

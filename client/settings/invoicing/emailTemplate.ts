@@ -3,6 +3,7 @@ import {
   fillInvoiceEmailSubject,
   type InvoiceEmailValues,
 } from '../../../shared/invoiceEmail.ts';
+import { writeToday } from '../../shell/values/times.ts';
 import type { DianSetupConfiguration } from './configuration.ts';
 
 /** What stands in the places of a message that is only looked at. */
@@ -13,7 +14,7 @@ const exampleOf = (form: DianSetupConfiguration): InvoiceEmailValues => ({
   total_amount: '$ 0',
   // As long as a real one, which has no place to break.
   uuid: '0123456789abcdef'.repeat(6),
-  issue_date: new Date().toLocaleDateString(),
+  issue_date: writeToday(),
 });
 
 export const renderInvoiceEmailTemplate = (html: string, form: DianSetupConfiguration) =>

@@ -1,7 +1,7 @@
 import { Check } from 'lucide-react';
-import { useForm } from 'react-hook-form';
 import { useChange } from '../../shell/records/changes.ts';
 import { fieldsOf, rulesOf } from '../../shell/records/rules.ts';
+import { useStoredForm } from '../../shell/records/storedForm.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { asked } from '../../shell/ui/asked.ts';
 import { Button } from '../../shell/ui/Button.tsx';
@@ -27,10 +27,7 @@ export function ScaleModal({ scale, onClose }: ScaleModalProps) {
     name: t('scales.newName'),
     unit_id: String(units.data?.[0]?.unit_id ?? ''),
   };
-  const form = useForm({
-    values: scale ? valuesOf(scale) : newScale,
-    resetOptions: { keepDirtyValues: true },
-  });
+  const form = useStoredForm(NEW_SCALE, scale ? valuesOf(scale) : newScale);
   const saving = useChange({
     change: (body: ReturnType<typeof scaleOf>) =>
       scale

@@ -66,8 +66,9 @@ export function useList<Row>(path: string, options: ListOptions<Row> = {}) {
   const [size, setSize] = useState(pageSize);
   const filters = JSON.stringify([search.text, parameters, size, among?.narrowedBy]);
   const [place, setPlace] = useState({ page: 1, filters });
-  // Another search begins on its first page.
-  const page = place.filters === filters ? place.page : 1;
+  // Another search begins on its first page, and so does the list once nobody searches any more.
+  if (place.filters !== filters) setPlace({ page: 1, filters });
+  const { page } = place;
   const asked = { page, limit: size, sortOrder: 'DESC', search: search.text, ...parameters };
   const turned = useQuery({
     queryKey: [path, asked],
@@ -153,11 +154,14 @@ export async function readAll<Row>(path: string, parameters: Parameters) {
 export const useRecord = <Row>(path: string, id: number | undefined) =>
   useReading<Row>([path, 'one', id], `${path}/${id}`, { enabled: id !== undefined, gcTime: 0 });
 
-/** Several things that a form needs, as one. */
-export const together = (...parts: Reading<unknown>[]): Reading<unknown> => ({
-  data: parts.every(part => part.data !== undefined) || undefined,
-  error: parts.find(part => part.error)?.error ?? null,
-  isPending: parts.some(part => part.isPending),
-  isFetching: parts.some(part => part.isFetching),
-  refetch: () => Promise.all(parts.map(part => part.refetch())),
-});
+/** Several things that a form needs, as one. Some may not be needed this time. */
+export function together(...needed: (Reading<unknown> | false | undefined)[]): Reading<unknown> {
+  const parts = needed.filter(part => !!part);
+  return {
+    data: parts.every(part => part.data !== undefined) || undefined,
+    error: parts.find(part => part.error)?.error ?? null,
+    isPending: parts.some(part => part.isPending),
+    isFetching: parts.some(part => part.isFetching),
+    refetch: () => Promise.all(parts.map(part => part.refetch())),
+  };
+}

@@ -1,13 +1,34 @@
-import { type DefaultValues, type FieldValues, useForm } from 'react-hook-form';
+import type { FieldValues } from 'react-hook-form';
 import type { modals } from '../texts/es/modals.ts';
+import type { Translate } from '../texts/translator.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import { useChange } from './changes.ts';
 import { useRecord } from './lists.ts';
 import { changedTexts, valuesIn } from './recordValues.ts';
 import { fieldsOf, rulesOf } from './rules.ts';
+import { useStoredForm } from './storedForm.ts';
 
 /** The records whose dialogs say the same things, each with its own words. */
 type RecordKind = Exclude<keyof typeof modals, 'stockMovement' | 'profile' | 'changePassword'>;
+
+/** What the dialog of a record says. */
+interface RecordWords {
+  title: string;
+  submit: string;
+  saving?: string;
+  done: string;
+  doneNote?: string;
+  failed: string;
+}
+
+const wordsOf = (kind: RecordKind, isNew: boolean, t: Translate): RecordWords => ({
+  title: t(`modals.${kind}.${isNew ? 'titleAdd' : 'titleEdit'}`),
+  submit: t(`modals.${kind}.${isNew ? 'createButton' : 'updateButton'}`),
+  saving: t(`modals.${kind}.saving`),
+  done: t(`modals.${kind}.${isNew ? 'createSuccess' : 'updateSuccess'}`),
+  doneNote: t(`modals.${kind}.${isNew ? 'createSuccessDesc' : 'updateSuccessDesc'}`),
+  failed: t(`modals.${kind}.${isNew ? 'createError' : 'updateError'}`),
+});
 
 export interface RecordModalProps<Row> {
   /** The record to change; none for a new one. */
@@ -17,7 +38,8 @@ export interface RecordModalProps<Row> {
 }
 
 interface RecordFormOptions<Row, Values> extends RecordModalProps<Row> {
-  kind: RecordKind;
+  /** Whose words the dialog uses, or words of its own. */
+  kind: RecordKind | RecordWords;
   path: string;
   /** What a new record starts with. */
   empty: Values;
@@ -31,7 +53,8 @@ interface RecordFormOptions<Row, Values> extends RecordModalProps<Row> {
   onRefused?: (reason: string) => boolean;
 }
 
-const nameIn = ({ name, full_name }: FieldValues) => name ?? full_name ?? '';
+const nameIn = ({ name, full_name, terminal_name, quotation_number }: FieldValues) =>
+  name ?? full_name ?? terminal_name ?? quotation_number;
 
 /** One form for a new record and for one that is there, with all that its dialog needs. */
 export function useRecordForm<Row, Values extends FieldValues>(options: RecordFormOptions<Row, Values>) {
@@ -39,22 +62,16 @@ export function useRecordForm<Row, Values extends FieldValues>(options: RecordFo
   const { valuesOf = (row: Row) => valuesIn(row as object, empty) } = options;
   const { t } = useTexts();
   const record = useRecord<Row>(path, id);
-  const form = useForm<Values>({
-    defaultValues: empty as DefaultValues<Values>,
-    ...(record.data && { values: valuesOf(record.data) }),
-    // What was typed stays when the record is read again.
-    resetOptions: { keepDirtyValues: true },
-  });
-  const title = t(`modals.${kind}.${id ? 'titleEdit' : 'titleAdd'}`);
+  const stored = record.data && valuesOf(record.data);
+  const form = useStoredForm(empty, stored);
+  const words = typeof kind === 'string' ? wordsOf(kind, id === undefined, t) : kind;
   const saving = useChange<Values, Row>({
     change: values => {
-      const body = bodyOf(values, record.data && valuesOf(record.data));
+      const body = bodyOf(values, stored);
       return id ? { method: 'PUT', path: `${path}/${id}`, body } : { method: 'POST', path, body, isSecret };
     },
-    title: values => `${title}: ${nameIn(values)}`,
-    done: t(`modals.${kind}.${id ? 'updateSuccess' : 'createSuccess'}`),
-    doneNote: t(`modals.${kind}.${id ? 'updateSuccessDesc' : 'createSuccessDesc'}`),
-    failed: t(`modals.${kind}.${id ? 'updateError' : 'createError'}`),
+    ...words,
+    title: values => [words.title, nameIn({ ...record.data, ...values })].filter(Boolean).join(': '),
     onRefused: options.onRefused,
     onDone: row => {
       onSaved?.(row);
@@ -62,8 +79,8 @@ export function useRecordForm<Row, Values extends FieldValues>(options: RecordFo
     },
   });
   const dialog = {
-    title,
-    submit: t(`modals.${kind}.${saving.isPending ? 'saving' : id ? 'updateButton' : 'createButton'}`),
+    title: words.title,
+    submit: (saving.isPending && words.saving) || words.submit,
     record: id ? record : undefined,
     saving,
     onSubmit: form.handleSubmit(values => saving.mutate(values)),

@@ -8,7 +8,10 @@ export const valuesIn = <Values extends object>(row: object, empty: Values) =>
 
 /** Of the fields those that were changed: somebody else may have changed the others since the form was opened. */
 export const changesOf = (fields: Fields, before: Fields = {}) =>
-  Object.fromEntries(Object.entries(fields).filter(([name, value]) => value !== before[name]));
+  Object.fromEntries(Object.entries(fields).filter(([name, value]) => !isSame(value, before[name])));
+
+/** A field may hold a list, as of what a role allows. */
+const isSame = (value: unknown, other: unknown) => JSON.stringify(value) === JSON.stringify(other);
 
 export const changedTexts = (values: object, before: object | undefined) =>
   changesOf(withoutBlanks(values), before && withoutBlanks(before));

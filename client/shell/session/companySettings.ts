@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { formatMoney } from '../../../shared/money.ts';
 import { useTexts } from '../texts/useTexts.ts';
-import { type DateValue, formatDisplayDate, formatDisplayDateTime } from '../values/formatting.ts';
+import { type DateValue, formatDisplayDate, formatDisplayDateTime } from '../values/times.ts';
 import { request } from './api.ts';
 import { usePermissions } from './permissions.ts';
 import { type CompanySettings, useSession } from './session.ts';

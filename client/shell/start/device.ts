@@ -80,7 +80,8 @@ function writeRole(values: Record<string, string | null>) {
   }
 }
 
-const NO_OWN_SERVER = { [ENABLED]: null, [PENDING]: null, [CREATED]: null };
+// A company that was created here stays here: whoever comes back from another server finds this one again.
+const NO_OWN_SERVER = { [ENABLED]: null, [PENDING]: null };
 
 // Whoever changes the role loads the page anew afterwards: the addresses below stay until then.
 

@@ -44,12 +44,24 @@ export const useTexts = texts.use;
 /** The same for code that is no component. */
 export const currentTexts = texts.get;
 
+/** The language that was chosen last; its texts may still be on their way. */
+let chosen: Language = 'es';
+
 export async function setLanguage(language: Language): Promise<void> {
+  chosen = language;
+  await speakChosen().catch(error => {
+    chosen = currentTexts().language;
+    throw error;
+  });
+}
+
+async function speakChosen(): Promise<void> {
+  const language = chosen;
   const { entrance, ...others } = volumes[language];
   const names = [...opened];
   const loaded = await Promise.all([entrance(), ...names.map(name => others[name]())]);
-  // Another volume was opened meanwhile, and its texts would be lost.
-  if (opened.size > names.length) return setLanguage(language);
+  // Somebody has chosen again meanwhile, or another volume was opened, and its texts would be lost.
+  if (language !== chosen || opened.size > names.length) return speakChosen();
   texts.set(textsOf(Object.assign({}, ...loaded), language));
   persistLanguage(language);
 }
@@ -57,5 +69,5 @@ export async function setLanguage(language: Language): Promise<void> {
 /** Loads the texts of some screens, before the first of them shows. */
 export async function openTexts(volume: 'device' | 'shop') {
   opened.add(volume);
-  await setLanguage(currentTexts().language);
+  await speakChosen();
 }

@@ -76,7 +76,7 @@ export interface NamedProduct {
 }
 
 /** How a result names a product. */
-export const namesOf = ({ product_id, product_name, sku, category }: NamedProduct) => ({
+export const namesOfProduct = ({ product_id, product_name, sku, category }: NamedProduct) => ({
   product_id,
   product_name,
   sku,

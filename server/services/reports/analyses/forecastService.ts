@@ -1,7 +1,7 @@
 import { roundTo } from '../../../../shared/amounts.ts';
 import { ForecastCache } from '../../../model/analysisCaches.ts';
 import { recordOf } from '../../../utils/input.ts';
-import { findStock, namesOf, type Stock } from './analysisSales.ts';
+import { findStock, namesOfProduct, type Stock } from './analysisSales.ts';
 import type { Analysis } from './analysisService.ts';
 import { type Answer, amountIn, matchProducts, numberIn, requirePart, wordIn } from './modelAnswer.ts';
 import { findLeadingProducts, type MonthlySales, olderQuantity } from './monthlySales.ts';
@@ -87,7 +87,7 @@ function toForecast([product, answer]: [SoldProduct, Answer]) {
   const reorderPoint =
     available === null || next30Days === null ? null : Math.ceil(roundTo(next30Days * 1.2, 6));
   return {
-    ...namesOf(product),
+    ...namesOfProduct(product),
     current_inventory: product.on_hand,
     available_inventory: available,
     forecast_30_days: during(30, next30Days),

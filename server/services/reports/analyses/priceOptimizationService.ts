@@ -1,6 +1,6 @@
 import { PriceOptimizationCache } from '../../../model/analysisCaches.ts';
 import { recordOf } from '../../../utils/input.ts';
-import { namesOf } from './analysisSales.ts';
+import { namesOfProduct } from './analysisSales.ts';
 import type { Analysis } from './analysisService.ts';
 import { amountIn, matchProducts, numberIn, textIn } from './modelAnswer.ts';
 import { findLeadingProducts, type MonthlySales } from './monthlySales.ts';
@@ -26,7 +26,7 @@ ${ANSWER}`,
     const summary = recordOf(answer.summary);
     return {
       recommendations: matchProducts(answer.recommendations, products).map(([product, advice]) => ({
-        ...namesOf(product),
+        ...namesOfProduct(product),
         current_price: priceOf(product),
         recommended_price: amountIn(advice, 'recommended_price'),
         expected_revenue_change_pct: numberIn(advice, 'expected_revenue_change_pct'),

@@ -6,7 +6,7 @@ import { LINE_UNITS } from '../reportSales.ts';
 import {
   type AnalysisScope,
   type NamedProduct,
-  namesOf,
+  namesOfProduct,
   paidLines,
   parametersOf,
   productsWith,
@@ -98,7 +98,7 @@ async function findPerformance(scope: AnalysisScope) {
     const price = product.selling_price ?? 0;
     const earned = price - (product.cost_price ?? 0);
     return {
-      ...namesOf(product),
+      ...namesOfProduct(product),
       revenue,
       profit: earned * quantity,
       margin: price ? roundTo((earned / price) * 100, 2) : 0,

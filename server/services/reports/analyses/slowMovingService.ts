@@ -6,7 +6,7 @@ import {
   type AnalysisScope,
   daysBetween,
   type NamedProduct,
-  namesOf,
+  namesOfProduct,
   paidLines,
   parametersOf,
   productsWith,
@@ -94,7 +94,7 @@ const stockAndSales = (scope: AnalysisScope) => `
 function toAge(row: StockedProduct, days: number, now: string) {
   const velocity = days > 0 ? (row.quantity ?? 0) / days : 0;
   return {
-    ...namesOf(row),
+    ...namesOfProduct(row),
     available: row.available,
     daily_velocity: roundTo(velocity, 2),
     days_of_inventory: velocity > 0 ? roundTo(row.available / velocity, 0) : FOREVER,

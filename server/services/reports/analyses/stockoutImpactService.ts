@@ -8,7 +8,7 @@ import {
   arePaid,
   daysBetween,
   type NamedProduct,
-  namesOf,
+  namesOfProduct,
   parametersOf,
   productsWith,
   stockOf,
@@ -135,7 +135,7 @@ const toCandidate = (product: SoldOut) => ({
 function toImpact([product, answer]: [SoldOut, Answer]) {
   const lost = amountIn(answer, 'lost_revenue');
   return {
-    ...namesOf(product),
+    ...namesOfProduct(product),
     lost_revenue: lost,
     stockout_frequency: amountIn(answer, 'stockout_frequency'),
     stockout_days: DAYS_SOLD_OUT,
