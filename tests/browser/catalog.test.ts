@@ -154,7 +154,7 @@ test('a product is first sold by its own unit, and what is larger costs more unt
 test('a price that was worked out brings the cost along that it was made of', async () => {
   const { owner } = await aShop({ products: [] });
   const page = await visit('/products', { person: owner });
-  await page.getByRole('button', { name: 'Añadir Producto' }).click();
+  await page.getByRole('button', { name: 'Añadir Producto' }).first().click();
   await page.getByLabel('Nombre del producto *').fill('Panela');
   await page.getByRole('button', { name: 'Abrir calculadora de porcentaje' }).click();
   // The first one was a slip of the finger.

@@ -9,7 +9,6 @@ const { owner, company_id, location_id, cash, products } = await aShop();
 await Role.create({ name: 'ayudante', company_id });
 
 test('whoever hires somebody is warned of a role that allows nothing, and of a cashier without a place', async () => {
-  await Role.create({ name: 'ayudante', company_id: owner.user.company_id });
   const page = await visit('/users', { person: owner });
   await page.getByRole('button', { name: 'Añadir Usuario' }).click();
   const role = page.getByLabel('Rol', { exact: true });

@@ -355,7 +355,7 @@ moment('whoever takes money on account learns that another till has taken a part
   await bar.press('Confirmar abono');
   await bar.page
     .getByRole('dialog')
-    .getByText(/otra caja/i)
+    .getByText(/ya se abonaron/i)
     .waitFor();
   await bar.press('Confirmar abono');
   await bar.page.getByText('Abono registrado').waitFor();

@@ -30,7 +30,7 @@ export async function openView(page: Page, address: string, presses: readonly st
   for (const place of [address === '/profile' ? '/activities' : '/profile', address]) {
     await page.evaluate(to => {
       // The screen before stays until the code of the next one is there.
-      const parts = document.querySelectorAll<HTMLElement>('main > *, .sale');
+      const parts = document.querySelectorAll<HTMLElement>('main > :not(.standing), .sale');
       if (location.pathname !== to) for (const part of parts) part.dataset.left = '';
       history.pushState(null, '', to);
       dispatchEvent(new PopStateEvent('popstate'));
