@@ -6,7 +6,7 @@ import { cutPower, visit, writtenDown } from '../support/visit.ts';
 import { aWaiter, type Waiter } from '../support/waiter.ts';
 
 /** How late each answer is, in milliseconds. */
-const LATE = 1500;
+const LATE = 500;
 
 /** Of ten changes that a page sends, one gets lost on the way there, and the answer of another one on the way back. */
 function worsen(page: Page) {

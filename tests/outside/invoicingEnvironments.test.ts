@@ -1,5 +1,6 @@
+import type { ServerResponse } from 'node:http';
 import { afterAll, beforeEach, expect, test } from 'vitest';
-import { aBillingService } from '../support/billingService.ts';
+import { aBillingService, hangsUp } from '../support/billingService.ts';
 import { create, PAYLOAD, prepare } from '../support/invoicing.ts';
 import type { Person } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
@@ -124,9 +125,12 @@ test.each([
   billing.answers = ({ call }, response) => call.startsWith('PUT') && response.writeHead(503).end();
   expect((await FORMS[given.form](owner, given.fields)).status).toBe(200);
   // From now on it hangs.
-  billing.answers = ({ call }) => call.startsWith('PUT');
+  const hanging: ServerResponse[] = [];
+  billing.answers = ({ call }, response) => call.startsWith('PUT') && hanging.push(response);
   // Whoever looks whether the company is ready changes nothing about it.
   await owner.get('/api/invoicing-api/validate-ready');
+  // Whoever has to wait asks nothing that would be answered, and gives up soon.
+  if (!given.goes) process.env.DIAN_BILLING_TIMEOUT_MS = '100';
   const sendOther = (date: string) => owner.post('/api/invoicing-api/sendInvoice', { ...INVOICE, date });
   const status = given.goes ? 200 : 500;
   expect([(await send(dian_document_id)).status, (await sendOther('2026-03-10')).status]).toEqual([
@@ -134,8 +138,11 @@ test.each([
     status,
   ]);
   expect(billing.askedFor('/invoices')).toHaveLength(given.goes ? 2 : 0);
+  // The others have not waited until the server gave up.
+  expect(given.goes && hanging.some(({ destroyed }) => destroyed)).toBe(false);
 
-  Object.assign(billing, { asked: [], answers: undefined });
+  billing.connect();
+  hanging.forEach(hangsUp);
   expect((await sendOther('2026-03-11')).status).toBe(200);
   const told = () => billing.asked.map(({ body }) => ({ ...body, ...body.dian_configuration }));
   await expect

@@ -81,6 +81,7 @@ export async function aBillingService() {
     Object.assign(process.env, {
       DIAN_BILLING_API_URL: url,
       DIAN_BILLING_ADMIN_KEY: 'admin-key',
+      DIAN_BILLING_TIMEOUT_MS: '',
       DIAN_STAND_IN: '',
     });
   };

@@ -29,7 +29,7 @@ export async function* viewsOf(page: Page, address: string): AsyncGenerator<stri
 export async function openView(page: Page, address: string, presses: readonly string[]): Promise<boolean> {
   for (const place of [address === '/profile' ? '/activities' : '/profile', address]) {
     await page.evaluate(to => {
-      // The screen before stays until the code of the next one is there.
+      // The screen before stays until the code of the next one is there. What stands above every screen never goes.
       const parts = document.querySelectorAll<HTMLElement>('main > :not(.standing), .sale');
       if (location.pathname !== to) for (const part of parts) part.dataset.left = '';
       history.pushState(null, '', to);

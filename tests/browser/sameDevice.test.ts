@@ -1,0 +1,136 @@
+import { expect } from 'vitest';
+import { aBar, atCounter, besideOf, moment, readBooks, reopen } from '../support/bar.ts';
+import { anOpenShop } from '../support/shop.ts';
+import type { Waiter } from '../support/waiter.ts';
+
+moment(
+  'a sale that is opened again comes to the front where it was asked for, and nowhere else',
+  async () => {
+    const shop = await aBar();
+    for (let sold = 0; sold < 5; sold += 1) await shop.sell(shop.products[0] ?? 0, 1);
+    const bar = await atCounter(shop, shop.owner);
+    await bar.order('Agua');
+    const desk = await besideOf(bar, '/pos-orders');
+    const fronts: string[] = [];
+    for (let wish = 0; wish < 13; wish += 1) {
+      const row = desk.page.getByRole('row', { name: 'POS-' }).nth(wish % 5);
+      const [invoice = ''] = /POS-\S+/.exec(await row.innerText()) ?? [];
+      await row.getByRole('button', { name: 'Restaurar en POS' }).click();
+      const isThere = desk.main.getByRole('heading', { name: invoice }).waitFor();
+      await isThere.catch(() => fronts.push(`${invoice} is not in front`));
+      if (!(await bar.main.getByRole('heading', { name: 'Mesa 1' }).isVisible()))
+        fronts.push('Mesa 1 has gone');
+      await desk.press('Volver atrás');
+    }
+    expect(fronts).toEqual([]);
+  },
+);
+
+moment('while nobody does anything, no window writes to the device', async () => {
+  const shop = await aBar();
+  const { sale_id } = (await shop.sell(shop.products[0] ?? 0, 2)).body.data.sale;
+  const bar = await reopen(sale_id, shop.owner);
+  await bar.page.context().addInitScript(() => {
+    const notes: string[] = [];
+    const { setItem } = Storage.prototype;
+    Storage.prototype.setItem = function (key, value) {
+      notes.push(`writes ${key}`);
+      setItem.call(this, key, value);
+    };
+    window.addEventListener('storage', ({ key }) => notes.push(`hears of ${key}`));
+    Object.assign(window, { notes });
+  });
+  await bar.page.reload();
+  const desk = await besideOf(bar);
+  // A colleague changes the sale, and only one of the two windows asks for it again.
+  const tablet = await reopen(sale_id, shop.owner);
+  await tablet.order('Pan');
+  await tablet.collect();
+  await bar.page.reload();
+  await bar.charge.waitFor();
+  const countNotes = () => Promise.all([bar, desk].map(({ page }) => page.evaluate<number>('notes.length')));
+  const newNotes = async () => {
+    const before = await countNotes();
+    await bar.page.waitForTimeout(3000);
+    return (await countNotes()).map((count, window) => count - (before[window] ?? 0));
+  };
+  // A slow machine takes longer until both are done.
+  await expect.poll(newNotes).toEqual([0, 0]);
+});
+
+/** Over plain http a browser offers no locks. */
+for (const protocol of ['https', 'http']) {
+  moment(`two windows of a device that sell at the same time over ${protocol} lose nothing`, async () => {
+    const shop = await aBar();
+    const bar = await atCounter(shop, shop.owner);
+    if (protocol === 'http') {
+      await bar.page.context().addInitScript(() => Reflect.deleteProperty(Navigator.prototype, 'locks'));
+      await bar.page.reload();
+    }
+    const desk = await besideOf(bar);
+    await desk.press('Crear mesa');
+    const serve = async ({ page }: Waiter, product: string) => {
+      const tile = page.getByRole('region', { name: 'Productos' }).getByRole('button', { name: product });
+      for (let pressed = 0; pressed < 30; pressed += 1) await tile.click();
+    };
+    await Promise.all([serve(bar, 'Agua'), serve(desk, 'Pan')]);
+    await expect.poll(() => bar.charge.innerText()).toMatch('90.000');
+    await expect.poll(() => desk.charge.innerText()).toMatch('60.000');
+  });
+}
+
+/** What is on the house leaves the shelf, too. */
+for (const price of [2000, 0]) {
+  moment(
+    `what another window puts into a table for ${price} while it is charged is charged, too`,
+    async () => {
+      const shop = await anOpenShop({
+        products: [
+          { name: 'Agua', price: 3000 },
+          { name: 'Pan', price },
+        ],
+      });
+      const bar = await atCounter(shop, shop.owner);
+      await bar.order('Agua');
+      const desk = await besideOf(bar);
+      await desk.charge.waitFor();
+      // The device is slow to write down what the desk puts in, and the bar does not know of it yet.
+      await desk.page.evaluate(terminal => {
+        const isBusy = new Promise(done => Object.assign(window, { done }));
+        navigator.locks.request(`accounts:own:${terminal}`, () => isBusy);
+      }, shop.terminal_id);
+      await desk.order('Pan');
+      const first = bar.collect();
+      await bar.button(/^Guardando/).waitFor();
+      await desk.page.evaluate('done()');
+      expect(await first).toBe(0);
+      expect(await bar.collect()).toBe(3000 + price);
+      expect(await readBooks(shop)).toEqual({ goods: { Agua: 1, Pan: 1 }, money: 3000 + price });
+    },
+  );
+}
+
+moment('nobody shares a product that another window has taken out', async () => {
+  const shop = await aBar();
+  const bar = await atCounter(shop, shop.owner);
+  await bar.order('Cerveza');
+  const desk = await besideOf(bar);
+  await bar.press('Dividir producto');
+  await desk.press('Eliminar artículo');
+  await bar.page.getByRole('dialog').waitFor({ state: 'detached' });
+});
+
+moment('whoever serves a table is told when another window has charged it', async () => {
+  const shop = await aBar();
+  const bar = await atCounter(shop, shop.owner);
+  await bar.order('Agua');
+  await bar.press('Crear mesa');
+  await bar.order('Cerveza');
+  const desk = await besideOf(bar);
+  await desk.turnTo('Mesa 2');
+  await desk.collect();
+  await bar.page
+    .getByText(/Mesa 2/)
+    .first()
+    .waitFor();
+});
