@@ -65,12 +65,12 @@ test('the owner looks up what was sold, narrows it, takes it home in a file and 
   expect(lines[1]).toMatch(/;COMPLETED;Counter;-;Doña Rosa;-;-;"Piña, madura";-;\w+;2;"1000,00";"2000,00"$/);
 
   // Whoever exports before the table has followed the search gets the rows of that search: none.
-  await page.clock.pauseAt(Date.now() + 60_000);
+  await page.route(/limit=5&.*search=caf/, () => {});
   await page.getByLabel('Buscar productos, clientes o pedidos...').fill('café');
   const empty = page.waitForEvent('download');
   await press(page, 'Exportar a Excel');
   expect(readFileSync(await (await empty).path(), 'utf8')).toBe(lines[0]);
-  await page.clock.resume();
+  await page.unrouteAll();
 
   await page.goto('/reports/selling-report/chart');
   await page.getByText('Las ventas canceladas no cuentan.').waitFor();

@@ -41,9 +41,9 @@ export function useDeed<Values, Done>(deed: (values: Values) => Promise<Done>, w
       if (!words.onRefused?.(message)) toastService.error(words.failed ?? t('common.error'), message);
     },
     // Also after a refusal: the server holds something that the screen does not show yet.
-    onSettled: async (data, error) => {
-      await readAgain();
-      if (!error) words.onShown?.(data as Done);
+    onSettled: (data, error) => {
+      // Nobody waits for it to do the next thing.
+      readAgain().then(() => error || words.onShown?.(data as Done));
     },
   });
 }
