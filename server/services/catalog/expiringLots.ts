@@ -1,9 +1,10 @@
 import { db } from '../../lib/database.ts';
 import { atLeast, conditionOf, type Fragment } from '../../lib/model/conditions.ts';
-import { productsOf } from '../../model/catalog/product.ts';
+import { Location } from '../../model/catalog/location.ts';
 import { StockMovement } from '../../model/catalog/stockMovement.ts';
 import { businessDay } from '../../utils/businessTime.ts';
 import { readNumber } from '../../utils/input.ts';
+import { notDeleted } from '../deletedRecords.ts';
 import { PLACE, serializeMovementForApi } from './stockMovementService.ts';
 
 const DAY = 86_400_000;
@@ -16,11 +17,11 @@ const LONG_AGO = '1900-01-01';
 export async function listExpiringLots(companyId: number, query: Record<string, unknown>) {
   const { today, until } = readPeriod(query);
   const limit = clamp(readNumber(query.limit) || 500, 1, MOST_LOTS);
-  const { sql, values } = lotsLeft(companyId);
+  const { sql, values } = await lotsLeft(companyId, until);
   const rows = await db.lists(
-    `SELECT movement_id ${sql} AND expiration_date BETWEEN ? AND ?
+    `SELECT movement_id ${sql} AND expiration_date >= ?
      ORDER BY expiration_date, created_at DESC, movement_id DESC LIMIT ?`,
-    [...values, query.includeExpired === 'false' ? today : LONG_AGO, until, limit],
+    [...values, query.includeExpired === 'false' ? today : LONG_AGO, limit],
   );
   const lots = await StockMovement.findByKeys(
     rows.map(([key]) => key),
@@ -38,13 +39,13 @@ export async function listExpiringLots(companyId: number, query: Record<string, 
  */
 export async function listNextExpiries(companyId: number, query: Record<string, unknown>) {
   const { today, until } = readPeriod(query);
-  const { sql, values } = lotsLeft(companyId);
+  const { sql, values } = await lotsLeft(companyId, until);
   // The day and the number of a lot, as one text, so that the day brings its number along.
   const lot = "CONCAT(expiration_date, COALESCE(lot_number, ''))";
   const rows = await db.lists(
     `SELECT product_id, COALESCE(MAX(CASE WHEN expiration_date < ? THEN ${lot} END), MIN(${lot}))
-     ${sql} AND expiration_date <= ? GROUP BY product_id`,
-    [today, ...values, until],
+     ${sql} GROUP BY product_id`,
+    [today, ...values],
   );
   return rows.map(([product_id, text]) => {
     const expiration_date = String(text).slice(0, 10);
@@ -54,24 +55,31 @@ export async function listNextExpiries(companyId: number, query: Record<string, 
 }
 
 /**
- * The lots of which something is left. Nobody notes from which lot goods are taken, but the oldest goes first: a lot is
- * there while its place holds more than those that last longer have brought in.
+ * The lots that expire until a day and of which something is left. Nobody notes from which lot goods are taken, but the
+ * oldest goes first: a lot is there while its place holds more than those that last longer have brought in.
  */
-function lotsLeft(companyId: number): Fragment {
-  const { sql, values } = conditionOf(StockMovement, {
+async function lotsLeft(company_id: number, until: string): Promise<Fragment> {
+  const places = await Location.findAll({
+    where: { company_id, ...notDeleted(Location) },
+    columns: ['location_id'],
+  });
+  const arrived = conditionOf(StockMovement, {
     movement_type: 'IN',
     expiration_date: atLeast(LONG_AGO),
-    'product.and': [productsOf(companyId)],
-    'location.deleted_at': null,
+    location_id: places.map(({ location_id }) => location_id),
   });
   const lots = `SELECT movement_id, product_id, location_id, expiration_date, lot_number, created_at,
       SUM(quantity) OVER (
         PARTITION BY product_id, location_id ORDER BY expiration_date DESC, movement_id DESC
       ) - quantity AS lasting_longer
-    FROM stock_movements WHERE ${sql}`;
+    FROM stock_movements WHERE ${arrived.sql}`;
   const onHand = `SELECT inventory.quantity FROM inventory
     WHERE inventory.product_id = lots.product_id AND inventory.location_id = lots.location_id`;
-  return { sql: `FROM (${lots}) AS lots WHERE ROUND((${onHand}) - lasting_longer, 6) > 0`, values };
+  // What lies on the shelves of a company is in its catalog: nobody can delete it meanwhile.
+  return {
+    sql: `FROM (${lots}) AS lots WHERE expiration_date <= ? AND ROUND((${onHand}) - lasting_longer, 6) > 0`,
+    values: [...arrived.values, until],
+  };
 }
 
 function readPeriod(query: Record<string, unknown>) {
