@@ -42,7 +42,7 @@ export const sale: typeof es.sale = {
   storedNote: 'The sale was saved.',
   showReceipt: 'Show the receipt',
   notStoredNote:
-    'If you have the money already, send the sale again. If not, go back to the account to change or close it.',
+    'If the customer has gone with the goods, send the sale again. If not, go back to the account to change or close it.',
   takeBack: 'Back to the account',
   notKept: 'The device did not keep the change',
   notKeptNote: 'It has no room, or does not allow data to be kept. Nothing was sent or charged.',

@@ -41,7 +41,7 @@ export const sale = {
   storedNote: 'La venta quedó guardada.',
   showReceipt: 'Ver recibo',
   notStoredNote:
-    'Si ya recibiste el dinero, envía la venta de nuevo. Si no, vuelve a la cuenta para cambiarla o cerrarla.',
+    'Si el cliente ya se llevó lo suyo, envía la venta de nuevo. Si no, vuelve a la cuenta para cambiarla o cerrarla.',
   takeBack: 'Volver a la cuenta',
   notKept: 'El dispositivo no guardó el cambio',
   notKeptNote: 'No tiene espacio o no deja guardar datos. Nada se envió ni se cobró.',
