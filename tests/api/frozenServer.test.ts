@@ -29,6 +29,12 @@ async function aBusyServer({ owner, terminal_id, location_id, cash, products }: 
   const headers = { 'content-type': 'application/json', authorization: `Bearer ${owner.token}` };
   const saleItems = [{ product_id: products[0], quantity: 1, unit_price: 1000 }];
   const sale = { location_id, terminal_id, payment_method_id: cash, total_amount: 1000, saleItems };
+  /** A connection that stood still may be gone, and a till sends the same sale again. */
+  const sell = (body: string): Promise<Response> =>
+    fetch(`${address}/api/pos-cash/sales`, { method: 'POST', headers, body }).catch(error => {
+      if (server.signalCode) throw error;
+      return sell(body);
+    });
   const sent = new Set<string>();
   const answered = new Set<string>();
   let isSelling = true;
@@ -36,8 +42,7 @@ async function aBusyServer({ owner, terminal_id, location_id, cash, products }: 
     while (isSelling) {
       const request_id = crypto.randomUUID();
       sent.add(request_id);
-      const body = JSON.stringify({ ...sale, request_id });
-      const { ok } = await fetch(`${address}/api/pos-cash/sales`, { method: 'POST', headers, body });
+      const { ok } = await sell(JSON.stringify({ ...sale, request_id }));
       if (ok) answered.add(request_id);
     }
   });
