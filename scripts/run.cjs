@@ -28,7 +28,9 @@ if (isNew || isStale()) {
   npm(node, 'install', '--no-save');
 }
 
-const child = spawn(node, [`scripts/${script}.ts`, ...options], { stdio: 'inherit' });
+// Node.js keeps there what it has compiled, and is quicker the next time.
+const env = { NODE_COMPILE_CACHE: resolve('node_modules/.cache/node'), ...process.env };
+const child = spawn(node, [`scripts/${script}.ts`, ...options], { stdio: 'inherit', env });
 child.on('exit', (code, signal) => process.exit(signal ? 128 + constants.signals[signal] : code));
 process.on('SIGTERM', () => child.kill('SIGTERM'));
 process.on('SIGINT', () => {

@@ -5,7 +5,7 @@ const { app } = await import('../../server/app.ts');
 const { db } = await import('../../server/lib/database.ts');
 const { LONGEST_TEXT, NOW } = await import('../../server/lib/model/column.ts');
 const { toStored } = await import('../../server/lib/model/values.ts');
-const { modelRegistry } = await import('../../server/model/index.ts');
+const modelRegistry = await import('../../server/model/index.ts');
 
 type AnyModel = import('../../server/lib/model/model.ts').AnyModel;
 type Column = AnyModel['definition']['columns'][string];
@@ -24,9 +24,9 @@ const models = Object.values<AnyModel>(modelRegistry).filter(({ table }) => !SHA
 
 /** The key of the first new row of each table. The rows of all tables belong together one by one. */
 const firstKeys = new Map<string, number>();
-for (const { table, key } of models) {
+for (const { name, table, key } of models) {
   const [newest] = await db.lists(`SELECT MAX(${key}) FROM ${table}`);
-  firstKeys.set(table, Number(newest?.[0]) + 1);
+  firstKeys.set(name, Number(newest?.[0]) + 1);
   firstKeys.set(key, Number(newest?.[0]) + 1);
 }
 
@@ -38,13 +38,13 @@ const paths = routesOf(app.router)
 console.log(JSON.stringify(paths));
 await db.close();
 
-async function fill({ table, key, definition }: AnyModel) {
+async function fill({ name, table, key, definition }: AnyModel) {
   const columns = Object.entries(definition.columns);
   const names = [key, ...columns.map(([name]) => `\`${name}\``)];
   const row = `(${names.map(() => '?').join(', ')})`;
   for (let from = 0; from < ROWS; from += ROWS_AT_ONCE) {
     const rows = Array.from({ length: ROWS_AT_ONCE }, (_, index) => [
-      Number(firstKeys.get(table)) + from + index,
+      Number(firstKeys.get(name)) + from + index,
       ...columns.map(([name, column]) => contentOf(name, column, from + index)),
     ]);
     // Some tables keep one row for each company.
@@ -57,7 +57,7 @@ async function fill({ table, key, definition }: AnyModel) {
 
 function contentOf(name: string, column: Column, row: number) {
   const { type, details } = column;
-  const parent = firstKeys.get(details.reference?.table ?? name);
+  const parent = firstKeys.get(details.reference?.model ?? name);
   if (name === 'company_id') return company;
   if (parent !== undefined) return parent + row;
   if (details.stored) return null;

@@ -1,11 +1,19 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import { setImmediate as othersTurn } from 'node:timers/promises';
-import { afterConflicts } from './afterConflicts.ts';
 import { bindParameters, type Parameters } from './bindParameters.ts';
 import { type Dialect, mysql, sqlite } from './dialects.ts';
 import { DatabaseError } from './errors.ts';
-import { type Reading, ReadingLanes } from './readingLanes.ts';
-import type { Driver, OpenTransaction, Session, SqlValue, Statement, TransactionOptions } from './session.ts';
+import { afterConflicts } from './patiently.ts';
+import { type Reading, readInLanes } from './readingLanes.ts';
+import type {
+  Driver,
+  OpenTransaction,
+  Rows,
+  Session,
+  SqlValue,
+  Statement,
+  TransactionOptions,
+} from './session.ts';
 
 type Work<Result> = () => Promise<Result>;
 
@@ -21,8 +29,9 @@ export class DbConnection {
   /** Pieces of SQL in the words of this database. */
   readonly sql: Dialect;
   readonly #driver: Driver;
-  readonly #lanes: ReadingLanes | undefined;
-  readonly #place = new AsyncLocalStorage<Transaction | Aside | typeof START_UP>();
+  readonly #readAside: ReturnType<typeof readInLanes> | undefined;
+  /** Whose statements these are: of a transaction, of work that reads aside or, on the driver itself, of the start-up. */
+  readonly #place = new AsyncLocalStorage<Transaction | Session>();
   #startUp: StartUp | undefined;
   #endOfStint = 0;
 
@@ -30,7 +39,7 @@ export class DbConnection {
     this.dialect = dialect;
     this.sql = dialect === 'sqlite' ? sqlite : mysql;
     this.#driver = driver;
-    this.#lanes = driver.aside && new ReadingLanes(driver.aside);
+    this.#readAside = driver.aside && readInLanes(driver.aside);
   }
 
   get isInTransaction(): boolean {
@@ -39,8 +48,8 @@ export class DbConnection {
 
   /** The rows that a statement reads. Parameters are ":name" with a record, or "?" with a list. */
   async select<Row extends object>(sql: string, parameters: Parameters = []): Promise<Row[]> {
-    const { text, values } = bindParameters(sql, parameters);
-    return (await (await this.#session()).all(text, values)) as Row[];
+    const { names, lists } = await this.#read(sql, parameters);
+    return lists.map(list => rowOf(names, list) as Row);
   }
 
   /** Runs a statement that changes something. */
@@ -51,8 +60,7 @@ export class DbConnection {
 
   /** The same rows as lists of values, in the order of the columns. */
   async lists(sql: string, parameters: Parameters = []): Promise<SqlValue[][]> {
-    const { text, values } = bindParameters(sql, parameters);
-    return (await this.#session()).lists(text, values);
+    return (await this.#read(sql, parameters)).lists;
   }
 
   /**
@@ -63,7 +71,7 @@ export class DbConnection {
   async transaction<Result>(work: Work<Result>, options?: TransactionOptions): Promise<Result> {
     const place = this.#place.getStore();
     if (place instanceof Transaction) return place.join(work);
-    if (this.#startUp && place !== START_UP) await this.#prepared();
+    if (this.#startUp && place !== this.#driver) await this.#prepared();
     return afterConflicts(() => this.#runTransaction(work, options));
   }
 
@@ -73,9 +81,13 @@ export class DbConnection {
    */
   aside<Result>(work: () => Result, reading: Reading = {}): Result {
     // Inside a transaction only its own connection sees what it has changed.
-    if (!this.#lanes || this.#place.getStore()) return work();
-    const run = this.#driver.run.bind(this.#driver);
-    return this.#place.run(new Aside({ ...this.#lanes.enter(reading), run }), work);
+    const readAside = this.#readAside;
+    if (!readAside || this.#place.getStore()) return work();
+    const session: Session = {
+      read: (sql, values) => readAside(sql, values, reading),
+      run: (sql, values) => this.#driver.run(sql, values),
+    };
+    return this.#place.run(session, work);
   }
 
   /** Work that must not happen unless the changes are stored. Its failure is logged and changes no answer. */
@@ -113,6 +125,11 @@ export class DbConnection {
     return result;
   }
 
+  async #read(sql: string, parameters: Parameters): Promise<Rows> {
+    const { text, values } = bindParameters(sql, parameters);
+    return (await this.#session()).read(text, values);
+  }
+
   async #session(): Promise<Session> {
     // SQLite answers at once: without a pause, a request of a hundred thousand statements would stop the whole server.
     if (performance.now() > this.#endOfStint) {
@@ -121,15 +138,15 @@ export class DbConnection {
     }
     const place = this.#place.getStore();
     if (place instanceof Transaction) return place.session;
-    if (this.#startUp && place !== START_UP) await this.#prepared();
-    return place instanceof Aside ? place.session : this.#driver;
+    if (this.#startUp && place !== this.#driver) await this.#prepared();
+    return place ?? this.#driver;
   }
 
   /** Everybody who comes meanwhile waits for the same run. */
   async #prepared(): Promise<void> {
     const startUp = this.#startUp;
     if (!startUp) return;
-    startUp.run ??= this.#place.run(START_UP, startUp.work);
+    startUp.run ??= this.#place.run(this.#driver, startUp.work);
     try {
       await startUp.run;
       this.#startUp = undefined;
@@ -140,19 +157,9 @@ export class DbConnection {
   }
 }
 
-const START_UP = Symbol('start-up');
-
 interface StartUp {
   work: Work<void>;
   run?: Promise<void> | undefined;
-}
-
-class Aside {
-  readonly session: Session;
-
-  constructor(session: Session) {
-    this.session = session;
-  }
 }
 
 class Transaction {
@@ -190,6 +197,12 @@ class Transaction {
     this.#isOver = true;
     await this.#session.rollback();
   }
+}
+
+function rowOf(names: readonly string[], list: SqlValue[]) {
+  const row: Record<string, unknown> = {};
+  for (let index = 0; index < names.length; index += 1) row[names[index] as string] = list[index];
+  return row;
 }
 
 async function follow(work: Work<unknown>) {

@@ -1,7 +1,7 @@
 import { mkdirSync } from 'node:fs';
 import { dirname } from 'node:path';
-import { setTimeout as pause } from 'node:timers/promises';
-import { DatabaseError } from './errors.ts';
+import { isBusy } from './errors.ts';
+import { patiently } from './patiently.ts';
 import { ReadingThreads } from './readingThreads.ts';
 import type { Driver, OpenTransaction, SqlValue, TransactionOptions } from './session.ts';
 import { SqliteEngine } from './sqliteEngine.ts';
@@ -34,31 +34,24 @@ export class FileSqliteDatabase implements Driver {
     this.aside = new ReadingThreads(filename);
   }
 
-  async all(sql: string, values: SqlValue[]) {
-    return this.#reader.all(sql, values);
+  async read(sql: string, values: SqlValue[]) {
+    return this.#reader.read(sql, values);
   }
 
-  async lists(sql: string, values: SqlValue[]) {
-    return this.#reader.lists(sql, values);
-  }
-
+  /** Another process may hold the file for a moment. */
   run(sql: string, values: SqlValue[]) {
     return this.#turnstile.pass(() => {
       this.#makeLasting(true);
-      return patiently(() => this.#writer.run(sql, values));
+      return patiently(() => this.#writer.run(sql, values), isBusy);
     });
   }
 
-  async begin({ isRepairable = false }: TransactionOptions = {}): Promise<OpenTransaction> {
-    const leave = await this.#turnstile.enter();
-    try {
+  begin({ isRepairable = false }: TransactionOptions = {}): Promise<OpenTransaction> {
+    return this.#turnstile.begin(async leave => {
       this.#makeLasting(!isRepairable);
-      await patiently(() => this.#writer.run('BEGIN IMMEDIATE'));
-    } catch (error) {
-      leave();
-      throw error;
-    }
-    return new SqliteTransaction(this.#writer, leave);
+      await patiently(() => this.#writer.run('BEGIN IMMEDIATE'), isBusy);
+      return new SqliteTransaction(this.#writer, leave);
+    });
   }
 
   /** Whether the next commit waits for the disk. The first one that does also brings those before it there. */
@@ -73,19 +66,5 @@ export class FileSqliteDatabase implements Driver {
     await this.aside.close();
     this.#reader.database.close();
     this.#writer.database.close();
-  }
-}
-
-/** Another process may hold the file for a moment: tries again without keeping the server from its other work. */
-async function patiently<Result>(attempt: () => Result): Promise<Result> {
-  const deadline = Date.now() + PATIENCE;
-  while (true) {
-    try {
-      return attempt();
-    } catch (error) {
-      const isBusy = error instanceof DatabaseError && error.code === 'SQLITE_BUSY';
-      if (!isBusy || Date.now() > deadline) throw error;
-      await pause(20);
-    }
   }
 }

@@ -12,21 +12,16 @@ import { Turnstile } from './turnstile.ts';
  * one file shares its image and takes its turn there: a statement waits until the open transaction has ended.
  */
 export class MemorySqliteDatabase implements Driver {
-  readonly filename: string;
   readonly #state: SqliteFileState;
 
   constructor(filename = ':memory:') {
-    this.filename = filename;
-    this.#state = getState(filename);
+    this.#state = states.get(filename) ?? new SqliteFileState(filename);
     this.#state.refs += 1;
+    states.set(filename, this.#state);
   }
 
-  all(sql: string, values: SqlValue[] = []) {
-    return this.#inTurn(engine => engine.all(sql, values));
-  }
-
-  lists(sql: string, values: SqlValue[] = []) {
-    return this.#inTurn(engine => engine.lists(sql, values));
+  read(sql: string, values: SqlValue[] = []) {
+    return this.#inTurn(engine => engine.read(sql, values));
   }
 
   async run(sql: string, values: SqlValue[] = []) {
@@ -38,18 +33,13 @@ export class MemorySqliteDatabase implements Driver {
     return statement;
   }
 
-  async begin(): Promise<OpenTransaction> {
-    const leave = await this.#state.queue.enter();
-    try {
+  begin(): Promise<OpenTransaction> {
+    return this.#state.queue.begin(async leave => {
       const { engine } = this.#state;
       engine.run('BEGIN');
       const before = versionOf(engine);
-      const save = () => this.#state.persistSince(before);
-      return new SqliteTransaction(engine, leave, save);
-    } catch (error) {
-      leave();
-      throw error;
-    }
+      return new SqliteTransaction(engine, leave, () => this.#state.persistSince(before));
+    });
   }
 
   /** The last connection to close takes the image with it; a later one loads the file again. */
@@ -59,7 +49,7 @@ export class MemorySqliteDatabase implements Driver {
     await this.#state.saved();
     this.#state.refs -= 1;
     if (this.#state.refs > 0) return;
-    states.delete(this.filename);
+    states.delete(this.#state.filename);
     this.#state.engine.database.close();
   }
 
@@ -70,17 +60,10 @@ export class MemorySqliteDatabase implements Driver {
 
 /** Differs after every change of a row or a table. */
 function versionOf(engine: SqliteEngine): string {
-  const sql = 'SELECT total_changes(), schema_version FROM pragma_schema_version';
-  return String(engine.lists(sql, [])[0]);
+  return String(engine.read('SELECT total_changes(), schema_version FROM pragma_schema_version').lists);
 }
 
 const states = new Map<string, SqliteFileState>();
-
-function getState(filename: string): SqliteFileState {
-  const state = states.get(filename) ?? new SqliteFileState(filename);
-  states.set(filename, state);
-  return state;
-}
 
 /** What all connections of the process on one file have in common. */
 class SqliteFileState {

@@ -1,19 +1,17 @@
-import { createPool, type Pool, type PoolConnection, type ResultSetHeader } from 'mysql2/promise';
-import { afterConflicts } from './afterConflicts.ts';
+import {
+  createPool,
+  type Pool,
+  type PoolConnection,
+  type PoolOptions,
+  type ResultSetHeader,
+} from 'mysql2/promise';
 import { isConflict } from './errors.ts';
 import { mapError, raise } from './mysqlErrors.ts';
-import { type Query, readRows } from './mysqlRows.ts';
-import type { Driver, OpenTransaction, Reader, Row, Session, SqlValue, Statement } from './session.ts';
+import { namesOf, readRows } from './mysqlRows.ts';
+import { afterConflicts } from './patiently.ts';
+import type { Driver, OpenTransaction, Reader, Session, SqlValue } from './session.ts';
 import { Turnstile } from './turnstile.ts';
 import type { Weigh } from './weight.ts';
-
-interface MysqlSettings {
-  host: string;
-  port: number;
-  user: string;
-  password: string;
-  database: string;
-}
 
 /**
  * In seconds. A machine that stands still holds its locks no longer than both together, however many of its tills wait
@@ -48,35 +46,21 @@ export class MysqlDatabase implements Driver, Reader {
   /** The pool itself lets everybody wait without end. */
   readonly #turnstile = new Turnstile(CONNECTIONS);
 
-  constructor(settings: MysqlSettings) {
+  constructor(settings: PoolOptions) {
     this.#pool = openPool(settings);
     this.#alone = sessionOn(this.#pool);
   }
 
-  all(sql: string, values: SqlValue[], weigh?: Weigh) {
-    return this.#read<Row>({ sql, values }, weigh);
-  }
-
-  lists(sql: string, values: SqlValue[], weigh?: Weigh) {
-    return this.#read<SqlValue[]>({ sql, values, rowsAsArray: true }, weigh);
+  read(sql: string, values: SqlValue[], weigh?: Weigh) {
+    return this.#turnstile.pass(() => afterConflicts(() => readRows(this.#pool, sql, values, weigh)));
   }
 
   run(sql: string, values: SqlValue[]) {
     return this.#turnstile.pass(() => afterConflicts(() => this.#alone.run(sql, values)));
   }
 
-  async begin(): Promise<OpenTransaction> {
-    const leave = await this.#turnstile.enter();
-    try {
-      return await this.#begin(leave);
-    } catch (error) {
-      leave();
-      throw error;
-    }
-  }
-
-  #read<Found extends object>(query: Query, weigh?: Weigh): Promise<Found[]> {
-    return this.#turnstile.pass(() => afterConflicts(() => readRows<Found>(this.#pool, query, weigh)));
+  begin(): Promise<OpenTransaction> {
+    return this.#turnstile.begin(leave => this.#begin(leave));
   }
 
   async #begin(leave: () => void): Promise<OpenTransaction> {
@@ -114,7 +98,7 @@ export class MysqlDatabase implements Driver, Reader {
   }
 }
 
-function openPool(settings: MysqlSettings): Pool {
+function openPool(settings: PoolOptions): Pool {
   const pool = createPool({
     ...settings,
     charset: 'utf8mb4',
@@ -133,11 +117,10 @@ function openPool(settings: MysqlSettings): Pool {
 
 function sessionOn(connection: Pool | PoolConnection): Session {
   let lost: unknown;
-  const execute = async (sql: string, values: SqlValue[], rowsAsArray = false): Promise<unknown> => {
+  const execute = async (sql: string, values: SqlValue[]) => {
     if (lost) throw lost;
     try {
-      const [result] = await connection.execute({ sql, values, rowsAsArray });
-      return result;
+      return await connection.execute({ sql, values, rowsAsArray: true });
     } catch (error) {
       const failure = await mapError(error, connection);
       // The server may have rolled the transaction back already; what followed would be stored alone.
@@ -146,10 +129,13 @@ function sessionOn(connection: Pool | PoolConnection): Session {
     }
   };
   return {
-    all: async (sql, values) => (await execute(sql, values)) as Row[],
-    lists: async (sql, values) => (await execute(sql, values, true)) as SqlValue[][],
-    run: async (sql, values): Promise<Statement> => {
-      const { insertId, affectedRows } = (await execute(sql, values)) as ResultSetHeader;
+    read: async (sql, values) => {
+      const [lists, fields] = await execute(sql, values);
+      return { names: namesOf(fields), lists: lists as unknown as SqlValue[][] };
+    },
+    run: async (sql, values) => {
+      const [result] = await execute(sql, values);
+      const { insertId, affectedRows } = result as ResultSetHeader;
       return { lastID: insertId, changes: affectedRows };
     },
   };

@@ -1,4 +1,4 @@
-import type { Reader, Session } from './session.ts';
+import type { Reader, Rows, SqlValue } from './session.ts';
 import { Turnstile } from './turnstile.ts';
 import type { Weigh } from './weight.ts';
 
@@ -16,28 +16,20 @@ export interface Reading {
 /** Of one company, in one lane. A dashboard asks for some ten sums at once. */
 const MOST_WAITING = 500;
 
-/** Reads that may take long, in two lanes with turns for all companies. */
-export class ReadingLanes {
-  readonly #reader: Reader;
-  readonly #turnstiles: Record<Lane, Turnstile>;
+/** So many places in each lane, for which companies take turns. */
+export const twoLanes = (places: number): Record<Lane, Turnstile> => ({
+  lists: new Turnstile(places, MOST_WAITING),
+  reports: new Turnstile(places, MOST_WAITING),
+});
 
-  constructor(reader: Reader) {
-    this.#reader = reader;
-    this.#turnstiles = {
-      lists: new Turnstile(reader.places, MOST_WAITING),
-      reports: new Turnstile(reader.places, MOST_WAITING),
-    };
-  }
+/** Reads what may take long, in two lanes. */
+export function readInLanes(reader: Reader) {
+  const lanes = twoLanes(reader.places);
 
   /** Whoever wants a report waits as long as it takes, or goes away: what still waits then is dropped. */
-  enter({ lane = 'reports', gone, weigh }: Reading): Pick<Session, 'all' | 'lists'> {
-    const inTurn = async <Result>(read: () => Promise<Result>) => {
-      gone?.throwIfAborted();
-      return this.#turnstiles[lane].pass(read, gone ?? Number.POSITIVE_INFINITY);
-    };
-    return {
-      all: (sql, values) => inTurn(() => this.#reader.all(sql, values, weigh)),
-      lists: (sql, values) => inTurn(() => this.#reader.lists(sql, values, weigh)),
-    };
-  }
+  return async (sql: string, values: SqlValue[], reading: Reading): Promise<Rows> => {
+    const { lane = 'reports', gone, weigh } = reading;
+    gone?.throwIfAborted();
+    return lanes[lane].pass(() => reader.read(sql, values, weigh), gone ?? Number.POSITIVE_INFINITY);
+  };
 }

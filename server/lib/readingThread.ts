@@ -34,7 +34,7 @@ function answer(question: Exclude<Question, 'end'>): Answer {
     if (question === 'next') return { names, ...readNext() };
     rows = engine.each(question.sql, question.values);
     const first = readNext();
-    names = engine.columnNames(question.sql);
+    names = engine.namesIn(question.sql);
     return { names, ...first };
   } catch (error) {
     // An error loses its class on the way.

@@ -2,7 +2,7 @@ import { availableParallelism } from 'node:os';
 import { Worker } from 'node:worker_threads';
 import { DatabaseError } from './errors.ts';
 import type { Answer, Question } from './readingThread.ts';
-import type { Reader, Row, SqlValue } from './session.ts';
+import type { Reader, Rows, SqlValue } from './session.ts';
 import type { Weigh } from './weight.ts';
 
 /** The thread that sells needs a core too. */
@@ -19,24 +19,15 @@ export class ReadingThreads implements Reader {
     this.#filename = filename;
   }
 
-  async all(sql: string, values: SqlValue[], weigh?: Weigh): Promise<Row[]> {
-    const { names, rows } = await this.#read(sql, values, weigh);
-    return rows.map(list => rowOf(names, list));
-  }
-
-  async lists(sql: string, values: SqlValue[], weigh?: Weigh): Promise<SqlValue[][]> {
-    return (await this.#read(sql, values, weigh)).rows;
+  async read(sql: string, values: SqlValue[], weigh?: Weigh): Promise<Rows> {
+    if (this.#isClosed) throw new DatabaseError('The database is closed');
+    return this.#freeThread().read(sql, values, weigh);
   }
 
   /** Reads that are not done yet fail; each thread ends with the statement that it is at. */
   async close(): Promise<void> {
     this.#isClosed = true;
     await Promise.all([...this.#threads].map(thread => thread.end()));
-  }
-
-  async #read(sql: string, values: SqlValue[], weigh?: Weigh) {
-    if (this.#isClosed) throw new DatabaseError('The database is closed');
-    return this.#freeThread().read(sql, values, weigh);
   }
 
   /** To start one takes longer than most reads, so the next one is always there before somebody needs it. */
@@ -70,15 +61,15 @@ class ReadingThread {
     this.#worker.on('exit', () => fail(new Error('The reading thread has ended')));
   }
 
-  async read(sql: string, values: SqlValue[], weigh?: Weigh) {
+  async read(sql: string, values: SqlValue[], weigh?: Weigh): Promise<Rows> {
     this.isBusy = true;
-    const rows: SqlValue[][] = [];
+    const lists: SqlValue[][] = [];
     try {
       for (let question: Question = { sql, values }; ; question = 'next') {
-        const { names, rows: next, weight, isLast } = await this.#ask(question);
+        const { names, rows, weight, isLast } = await this.#ask(question);
         weigh?.(weight);
-        rows.push(...next);
-        if (isLast) return { names, rows };
+        lists.push(...rows);
+        if (isLast) return { names, lists };
       }
     } catch (error) {
       // A statement that nobody ends keeps the engine from tidying up the file.
@@ -100,10 +91,4 @@ class ReadingThread {
     if (answer.failure) throw new DatabaseError(answer.failure.message, answer.failure.code);
     return answer;
   }
-}
-
-function rowOf(names: string[], list: SqlValue[]): Row {
-  const row: Row = {};
-  for (let index = 0; index < names.length; index += 1) row[names[index] as string] = list[index] as SqlValue;
-  return row;
 }

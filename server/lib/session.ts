@@ -1,7 +1,12 @@
 import type { Weigh } from './weight.ts';
 
 export type SqlValue = string | number | bigint | null | Uint8Array;
-export type Row = Record<string, SqlValue>;
+
+/** What a statement has read: its columns, and of each row a list of their values, which is the cheapest way to read many. */
+export interface Rows {
+  names: readonly string[];
+  lists: SqlValue[][];
+}
 
 /** What a writing statement did: the key that it gave to a new row, and how many rows it changed. */
 export interface Statement {
@@ -11,9 +16,7 @@ export interface Statement {
 
 /** Something that runs statements one after another. */
 export interface Session {
-  all(sql: string, values: SqlValue[]): Promise<Row[]>;
-  /** The same rows as lists of values, in the order of the columns: the cheapest way to read many. */
-  lists(sql: string, values: SqlValue[]): Promise<SqlValue[][]>;
+  read(sql: string, values: SqlValue[]): Promise<Rows>;
   run(sql: string, values: SqlValue[]): Promise<Statement>;
 }
 
@@ -31,8 +34,7 @@ export interface TransactionOptions {
 export interface Reader {
   /** How many reads of one lane it does at once. */
   places: number;
-  all(sql: string, values: SqlValue[], weigh?: Weigh): Promise<Row[]>;
-  lists(sql: string, values: SqlValue[], weigh?: Weigh): Promise<SqlValue[][]>;
+  read(sql: string, values: SqlValue[], weigh?: Weigh): Promise<Rows>;
 }
 
 /** One database of any kind. Its own statements run outside every transaction. */

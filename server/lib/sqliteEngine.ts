@@ -1,14 +1,19 @@
 import { DatabaseSync, type DatabaseSyncOptions, type StatementSync } from 'node:sqlite';
 import { plainText, sortText } from '../utils/names.ts';
 import { DatabaseError, UniqueViolationError } from './errors.ts';
-import type { Row, SqlValue, Statement } from './session.ts';
+import type { Rows, SqlValue, Statement } from './session.ts';
 
 const MOST_PREPARED = 500;
+
+interface Prepared {
+  statement: StatementSync;
+  names: string[];
+}
 
 /** One connection of the SQLite engine, which prepares each statement once and names its failures. */
 export class SqliteEngine {
   readonly database: DatabaseSync;
-  readonly #prepared = new Map<string, StatementSync>();
+  readonly #prepared = new Map<string, Prepared>();
 
   constructor(filename: string, options?: DatabaseSyncOptions) {
     // Rows that go with their parent do so by triggers: files of earlier versions also hold references
@@ -18,20 +23,19 @@ export class SqliteEngine {
     this.#teach('sort_text', sortText);
   }
 
-  all(sql: string, values: SqlValue[]): Row[] {
-    return this.#read(sql, values, false) as Row[];
-  }
-
-  lists(sql: string, values: SqlValue[]): SqlValue[][] {
-    return this.#read(sql, values, true) as unknown as SqlValue[][];
+  read(sql: string, values: SqlValue[] = []): Rows {
+    try {
+      const { statement, names } = this.#prepare(sql);
+      return { names, lists: statement.all(...values) as unknown as SqlValue[][] };
+    } catch (error) {
+      throw mapError(error);
+    }
   }
 
   /** The same lists one after the other, so that nobody has to hold them all. */
   *each(sql: string, values: SqlValue[]): Generator<SqlValue[], undefined> {
     try {
-      const statement = this.#prepare(sql);
-      statement.setReturnArrays(true);
-      yield* statement.iterate(...values) as unknown as Iterable<SqlValue[]>;
+      yield* this.#prepare(sql).statement.iterate(...values) as unknown as Iterable<SqlValue[]>;
     } catch (error) {
       // The same statement would fail once more when it is run the next time.
       this.#prepared.delete(sql);
@@ -39,16 +43,13 @@ export class SqliteEngine {
     }
   }
 
-  /** What the columns of a statement are called, in the order in which its lists hold their values. */
-  columnNames(sql: string): string[] {
-    return this.#prepare(sql)
-      .columns()
-      .map(({ name }) => name);
+  namesIn(sql: string): string[] {
+    return this.#prepare(sql).names;
   }
 
   run(sql: string, values: SqlValue[] = []): Statement {
     try {
-      const { lastInsertRowid, changes } = this.#prepare(sql).run(...values);
+      const { lastInsertRowid, changes } = this.#prepare(sql).statement.run(...values);
       return { lastID: Number(lastInsertRowid), changes: Number(changes) };
     } catch (error) {
       throw mapError(error);
@@ -62,25 +63,16 @@ export class SqliteEngine {
     );
   }
 
-  #read(sql: string, values: SqlValue[], asLists: boolean) {
-    try {
-      const statement = this.#prepare(sql);
-      statement.setReturnArrays(asLists);
-      return statement.all(...values);
-    } catch (error) {
-      throw mapError(error);
-    }
-  }
-
-  #prepare(sql: string): StatementSync {
-    let statement = this.#prepared.get(sql);
-    if (!statement) {
-      statement = this.database.prepare(sql);
-      const [oldest] = this.#prepared.keys();
-      if (oldest !== undefined && this.#prepared.size >= MOST_PREPARED) this.#prepared.delete(oldest);
-      this.#prepared.set(sql, statement);
-    }
-    return statement;
+  #prepare(sql: string): Prepared {
+    const known = this.#prepared.get(sql);
+    if (known) return known;
+    const statement = this.database.prepare(sql);
+    statement.setReturnArrays(true);
+    const prepared = { statement, names: statement.columns().map(({ name }) => name) };
+    const [oldest] = this.#prepared.keys();
+    if (oldest !== undefined && this.#prepared.size >= MOST_PREPARED) this.#prepared.delete(oldest);
+    this.#prepared.set(sql, prepared);
+    return prepared;
   }
 }
 

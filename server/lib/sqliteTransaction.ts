@@ -15,12 +15,8 @@ export class SqliteTransaction implements OpenTransaction {
     this.#save = save;
   }
 
-  async all(sql: string, values: SqlValue[]) {
-    return this.#open().all(sql, values);
-  }
-
-  async lists(sql: string, values: SqlValue[]) {
-    return this.#open().lists(sql, values);
+  async read(sql: string, values: SqlValue[]) {
+    return this.#open().read(sql, values);
   }
 
   async run(sql: string, values: SqlValue[]) {

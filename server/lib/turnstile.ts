@@ -57,6 +57,17 @@ export class Turnstile {
     }
   }
 
+  /** Begins something that calls `leave` when it ends. What fails to begin leaves at once. */
+  async begin<Result>(work: (leave: () => void) => Promise<Result>): Promise<Result> {
+    const leave = await this.enter();
+    try {
+      return await work(leave);
+    } catch (error) {
+      leave();
+      throw error;
+    }
+  }
+
   #hasPlaceFor(caller: CallerName): boolean {
     return this.#places > 1 || (this.#places === 1 && !(caller && this.#inside.has(caller)));
   }

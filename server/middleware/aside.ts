@@ -1,9 +1,9 @@
 import type { Request, RequestHandler, Response } from 'express';
 import { db } from '../lib/database.ts';
 import { BusyError, HttpError, tooLong } from '../lib/errors.ts';
-import type { Lane } from '../lib/readingLanes.ts';
+import { type Lane, twoLanes } from '../lib/readingLanes.ts';
 import { Room } from '../lib/room.ts';
-import { currentCaller, Turnstile } from '../lib/turnstile.ts';
+import { currentCaller } from '../lib/turnstile.ts';
 import type { Weigh } from '../lib/weight.ts';
 
 /** How a handler reads. */
@@ -31,13 +31,8 @@ export const whole = readingAs({ lane: 'lists', isWhole: true });
 /** Before a handler that reads through the sales of weeks or years. Whoever opens a list does not wait for it. */
 export const reportAside = readingAs({ lane: 'reports', isWhole: true });
 
-/** Of one lane at once. What they have read takes memory until their answers are written. */
-const MOST_READERS = 9;
-const MOST_WAITING = 500;
-const readers: Record<Lane, Turnstile> = {
-  lists: new Turnstile(MOST_READERS, MOST_WAITING),
-  reports: new Turnstile(MOST_READERS, MOST_WAITING),
-};
+/** What handlers have read takes memory until their answers are written. */
+const readers = twoLanes(9);
 
 /**
  * Does the work of a handler. What a GET lists grows with what people store: so it has an end and is read beside whoever

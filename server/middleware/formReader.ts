@@ -1,5 +1,6 @@
 import type { RequestHandler } from 'express';
-import multer, { type Multer, memoryStorage, type Options } from 'multer';
+import multer, { type Multer, type MulterError, memoryStorage, type Options } from 'multer';
+import { HttpError } from '../lib/errors.ts';
 import { LONGEST_TEXT } from '../lib/model/column.ts';
 import { holdArrivals } from './arrivals.ts';
 
@@ -12,26 +13,30 @@ const TEXTS = { fields: 20, fieldSize: LONGEST_TEXT };
 export const formReader = ({ limits, ...options }: Options): Multer =>
   multer({ ...options, limits: { ...TEXTS, ...limits }, defParamCharset: 'utf8' });
 
-interface FilesInMemory {
-  most: number;
+interface Files {
+  field: string;
+  most?: number;
   megabytes: number;
-  read(form: Multer): RequestHandler;
+  /** What is said of a larger file. */
+  refusal?: string;
 }
 
 /**
- * Gives a handler the files of a form in memory, where they count until it is done with them: it may have to wait for
- * its turn, also when the sender is gone.
+ * Gives a handler the files of a form as `request.files`. They are never written to the disk, and count in memory until
+ * the handler is done with them: it may have to wait for its turn, also when the sender is gone.
  */
-export function withFiles({ most, megabytes, read }: FilesInMemory) {
+export function withFiles({ field, most = 1, megabytes, refusal }: Files) {
   const limits = { files: most, fileSize: megabytes * MEGABYTE };
-  const readForm = read(formReader({ storage: memoryStorage(), limits }));
+  const readForm = formReader({ storage: memoryStorage(), limits }).array(field, most);
+  const meaningOf = (error: MulterError) =>
+    refusal && error.code === 'LIMIT_FILE_SIZE' ? new HttpError(400, refusal) : error;
 
   return (handler: RequestHandler): RequestHandler =>
     async (request, response, next) => {
       const letGo = holdArrivals(request, request.user.company_id);
       try {
         await new Promise<void>((resolve, reject) => {
-          readForm(request, response, error => (error ? reject(error) : resolve()));
+          readForm(request, response, error => (error ? reject(meaningOf(error)) : resolve()));
         });
         await handler(request, response, next);
       } finally {

@@ -1,13 +1,11 @@
 import express, { type RequestHandler, Router } from 'express';
-import { requireFewValues, requireShortLists } from '../lib/shortLists.ts';
-import { requireShortTexts } from '../lib/shortTexts.ts';
+import { requireFewValues, requireUsualSizes } from '../lib/sizes.ts';
 import { verifyToken } from '../services/access/tokenService.ts';
 import { endSilence, holdArrivals } from './arrivals.ts';
 import { tokenOf } from './authenticate.ts';
 
 const checkSizes: RequestHandler = (request, _response, next) => {
-  requireShortLists(request.body);
-  requireShortTexts(request.body);
+  requireUsualSizes(request.body);
   next();
 };
 

@@ -1,6 +1,6 @@
 import { integer, json, longText, oneOf, sized } from '../lib/model/columns.ts';
 import { defineModel } from '../lib/model/model.ts';
-import { belongsTo, hasMany } from '../lib/model/relations.ts';
+import { hasMany } from '../lib/model/relations.ts';
 
 export interface ChecklistField {
   id: string;
@@ -17,7 +17,7 @@ export const ChecklistTemplate = defineModel('ChecklistTemplate', {
   table: 'checklist_templates',
   key: 'checklist_template_id',
   columns: {
-    company_id: integer(),
+    company_id: integer().references('Company'),
     title: sized(1, 180).notEmpty(),
     description: longText().nullable(),
     status: oneOf('draft', 'active', 'archived').default('draft'),
@@ -25,14 +25,11 @@ export const ChecklistTemplate = defineModel('ChecklistTemplate', {
       fields => Array.isArray(fields) && fields.length > 0,
       'Checklist fields are required',
     ),
-    created_by: integer().nullable().references('users', 'keep'),
-    updated_by: integer().nullable().references('users', 'keep'),
+    created_by: integer().nullable().references('User', 'keep').as('creator'),
+    updated_by: integer().nullable().references('User', 'keep').as('updater'),
   },
   indexes: [['company_id'], ['status']],
   relations: {
-    company: belongsTo('Company', 'company_id'),
-    creator: belongsTo('User', 'created_by'),
-    updater: belongsTo('User', 'updated_by'),
     submissions: hasMany('ChecklistSubmission', 'checklist_template_id'),
   },
 });

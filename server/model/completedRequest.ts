@@ -9,7 +9,7 @@ export const CompletedRequest = defineModel('CompletedRequest', {
   table: 'completed_requests',
   key: 'completed_request_id',
   columns: {
-    company_id: integer().references('companies'),
+    company_id: integer().references('Company'),
     request_id: text(100),
     /** The account at a counter that it charged, by the key that the device gave it. */
     tab_id: text(100).nullable(),

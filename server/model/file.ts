@@ -1,6 +1,5 @@
-import { integer, sized } from '../lib/model/columns.ts';
+import { integer, keyCalled, sized } from '../lib/model/columns.ts';
 import { defineModel } from '../lib/model/model.ts';
-import { belongsTo } from '../lib/model/relations.ts';
 import { VALIDATION } from '../utils/constants.ts';
 
 const trim = (text: string) => text.trim();
@@ -20,17 +19,10 @@ export const File = defineModel('File', {
     alt_text: sized(0, VALIDATION.FILE_ALT_TEXT_MAX_LENGTH, 'Alt text must be 255 characters or less')
       .nullable()
       .beforeSave(trim),
-    uploaded_by: integer()
-      .nullable()
-      .references('users', 'keep')
-      .whole('Uploaded by must be an integer')
-      .min(1, 'Uploaded by must be greater than 0'),
+    uploaded_by: keyCalled('Uploaded by').nullable().references('User', 'keep').as('uploader'),
     /** The company that the uploader belonged to at the time. */
-    company_id: integer().nullable().references('companies'),
+    company_id: integer().nullable().references('Company'),
   },
   stamps: 'created',
   indexes: [['uploaded_by'], ['created_at'], ['file_url']],
-  relations: {
-    uploader: belongsTo('User', 'uploaded_by'),
-  },
 });

@@ -1,6 +1,5 @@
-import { integer, longText, sized } from '../lib/model/columns.ts';
+import { integer, keyCalled, longText, sized } from '../lib/model/columns.ts';
 import { defineModel } from '../lib/model/model.ts';
-import { belongsTo } from '../lib/model/relations.ts';
 import { VALIDATION } from '../utils/constants.ts';
 
 const lowerCase = (text: string) => text.toLowerCase();
@@ -10,23 +9,16 @@ export const Log = defineModel('Log', {
   table: 'logs',
   key: 'log_id',
   columns: {
-    user_id: integer()
-      .nullable()
-      .references('users', 'keep')
-      .whole('User ID must be an integer')
-      .min(1, 'User ID must be greater than 0'),
+    user_id: keyCalled('User ID').nullable().references('User', 'keep'),
     /** The company that the user belonged to at the time. */
-    company_id: integer().nullable().references('companies'),
+    company_id: integer().nullable().references('Company'),
     action: sized(0, VALIDATION.LOG_ACTION_MAX_LENGTH, 'Action must be 255 characters or less')
       .nullable()
       .beforeSave(lowerCase),
     entity_type: sized(0, VALIDATION.LOG_ENTITY_TYPE_MAX_LENGTH, 'Entity type must be 50 characters or less')
       .nullable()
       .beforeSave(lowerCase),
-    entity_id: integer()
-      .nullable()
-      .whole('Entity ID must be an integer')
-      .min(1, 'Entity ID must be greater than 0'),
+    entity_id: keyCalled('Entity ID').nullable(),
     description: longText().nullable().cut(),
   },
   stamps: 'created',
@@ -41,7 +33,4 @@ export const Log = defineModel('Log', {
     ['user_id', 'created_at'],
     ['company_id', 'created_at'],
   ],
-  relations: {
-    user: belongsTo('User', 'user_id'),
-  },
 });

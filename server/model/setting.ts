@@ -1,6 +1,5 @@
 import { integer, longText, sized } from '../lib/model/columns.ts';
 import { defineModel } from '../lib/model/model.ts';
-import { belongsTo } from '../lib/model/relations.ts';
 import { VALIDATION } from '../utils/constants.ts';
 
 /** One preference of a company. */
@@ -8,14 +7,11 @@ export const Setting = defineModel('Setting', {
   table: 'settings',
   key: 'setting_id',
   columns: {
-    company_id: integer().references('companies'),
+    company_id: integer().references('Company'),
     setting_key: sized(1, VALIDATION.SETTING_KEY_MAX_LENGTH).notEmpty(),
     setting_value: longText().nullable().length(0, VALIDATION.SETTING_VALUE_MAX_LENGTH),
   },
   stamps: 'none',
   unique: [['company_id', 'setting_key']],
   indexes: [['company_id'], ['setting_key']],
-  relations: {
-    company: belongsTo('Company', 'company_id'),
-  },
 });

@@ -1,9 +1,13 @@
-import { register } from './saleCommittedConnectorObserver.ts';
+import { executeForEvent } from './connectorHookService.ts';
+import { domainEventBus } from './domainEventBus.ts';
 
 let isDone = false;
 
-/** Registers, once per process, what reacts to the events of the shop. */
+/** Lets outside services know of sales. Only the first call in a process does something. */
 export function bootstrapObservers() {
-  if (!isDone) register();
+  if (isDone) return;
   isDone = true;
+  for (const event of ['sale.commit.committed', 'sale.commit.completed']) {
+    domainEventBus.on(event, (trace, payload) => executeForEvent(event, trace, payload));
+  }
 }

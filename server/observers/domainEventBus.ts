@@ -1,8 +1,10 @@
+import { EventEmitter } from 'node:events';
 import { save } from './domainEventLogService.ts';
 import { type TraceContext, withEvent } from './workflowTraceService.ts';
 
 export type EventPayload = Record<string, unknown>;
-type Listener = (trace: TraceContext, payload: EventPayload) => unknown;
+
+type Events = Record<string, [trace: TraceContext, payload: EventPayload]>;
 
 interface EmitOptions {
   source?: string;
@@ -12,16 +14,10 @@ interface EmitOptions {
 }
 
 /** Tells the observers of this process what happened in the shop. */
-export class DomainEventBus {
-  readonly #listeners = new Map<string, readonly Listener[]>();
-
-  on(eventName: string, listener: Listener): void {
-    this.#listeners.set(eventName, [...this.#listenersOf(eventName), listener]);
-  }
-
+export class DomainEventBus extends EventEmitter<Events> {
   /** Runs the listeners one after another. One that fails stops the run. */
   async emitAsync(eventName: string, trace: TraceContext, payload: EventPayload): Promise<void> {
-    for (const listener of this.#listenersOf(eventName)) await listener(trace, payload);
+    for (const listener of this.listeners(eventName)) await listener(trace, payload);
   }
 
   /** The same, with the event and its outcome in the event log. */
@@ -43,12 +39,8 @@ export class DomainEventBus {
       return;
     }
     const event_name = `${eventName}.listeners.completed`;
-    const result = { listener_count: this.#listenersOf(eventName).length };
+    const result = { listener_count: this.listenerCount(eventName) };
     await save(event, { event_name, status: 'success', payload, result });
-  }
-
-  #listenersOf(eventName: string): readonly Listener[] {
-    return this.#listeners.get(eventName) ?? [];
   }
 }
 

@@ -3,7 +3,7 @@ import { allowDoubles } from '../lib/schema/allowDoubles.ts';
 import { rebuildTable } from '../lib/schema/rebuildTable.ts';
 import { readSchema } from '../lib/schema/schemaState.ts';
 import { createMissingTables, markFilled, syncSchema } from '../lib/schema/syncSchema.ts';
-import { modelRegistry } from '../model/index.ts';
+import * as modelRegistry from '../model/index.ts';
 import { ensureFirstRoles } from './access/firstRoles.ts';
 import { separateRoles } from './access/ownRoles.ts';
 import { bootstrapPermissions } from './access/permissionService.ts';

@@ -1,5 +1,5 @@
 import type { AnyModel } from '../lib/model/model.ts';
-import { modelRegistry } from '../model/index.ts';
+import * as modelRegistry from '../model/index.ts';
 import { formatBusinessDateTime } from '../utils/businessTime.ts';
 
 /** The condition that leaves out what was deleted, and stays for the records that name it. */
@@ -13,11 +13,11 @@ export async function deleteUnlessNamed(model: AnyModel, key: number, freed: obj
   else await model.destroy(own);
 }
 
-async function isNamed({ table }: AnyModel, key: number): Promise<boolean> {
+async function isNamed({ name }: AnyModel, key: number): Promise<boolean> {
   for (const model of Object.values<AnyModel>(modelRegistry)) {
     for (const [column, { details }] of Object.entries(model.definition.columns)) {
       const { reference } = details;
-      if (reference?.table !== table || reference.rule !== 'keep') continue;
+      if (reference?.model !== name || reference.rule !== 'keep') continue;
       if (await model.findOne({ where: { [column]: key }, columns: [model.key] })) return true;
     }
   }

@@ -1,6 +1,6 @@
 import { db } from '../lib/database.ts';
 import { DocumentNumber } from '../model/documentNumber.ts';
-import { getBusinessDateParts } from '../utils/businessTime.ts';
+import { businessDay } from '../utils/businessTime.ts';
 
 /** Where the numbers of a kind of document are stored. Each company counts for itself, unless none is named. */
 interface Documents {
@@ -14,8 +14,7 @@ interface Documents {
  * stores the document: whoever wants the next number waits for it, and a document that fails gives its number back.
  */
 export async function takeDayNumber(prefix: string, documents: Documents): Promise<string> {
-  const { year, month, day } = getBusinessDateParts();
-  const start = `${prefix}-${year}${month}${day}`;
+  const start = `${prefix}-${businessDay().replaceAll('-', '')}`;
   const series = documents.companyId ? `${start}/${documents.companyId}` : start;
   const number = await takeNumber(series, () => lastStored(start, documents));
   return `${start}-${String(number).padStart(4, '0')}`;

@@ -12,38 +12,27 @@ const FIELDS = {
   second: '2-digit',
 } as const;
 
-type DateParts = Record<keyof typeof FIELDS, string>;
 type Time = Date | string;
-
-export function getBusinessDateParts(moment = new Date(), zone = settings.businessTimeZone): DateParts {
-  // Some phones know no time zones.
-  const parts = typeof Intl === 'undefined' ? shiftedParts(moment) : partsIn(zone, moment);
-  return Object.fromEntries(parts) as DateParts;
-}
 
 /** Making a formatter costs forty times what using it does. */
 const formatters = new Map<string, Intl.DateTimeFormat>();
 
-function partsIn(timeZone: string, moment: Date) {
+export function formatBusinessDateTime(moment = new Date(), timeZone = settings.businessTimeZone): string {
+  // Some phones know no time zones.
+  if (typeof Intl === 'undefined') return shiftedClock(moment);
   const options = { ...FIELDS, hourCycle: 'h23', timeZone } as const;
   const formatter = formatters.get(timeZone) ?? new Intl.DateTimeFormat('en-US', options);
   formatters.set(timeZone, formatter);
   // "03/10/2026, 22:30:00"
-  const [month, day, year, hour, minute, second] = formatter.format(moment).match(/\d+/g) ?? [];
-  return Object.entries({ year, month, day, hour, minute, second });
+  const [month, day, year, ...time] = formatter.format(moment).match(/\d+/g) ?? [];
+  return `${year}-${month}-${day} ${time.join(':')}`;
 }
 
 /** The clock as far from UTC as the SQLite setting says in hours, or else five hours behind. */
-function shiftedParts(moment: Date) {
+function shiftedClock(moment: Date): string {
   const hours = /^([+-]?\d+(?:\.\d+)?)\s+hours?$/i.exec(settings.sqliteTimeModifier.trim())?.[1] ?? -5;
   const shifted = new Date(moment.getTime() + Number(hours) * 3_600_000);
-  const values = shifted.toISOString().split(/\D/);
-  return Object.keys(FIELDS).map((field, index) => [field, values[index]]);
-}
-
-export function formatBusinessDateTime(moment?: Date, zone?: string): string {
-  const { year, month, day, hour, minute, second } = getBusinessDateParts(moment, zone);
-  return `${year}-${month}-${day} ${hour}:${minute}:${second}`;
+  return shifted.toISOString().slice(0, 19).replace('T', ' ');
 }
 
 /** The day of a business moment: today, unless another one is given. */

@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest';
 import type { AnyModel } from '../../server/lib/model/model.ts';
 import { User } from '../../server/model/access/user.ts';
 import { SupplierProduct } from '../../server/model/catalog/supplierProduct.ts';
-import { modelRegistry } from '../../server/model/index.ts';
+import * as modelRegistry from '../../server/model/index.ts';
 import { aSale } from '../support/sales.ts';
 import { aColleague, send, signIn } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
@@ -243,9 +243,9 @@ test('whatever others keep can be marked as deleted', () => {
   const models: AnyModel[] = Object.values(modelRegistry);
   const kept = models.flatMap(({ definition }) =>
     Object.values(definition.columns).flatMap(({ details: { reference } }) =>
-      reference?.rule === 'keep' ? reference.table : [],
+      reference?.rule === 'keep' ? reference.model : [],
     ),
   );
-  const marked = models.filter(({ definition }) => definition.columns.deleted_at).map(({ table }) => table);
+  const marked = models.filter(({ definition }) => definition.columns.deleted_at).map(({ name }) => name);
   expect(new Set(kept)).toEqual(new Set(marked));
 });

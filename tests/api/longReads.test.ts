@@ -171,7 +171,7 @@ test.runIf(db.dialect === 'mysql')(
     const database = new MysqlDatabase({ ...server, user: 'few' });
     const sales = await Promise.all(Array.from({ length: 10 }, () => database.begin()));
     await Promise.all(sales.map(sale => sale.commit()));
-    expect(await database.aside.lists('SELECT 1', [])).toEqual([[1]]);
+    expect(await database.aside.read('SELECT 1', [])).toMatchObject({ lists: [[1]] });
     await database.close();
   },
 );

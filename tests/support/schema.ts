@@ -1,4 +1,3 @@
-import { createConnection } from 'mysql2/promise';
 import { settings } from '../../server/config/settings.ts';
 import { db } from '../../server/lib/database.ts';
 import { bootstrapDatabase } from '../../server/services/databaseBootstrap.ts';
@@ -6,6 +5,7 @@ import { bootstrapDatabase } from '../../server/services/databaseBootstrap.ts';
 /** Gives the tests of one file a database with all tables and the first roles. */
 export async function createSchema(): Promise<void> {
   if (db.dialect === 'mysql') {
+    const { createConnection } = await import('mysql2/promise');
     const { database, ...server } = settings.database.server;
     const connection = await createConnection(server);
     await connection.query(`CREATE DATABASE ${database}`);

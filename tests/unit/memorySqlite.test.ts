@@ -31,13 +31,13 @@ test('every change is in the file when it is answered, and connections on one fi
   await first.run('CREATE TABLE items (name TEXT)');
   await first.run('INSERT INTO items VALUES (?)', ['rice']);
   expect(inFile('SELECT name FROM items')).toEqual(['rice']);
-  expect(await second.all('SELECT name FROM items')).toEqual([{ name: 'rice' }]);
+  expect(await second.read('SELECT name FROM items')).toEqual({ names: ['name'], lists: [['rice']] });
 
   await first.close();
   await second.run("INSERT INTO items VALUES ('beans')");
   await second.close();
   const later = new MemorySqliteDatabase(file);
-  expect(await later.all('SELECT COUNT(*) AS count FROM items')).toEqual([{ count: 2 }]);
+  expect(await later.read('SELECT COUNT(*) FROM items')).toMatchObject({ lists: [[2]] });
   await later.close();
 });
 
@@ -81,7 +81,7 @@ test('a change that could not be saved is gone, and the next one is kept', async
   await database.run('CREATE TABLE items (name TEXT)');
   const repairDisk = breakDisk();
   await expect(database.run("INSERT INTO items VALUES ('rice')")).rejects.toThrow('EISDIR');
-  expect(await database.all('SELECT name FROM items')).toEqual([]);
+  expect(await database.read('SELECT name FROM items')).toMatchObject({ lists: [] });
   repairDisk();
   await database.run("INSERT INTO items VALUES ('beans')");
   expect(inFile('SELECT name FROM items')).toEqual(['beans']);
@@ -97,12 +97,12 @@ test('what changes nothing needs no disk, also when a change was taken back befo
   await refused.rollback();
 
   const reading = await database.begin();
-  expect(await reading.all('SELECT name FROM items', [])).toEqual([]);
+  expect(await reading.read('SELECT name FROM items', [])).toMatchObject({ lists: [] });
   await reading.commit();
   expect(await database.run("DELETE FROM items WHERE name = 'rice'")).toMatchObject({ changes: 0 });
   await database.close();
   const later = new MemorySqliteDatabase(file);
-  expect(await later.all('SELECT name FROM items')).toEqual([]);
+  expect(await later.read('SELECT name FROM items')).toMatchObject({ lists: [] });
   await later.close();
 });
 
@@ -125,7 +125,7 @@ test('a save that fails takes along what waited for the next one, and the transa
 
   await insert('corn');
   expect(inFile('SELECT name FROM items')).toEqual(['corn']);
-  expect(await database.all('SELECT name FROM items')).toEqual([{ name: 'corn' }]);
+  expect(await database.read('SELECT name FROM items')).toMatchObject({ lists: [['corn']] });
   await database.close();
 });
 
@@ -157,9 +157,10 @@ test('the file of a desktop that was killed while writing loads with everything 
   file = join(directory, 'shop.sqlite');
   expect(existsSync(`${file}-wal`)).toBe(true);
   const phone = new MemorySqliteDatabase(file);
-  const [{ count } = { count: 0 }] = await phone.all('SELECT COUNT(*) AS count FROM items');
+  const { lists } = await phone.read('SELECT COUNT(*) FROM items');
+  const count = Number(lists[0]?.[0]);
   expect(count).toBeGreaterThanOrEqual(answered);
   await phone.run('INSERT INTO items VALUES (0)');
-  expect(inFile('SELECT COUNT(*) FROM items')).toEqual([Number(count) + 1]);
+  expect(inFile('SELECT COUNT(*) FROM items')).toEqual([count + 1]);
   await phone.close();
 });

@@ -16,7 +16,8 @@ export const NOW = Symbol('now');
 
 interface Rule {
   test: (value: never) => boolean;
-  message: (column: string) => string;
+  /** What is said of other values; "{column}" stands for the name of the column. */
+  message: string;
 }
 
 /** `cascade`: this row goes with the row that it points at. `keep`: that row stays for this one, which shows its name. */
@@ -27,11 +28,13 @@ interface Details {
   /** Left out of the JSON form of a record. */
   isHidden: boolean;
   default?: unknown;
-  /** The table whose key the column holds, and what becomes of the two when the row that it points at is deleted. */
-  reference?: { table: string; rule: ReferenceRule | undefined };
+  /** The model whose key the column holds, and what becomes of the two when the row that it points at is deleted. */
+  reference?: { model: string; rule: ReferenceRule | undefined };
+  /** Under which name that row is found, where the column does not tell. */
+  alias?: string;
   rules: readonly Rule[];
   /** What is said of a value that is longer than the column takes. */
-  tooLong: (column: string) => string;
+  tooLong: string;
   /** Whether the column keeps the beginning of a text that is too long for it. */
   isCut: boolean;
   /** Changes the value of a record that is saved. */
@@ -44,7 +47,7 @@ const PLAIN: Details = {
   isNullable: false,
   isHidden: false,
   rules: [],
-  tooLong: column => `${column} is too long`,
+  tooLong: '{column} is too long',
   isCut: false,
 };
 
@@ -80,9 +83,20 @@ export class Column<Value = unknown, IsOptional extends boolean = boolean> {
     return this.#with({ isNullable: true, default: undefined });
   }
 
-  /** Documentation for the reader, unless there is a rule. */
-  references(table: string, rule?: ReferenceRule): Column<Value, IsOptional> {
-    return this.#with({ reference: { table, rule } });
+  /** Call it last: the column leads to the row whose key it holds, `user_id` to `user`. */
+  references<const Name extends string>(
+    model: Name,
+    rule?: ReferenceRule,
+  ): Referring<Value, IsOptional, Name> {
+    return this.#with({ reference: { model, rule } }) as Referring<Value, IsOptional, Name>;
+  }
+
+  /** Gives that row another name. */
+  as<Name extends string, const Alias extends string>(
+    this: Referring<Value, IsOptional, Name>,
+    alias: Alias,
+  ): Referring<Value, IsOptional, Name, Alias> {
+    return this.#with({ alias }) as Referring<Value, IsOptional, Name, Alias>;
   }
 
   hidden(): Column<Value, IsOptional> {
@@ -102,53 +116,42 @@ export class Column<Value = unknown, IsOptional extends boolean = boolean> {
     return this.#with<Value, IsOptional>({ stored });
   }
 
-  rule(test: (value: NonNullable<Value>) => boolean, message: string | ((column: string) => string)) {
-    const rule: Rule = { test, message: typeof message === 'string' ? () => message : message };
-    return this.#with<Value, IsOptional>({ rules: [...this.details.rules, rule] });
+  rule(test: (value: NonNullable<Value>) => boolean, message: string) {
+    return this.#with<Value, IsOptional>({ rules: [...this.details.rules, { test, message }] });
   }
 
-  notEmpty(message?: string) {
-    return this.rule(value => value !== '', message ?? (column => `${column} cannot be empty`));
+  notEmpty(message = '{column} cannot be empty') {
+    return this.rule(value => value !== '', message);
   }
 
-  length(least: number, most: number, message?: string) {
+  length(
+    least: number,
+    most: number,
+    tooLong = `{column} must have between ${least} and ${most} characters`,
+  ) {
     const hasLength = (value: unknown) => {
       const text = String(value);
       return isLonger(text, least - 1) && !isLonger(text, most);
     };
-    const tooLong = (column: string) =>
-      message ?? `${column} must have between ${least} and ${most} characters`;
     return this.rule(hasLength, tooLong).#with<Value, IsOptional>({ tooLong });
   }
 
   email() {
-    return this.rule(
-      value => isEmail(String(value)),
-      column => `${column} must be an e-mail address`,
-    );
+    return this.rule(value => isEmail(String(value)), '{column} must be an e-mail address');
   }
 
-  whole(message: string) {
-    return this.rule(value => Number.isInteger(value), message);
-  }
-
-  min(least: number, message?: string) {
-    return this.rule(
-      value => Number(value) >= least,
-      message ?? (column => `${column} must be at least ${least}`),
-    );
+  min(least: number, message = `{column} must be at least ${least}`) {
+    return this.rule(value => Number(value) >= least, message);
   }
 
   max(most: number) {
-    return this.rule(
-      value => Number(value) <= most,
-      column => `${column} must be at most ${most}`,
-    );
+    return this.rule(value => Number(value) <= most, `{column} must be at most ${most}`);
   }
 
   /** A text that is one of a few words. */
   only<const Word extends string>(...words: Word[]): Column<Word, IsOptional> {
-    return this.#with<Word, IsOptional>({ rules: [...this.details.rules, isOneOf(words)] });
+    const isOneOfThem = (value: unknown) => words.includes(value as Word);
+    return this.rule(isOneOfThem, `{column} must be one of: ${words.join(', ')}`).#with({});
   }
 
   #with<NewValue, NewOptional extends boolean>(details: Partial<Details>) {
@@ -156,9 +159,10 @@ export class Column<Value = unknown, IsOptional extends boolean = boolean> {
   }
 }
 
-function isOneOf(words: readonly string[]): Rule {
-  return {
-    test: (value: string) => words.includes(value),
-    message: column => `${column} must be one of: ${words.join(', ')}`,
-  };
+/** What TypeScript knows of the row whose key a column holds. */
+export interface Leading<Model, Alias> {
+  readonly leadsTo: { model: Model; alias: Alias };
 }
+
+type Referring<Value, IsOptional extends boolean, Model, Alias = undefined> = Column<Value, IsOptional> &
+  Leading<Model, Alias>;

@@ -3,6 +3,9 @@ import { Column, LONGEST_TEXT } from './column.ts';
 export { NOW } from './column.ts';
 
 export const integer = () => new Column<number, false>({ kind: 'integer' });
+/** The key of another record, in the words of people where it is refused. */
+export const keyCalled = (name: string) =>
+  integer().rule(Number.isInteger, `${name} must be an integer`).min(1, `${name} must be greater than 0`);
 export const text = (length: number) => new Column<string, false>({ kind: 'text', length });
 /** A text whose length is tested before it is stored. */
 export const sized = (least: number, most: number, message?: string) =>

@@ -3,6 +3,7 @@ import { toSqlValue } from '../bindParameters.ts';
 import { db } from '../database.ts';
 import type { SqlValue } from '../session.ts';
 import type { AnyModel } from './model.ts';
+import { modelNamed } from './relations.ts';
 import { readAs } from './values.ts';
 
 /** A comparison other than "equals" or "is one of". */
@@ -112,9 +113,9 @@ function relatedCondition(model: AnyModel, path: string, value: unknown, table: 
 
 /** What makes a row of the other table a related one. */
 export function joinOf(model: AnyModel, alias: string, table: string, other: string): string {
-  const { relation, target, through } = model.relation(alias);
+  const { relation, target } = model.relation(alias);
   if (relation.kind === 'belongsTo') return `${other}.${target.key} = ${table}.${relation.column}`;
   if (relation.kind === 'hasMany') return `${other}.${relation.column} = ${table}.${model.key}`;
-  const links = `SELECT ${relation.otherColumn} FROM ${through?.table} WHERE ${relation.column} = ${table}.${model.key}`;
+  const links = `SELECT ${target.key} FROM ${modelNamed(relation.through).table} WHERE ${model.key} = ${table}.${model.key}`;
   return `${other}.${target.key} IN (${links})`;
 }

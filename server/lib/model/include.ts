@@ -1,4 +1,5 @@
 import type { AnyModel } from './model.ts';
+import { type ManyToMany, modelNamed } from './relations.ts';
 import type { AnyQuery } from './types.ts';
 
 type AnyRecord = Record<string, unknown>;
@@ -21,43 +22,32 @@ export async function loadRelated(model: AnyModel, records: AnyRecord[], include
 
 async function loadRelation(model: AnyModel, records: AnyRecord[], alias: string, query: AnyQuery) {
   const { relation, target } = model.relation(alias);
-  if (relation.kind === 'manyToMany') return loadLinked(model, records, alias, query);
   if (relation.kind === 'belongsTo') {
     const found = new Map(await target.findLinked(target.key, valuesOf(records, relation.column), query));
     for (const record of records) record[alias] = found.get(record[relation.column]) ?? null;
     return;
   }
-  const lists = emptyLists(model, records, alias);
-  const found = await target.findLinked(relation.column, [...lists.keys()], query);
-  for (const [parent, child] of found) lists.get(parent)?.push(child);
+  // Two links may lead to the same record.
+  const children = new Map(records.map(record => [record[model.key], new Set<AnyRecord>()]));
+  const parents = [...children.keys()];
+  const found =
+    relation.kind === 'hasMany'
+      ? await target.findLinked(relation.column, parents, query)
+      : await findBehind(relation, model.key, parents, query);
+  for (const [parent, child] of found) if (child) children.get(parent)?.add(child);
+  for (const record of records) record[alias] = [...(children.get(record[model.key]) ?? [])];
 }
 
-async function loadLinked(model: AnyModel, records: AnyRecord[], alias: string, query: AnyQuery) {
-  const { relation, target, through } = model.relation(alias);
-  if (relation.kind !== 'manyToMany' || !through) return;
-  const { column, otherColumn } = relation;
-  const lists = emptyLists(model, records, alias);
-  const links: AnyRecord[] = await through.findAll({
-    where: { [column]: [...lists.keys()] },
-    order: { [through.key]: 'asc' },
-  });
-  const found = new Map(await target.findLinked(target.key, valuesOf(links, otherColumn), query));
-  for (const link of links) {
-    const list = lists.get(link[column]);
-    const other = found.get(link[otherColumn]);
-    if (other && !list?.includes(other)) list?.push(other);
-  }
-}
-
-/** Gives each record an empty list under the alias, and finds the list by the record's key. */
-function emptyLists(model: AnyModel, records: AnyRecord[], alias: string) {
-  return new Map(
-    records.map(record => {
-      const list: unknown[] = [];
-      record[alias] = list;
-      return [record[model.key], list];
-    }),
+/** The records behind the links of some keys, each with its key, in the order of the links. */
+async function findBehind(relation: ManyToMany, column: string, keys: unknown[], query: AnyQuery) {
+  const [links, target] = [modelNamed(relation.through), modelNamed(relation.model)];
+  const linked = await links.findLinked(column, keys, { order: { [links.key]: 'asc' } });
+  const others = valuesOf(
+    linked.map(([, link]) => link),
+    target.key,
   );
+  const found = new Map(await target.findLinked(target.key, others, query));
+  return linked.map(([key, link]) => [key, found.get(link[target.key])] as const);
 }
 
 function valuesOf(records: AnyRecord[], column: string): unknown[] {

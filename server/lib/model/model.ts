@@ -7,14 +7,10 @@ import { above, conditionOf, type Fragment } from './conditions.ts';
 import { linkingColumns, loadRelated } from './include.ts';
 import { endOf, reversed } from './order.ts';
 import { ModelRecord } from './record.ts';
-import type { Relation, Relations } from './relations.ts';
+import { modelNamed, models, type Parents, parentsOf, type Relation, type Relations } from './relations.ts';
 import type { AnyQuery, Columns, Found, NewOf, Query, RowOf, Where } from './types.ts';
 import { stamp, toStored } from './values.ts';
 import { beforeSave, changesOf, requireAccepted, withDefaults } from './write.ts';
-
-/** Every model by its name. `server/model/index.ts` fills it in, so that a relation can name any model. */
-// biome-ignore lint/suspicious/noEmptyInterface: it is filled by declaration merging
-export interface Models {}
 
 // biome-ignore lint/suspicious/noExplicitAny: any model at all, whatever its rows
 export type AnyModel = Model<any, any, any>;
@@ -29,9 +25,6 @@ const MOST_KEYS = 10_000;
 /** The most values in the rows of one statement; SQLite takes 32,766 parameters in all. */
 const MOST_VALUES = 30_000;
 
-/** All models by name, for relations to find each other. */
-const models = new Map<string, AnyModel>();
-
 /** Defines a table with its rules and relations, and with all that services need to read and write it. */
 export function defineModel<
   const Key extends string,
@@ -40,8 +33,9 @@ export function defineModel<
   const Links extends Relations = Record<never, never>,
 >(name: string, definition: TableDefinition<Key, C, S> & { relations?: Links; beforeChange?: Witness }) {
   const { relations = {} as Links, beforeChange } = definition;
+  const links = { ...parentsOf(definition.columns), ...relations };
   const table = defineTable(definition);
-  return new Model<RowOf<Key, C, S>, NewOf<C, S>, Links>(name, table, relations, beforeChange);
+  return new Model<RowOf<Key, C, S>, NewOf<C, S>, Parents<C> & Links>(name, table, links, beforeChange);
 }
 
 export class Model<Row extends object, New extends object, Links extends Relations> {
@@ -135,11 +129,7 @@ export class Model<Row extends object, New extends object, Links extends Relatio
 
   async create(given: New) {
     const values = await this.#newRow(given);
-    const lastID = await this.#witnessed(async () => {
-      const { lastID } = await this.#naming(given, () => this.#insert([values]));
-      await this.#witness?.(conditionOf(this, { [this.key]: lastID }));
-      return lastID;
-    });
+    const { lastID } = await this.#witnessNew(() => this.#naming(given, () => this.#insert([values])));
     return this.#load(this.#names, [lastID, ...values]) as Found<Row, New, Links, object>;
   }
 
@@ -152,8 +142,7 @@ export class Model<Row extends object, New extends object, Links extends Relatio
       for (let from = 0; from < rows.length; from += size)
         await this.#insert(rows.slice(from, from + size), end);
     };
-    if (this.#witness) await db.transaction(() => this.#witnessNew(store));
-    else await (rows.length > size ? db.transaction(store) : store());
+    await this.#witnessNew(() => (rows.length > size ? db.transaction(store) : store()));
   }
 
   /** Stores a new row, or changes the one that holds its unique key. */
@@ -164,11 +153,9 @@ export class Model<Row extends object, New extends object, Links extends Relatio
     const kept = (name: string) => unique.columns.includes(name) || name === 'created_at';
     const changed = this.#names.filter(name => (held(name) || name === 'updated_at') && !kept(name));
     const row = await this.#newRow(given);
-    await this.#witnessed(async () => {
-      await this.#insert([row], db.sql.onClash(unique.columns, changed));
-      const key = unique.columns.map(column => [column, (given as Values)[column]]);
-      await this.#witness?.(conditionOf(this, Object.fromEntries(key)));
-    });
+    const key = unique.columns.map(column => [column, (given as Values)[column]]);
+    const store = () => this.#insert([row], db.sql.onClash(unique.columns, changed));
+    await this.#witnessed(conditionOf(this, Object.fromEntries(key)), () => this.#witnessNew(store));
   }
 
   /** Sets columns of all rows that meet the condition, and tells how many. Before-save rules do not run. */
@@ -179,10 +166,8 @@ export class Model<Row extends object, New extends object, Links extends Relatio
 
   async destroy(where: Where<Row>): Promise<number> {
     const condition = conditionOf(this, requireComplete(where));
-    const { changes } = await this.#witnessed(async () => {
-      await this.#witness?.(condition);
-      return db.run(`DELETE FROM ${this.table} WHERE ${condition.sql}`, condition.values);
-    });
+    const sql = `DELETE FROM ${this.table} WHERE ${condition.sql}`;
+    const { changes } = await this.#witnessed(condition, () => db.run(sql, condition.values));
     return changes;
   }
 
@@ -206,15 +191,13 @@ export class Model<Row extends object, New extends object, Links extends Relatio
     throw new HttpError(400, `${this.name} has no column "${column}"`);
   }
 
-  /** A relation with the models that it needs. */
+  /** A relation with the model that it leads to. */
   relation(alias: string) {
     if (!Object.hasOwn(this.relations, alias)) {
       throw new TypeError(`${this.name} has no relation "${alias}"`);
     }
     const relation = this.relations[alias] as Relation;
-    const target = models.get(relation.model) as AnyModel;
-    const through = relation.kind === 'manyToMany' ? (models.get(relation.through) as AnyModel) : undefined;
-    return { relation, target, through };
+    return { relation, target: modelNamed(relation.model) };
   }
 
   #quotedList(names: string[]): string {
@@ -286,23 +269,27 @@ export class Model<Row extends object, New extends object, Links extends Relatio
     const condition = conditionOf(this, requireComplete(where));
     const assignments = names.map(name => `${this.quoted(name)} = ?`).join(', ');
     const sql = `UPDATE ${this.table} SET ${assignments} WHERE ${condition.sql}`;
-    const { changes } = await this.#witnessed(async () => {
-      await this.#witness?.(condition);
-      return this.#naming(given, () => db.run(sql, [...stored, ...condition.values]));
-    });
+    const store = () => db.run(sql, [...stored, ...condition.values]);
+    const { changes } = await this.#witnessed(condition, () => this.#naming(given, store));
     return { names, stored, changes };
   }
 
-  /** What is witnessed and the change itself are stored together. */
-  #witnessed<Result>(change: () => Promise<Result>): Promise<Result> {
-    return this.#witness ? db.transaction(change) : change();
+  /** Shows the witness the rows that are about to change. What it notes is stored with the change. */
+  #witnessed<Result>(rows: Fragment, change: () => Promise<Result>): Promise<Result> {
+    const witness = this.#witness;
+    return witness ? db.transaction(() => witness(rows).then(change)) : change();
   }
 
-  /** Rows that are stored together tell no keys, but these are higher than all before. */
-  async #witnessNew(store: () => Promise<void>): Promise<void> {
-    const [newest] = await db.lists(`SELECT MAX(${this.key}) FROM ${this.table}`);
-    await store();
-    await this.#witness?.(conditionOf(this, { [this.key]: above(Number(newest?.[0])) }));
+  /** The same for new rows. Not each of them tells its key, but all keys are higher than those before. */
+  async #witnessNew<Result>(store: () => Promise<Result>): Promise<Result> {
+    const witness = this.#witness;
+    if (!witness) return store();
+    return db.transaction(async () => {
+      const [newest] = await db.lists(`SELECT MAX(${this.key}) FROM ${this.table}`);
+      const result = await store();
+      await witness(conditionOf(this, { [this.key]: above(Number(newest?.[0])) }));
+      return result;
+    });
   }
 
   /** The database names the columns that clashed; the error shall also tell their values, but for the company's key. */

@@ -1,19 +1,57 @@
+import type { Column, Leading } from './column.ts';
+import type { AnyModel } from './model.ts';
+
+/** All models. Tables refer to each other, so they name a model and find it later. */
+export const models = new Map<string, AnyModel>();
+
+export const modelNamed = (name: string) => models.get(name) as AnyModel;
+
 /** How a model reaches another one: by a column of its own, by one of the other's, or through a link table. */
 export type Relation =
   | { kind: 'belongsTo'; model: string; column: string }
   | { kind: 'hasMany'; model: string; column: string }
-  | { kind: 'manyToMany'; model: string; through: string; column: string; otherColumn: string };
+  | ManyToMany;
+
+export interface ManyToMany {
+  kind: 'manyToMany';
+  model: string;
+  through: string;
+}
 
 export type Relations = Record<string, Relation>;
 
-export const belongsTo = <const Name extends string>(model: Name, column: string) =>
-  ({ kind: 'belongsTo', model, column }) as const;
+/** "payment_method_id" leads to "paymentMethod". */
+type AliasOf<Name> = Name extends `${infer Start}_id`
+  ? AliasOf<Start>
+  : Name extends `${infer First}_${infer Rest}`
+    ? `${First}${Capitalize<AliasOf<Rest>>}`
+    : Name;
+
+/** What the columns that hold the keys of other rows lead to. */
+export type Parents<C> = {
+  [Name in keyof C & string as C[Name] extends Leading<string, infer Alias>
+    ? Alias extends string
+      ? Alias
+      : AliasOf<Name>
+    : never]: C[Name] extends Leading<infer Model extends string, unknown>
+    ? { kind: 'belongsTo'; model: Model; column: Name }
+    : never;
+};
+
+export function parentsOf<C extends Record<string, Column>>(columns: C): Parents<C> {
+  const relations = Object.entries(columns).flatMap(([column, { details }]) => {
+    const { reference, alias = aliasOf(column) } = details;
+    return reference ? [[alias, { kind: 'belongsTo', model: reference.model, column }]] : [];
+  });
+  return Object.fromEntries(relations);
+}
+
+const aliasOf = (column: string) =>
+  column.replace(/_id$/, '').replace(/_(.)/g, (_, letter: string) => letter.toUpperCase());
 
 export const hasMany = <const Name extends string>(model: Name, column: string) =>
   ({ kind: 'hasMany', model, column }) as const;
 
-/** In the link table, `column` points at this side and `otherColumn` at the other one. */
-export const manyToMany = <const Name extends string>(
-  model: Name,
-  link: { through: string; column: string; otherColumn: string },
-) => ({ kind: 'manyToMany', model, ...link }) as const;
+/** The links between both are a model too, whose rows hold the keys of both sides. */
+export const manyToMany = <const Name extends string>(model: Name, through: string) =>
+  ({ kind: 'manyToMany', model, through }) as const;

@@ -1,6 +1,6 @@
 import type { Column } from './column.ts';
 import type { Comparison } from './conditions.ts';
-import type { Model, Models } from './model.ts';
+import type { Model } from './model.ts';
 import type { ModelRecord } from './record.ts';
 import type { Relation, Relations } from './relations.ts';
 
@@ -74,6 +74,9 @@ export interface Query<Row = object, Links extends Relations = Relations> extend
 export type Includes<Links extends Relations> = {
   [Alias in keyof Links]?: true | Include<Links[Alias]>;
 };
+
+/** Relations name each other's models, so that two tables can point at each other. */
+type Models = typeof import('../../model/index.ts');
 
 type TargetOf<R extends Relation> = R['model'] extends keyof Models ? Models[R['model']] : never;
 

@@ -15,7 +15,7 @@ export function readAs(type: ColumnType, value: unknown): unknown {
     case 'decimal':
       return readNumber(value);
     case 'boolean':
-      return TRUTH_VALUES.get(value);
+      return YES.includes(value) || (NO.includes(value) ? false : undefined);
     case 'json':
       return value;
     case 'dateTime':
@@ -27,16 +27,8 @@ export function readAs(type: ColumnType, value: unknown): unknown {
   }
 }
 
-const TRUTH_VALUES = new Map<unknown, boolean>([
-  [true, true],
-  [1, true],
-  ['1', true],
-  ['true', true],
-  [false, false],
-  [0, false],
-  ['0', false],
-  ['false', false],
-]);
+const YES: unknown[] = [true, 1, '1', 'true'];
+const NO: unknown[] = [false, 0, '0', 'false'];
 
 const TIME =
   /^(\d{4}-\d\d-\d\d)(?:[ T](?:[01]\d|2[0-3]):[0-5]\d(?::[0-5]\d(?:\.\d+)?)?(?:Z|[+-]\d\d:?\d\d)?)?$/;

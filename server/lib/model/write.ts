@@ -21,7 +21,7 @@ export function requireAccepted(columns: Columns, given: Values): Values {
   const values = mapColumns(own, (column, name) => {
     const value = unwrapped(given[name]);
     const meant = value === null ? null : meantBy(column, value);
-    const messages = messagesOf(column, name, meant);
+    const messages = messagesOf(column, meant).map(message => message.replace('{column}', name));
     broken.push(...messages.map(message => ({ field: name, message, value })));
     return meant;
   });
@@ -41,16 +41,16 @@ const NOUNS: { [kind: string]: string } = {
   enumeration: 'text',
 };
 
-function messagesOf(column: Column, name: string, value: unknown): string[] {
+function messagesOf(column: Column, value: unknown): string[] {
   const { type, details } = column;
-  if (value === null) return details.isNullable ? [] : [`${name} cannot be null`];
-  if (value === undefined) return [`${name} must be a ${NOUNS[type.kind] ?? type.kind}`];
+  if (value === null) return details.isNullable ? [] : ['{column} cannot be null'];
+  if (value === undefined) return [`{column} must be a ${NOUNS[type.kind] ?? type.kind}`];
   // Comes first: a rule may look at every letter.
-  if (isTooLong(column, value)) return [details.tooLong(name)];
-  const broken = details.rules.filter(rule => !rule.test(value as never)).map(rule => rule.message(name));
+  if (isTooLong(column, value)) return [details.tooLong];
+  const broken = details.rules.filter(rule => !rule.test(value as never)).map(rule => rule.message);
   if (broken.length > 0) return broken;
   const misfit = misfitOf(column, value);
-  return misfit ? [`${name} ${misfit}`] : [];
+  return misfit ? [`{column} ${misfit}`] : [];
 }
 
 /** The given values that differ from those of the record. */

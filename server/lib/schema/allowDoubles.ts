@@ -1,4 +1,5 @@
 import { db } from '../database.ts';
+import { dropIndex } from './createIndex.ts';
 import { rebuildTable } from './rebuildTable.ts';
 
 /** The unique keys of one column alone, whoever has named them. SQLite cannot drop one that the table's definition holds. */
@@ -27,6 +28,6 @@ export async function allowDoubles(table: string, column: string): Promise<void>
   });
   for (const { name, isInDefinition } of keys) {
     if (isInDefinition) await rebuildTable(table, definition => withoutKey(definition, column));
-    else await db.run(`DROP INDEX \`${name}\`${db.dialect === 'mysql' ? ` ON \`${table}\`` : ''}`);
+    else await dropIndex(table, name);
   }
 }

@@ -22,10 +22,13 @@ export async function createIndex(table: Table, index: Index): Promise<void> {
       index.name,
     ]);
     if (present?.sql === sql) return;
-    if (present) await db.run(`DROP INDEX \`${index.name}\``);
+    if (present) await dropIndex(table.name, index.name);
   }
   await db.run(sql);
 }
+
+export const dropIndex = (table: string, name: string) =>
+  db.run(`DROP INDEX \`${name}\`${db.dialect === 'mysql' ? ` ON \`${table}\`` : ''}`);
 
 /** The values that several rows share although only one may have them, with the keys of these rows. */
 async function findDoubles(table: Table, { columns }: Index) {

@@ -23,41 +23,31 @@ const COLUMNS = {
 };
 
 const INDEXES = {
-  sqlite: `SELECT tables.name AS table_name, indexes.name AS index_name, columns.name AS column_name
+  sqlite: `SELECT tables.name AS table_name, indexes.name AS index_name,
+      GROUP_CONCAT(columns.name, ',' ORDER BY columns.seqno) AS column_names
     FROM sqlite_schema AS tables, pragma_index_list(tables.name) AS indexes, pragma_index_info(indexes.name) AS columns
-    WHERE tables.type = 'table' AND indexes.partial = 0 ORDER BY columns.seqno`,
-  mysql: `SELECT table_name AS table_name, index_name AS index_name, column_name AS column_name
-    FROM information_schema.statistics WHERE table_schema = DATABASE() ORDER BY seq_in_index`,
+    WHERE tables.type = 'table' AND indexes.partial = 0 GROUP BY tables.name, indexes.name`,
+  mysql: `SELECT table_name AS table_name, index_name AS index_name,
+      GROUP_CONCAT(column_name ORDER BY seq_in_index) AS column_names
+    FROM information_schema.statistics WHERE table_schema = DATABASE() GROUP BY table_name, index_name`,
 };
 
-interface Entry {
-  table_name: string;
-  index_name: string;
-  column_name: string;
-}
-
-interface ColumnEntry extends Omit<Entry, 'index_name'> {
-  comment: string;
-}
+type ColumnEntry = Record<'table_name' | 'column_name' | 'comment', string>;
+type IndexEntry = Record<'table_name' | 'index_name' | 'column_names', string>;
 
 const namesOf = (entries: readonly ColumnEntry[]) => new Set(entries.map(entry => entry.column_name));
 
 /** Every table of the database by its name, read with two statements. */
 export async function readSchema(): Promise<Map<string, TableState>> {
   const columns = Map.groupBy(await db.select<ColumnEntry>(COLUMNS[db.dialect]), entry => entry.table_name);
-  const indexes = Map.groupBy(await db.select<Entry>(INDEXES[db.dialect]), entry => entry.table_name);
+  const indexes = Map.groupBy(await db.select<IndexEntry>(INDEXES[db.dialect]), entry => entry.table_name);
   return new Map(
     [...columns].map(([table, entries]) => [
       table,
       {
         columns: namesOf(entries),
         unfilled: namesOf(entries.filter(({ comment }) => comment === UNFILLED)),
-        indexes: new Map(
-          [...Map.groupBy(indexes.get(table) ?? [], entry => entry.index_name)].map(([name, index]) => [
-            index.map(entry => entry.column_name).join(),
-            name,
-          ]),
-        ),
+        indexes: new Map(indexes.get(table)?.map(entry => [entry.column_names, entry.index_name])),
       },
     ]),
   );

@@ -2,8 +2,9 @@ import { currentTimestampSql } from '../../utils/businessTime.ts';
 import { db } from '../database.ts';
 import type { Cascade } from '../dialects.ts';
 import { type Column, NOW } from '../model/column.ts';
+import { modelNamed } from '../model/relations.ts';
 import { toStored } from '../model/values.ts';
-import { createIndex } from './createIndex.ts';
+import { createIndex, dropIndex } from './createIndex.ts';
 import { readSchema, type TableState, UNFILLED } from './schemaState.ts';
 import type { Table } from './table.ts';
 
@@ -65,7 +66,7 @@ async function completeTable(table: Table, present: TableState): Promise<string[
   for (const index of table.indexes) {
     if (!present.indexes.has(index.columns.join())) await createIndex(table, index);
   }
-  for (const name of outgrown(table, present)) await dropIndex(table, name);
+  for (const name of outgrown(table, present)) await dropIndex(table.name, name);
   for (const trigger of cascadesOf(table).flatMap(db.sql.cascadeTrigger)) await db.run(trigger);
   return [...present.unfilled, ...missing.map(([name]) => name)];
 }
@@ -82,9 +83,6 @@ function outgrown(table: Table, { indexes }: TableState): string[] {
     wanted.some(each => each.startsWith(`${columns},`));
   return [...indexes].filter(isOutgrown).map(([, name]) => name);
 }
-
-const dropIndex = (table: Table, name: string) =>
-  db.run(`DROP INDEX \`${name}\`${db.dialect === 'mysql' ? ` ON \`${table.name}\`` : ''}`);
 
 function columnSql(name: string, column: Column): string {
   const { isNullable, default: value } = column.details;
@@ -108,7 +106,7 @@ function literal(column: Column, value: unknown): string {
 function cascadesOf(table: Table): Cascade[] {
   return Object.entries(table.columns).flatMap(([column, { details }]) =>
     details.reference?.rule === 'cascade'
-      ? [{ table: table.name, column, parent: details.reference.table }]
+      ? [{ table: table.name, column, parent: modelNamed(details.reference.model).table }]
       : [],
   );
 }

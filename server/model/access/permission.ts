@@ -12,7 +12,7 @@ export const Permission = defineModel('Permission', {
   },
   unique: [['name']],
   relations: {
-    roles: manyToMany('Role', { through: 'RolePermission', column: 'permission_id', otherColumn: 'role_id' }),
+    roles: manyToMany('Role', 'RolePermission'),
     rolePermissions: hasMany('RolePermission', 'permission_id'),
   },
 });

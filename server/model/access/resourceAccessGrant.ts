@@ -1,19 +1,18 @@
 import { boolean, integer, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
-import { belongsTo } from '../../lib/model/relations.ts';
 
 /** One action that a user may perform on one record of a kind, or on all of them (`resource_id` 0). */
 export const ResourceAccessGrant = defineModel('ResourceAccessGrant', {
   table: 'resource_access_grants',
   key: 'grant_id',
   columns: {
-    company_id: integer(),
-    user_id: integer(),
+    company_id: integer().references('Company'),
+    user_id: integer().references('User'),
     resource_type: text(80),
     resource_id: integer().default(0),
     action: text(80),
     is_allowed: boolean().default(true),
-    created_by: integer().nullable(),
+    created_by: integer().nullable().references('User').as('creator'),
   },
   unique: [
     {
@@ -25,9 +24,4 @@ export const ResourceAccessGrant = defineModel('ResourceAccessGrant', {
     { name: 'ix_resource_access_grants_resource', columns: ['company_id', 'resource_type', 'resource_id'] },
     { name: 'ix_resource_access_grants_user', columns: ['user_id'] },
   ],
-  relations: {
-    company: belongsTo('Company', 'company_id'),
-    user: belongsTo('User', 'user_id'),
-    creator: belongsTo('User', 'created_by'),
-  },
 });

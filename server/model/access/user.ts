@@ -1,7 +1,7 @@
 import { compare, hash } from '@node-rs/bcrypt';
-import { deletedAt, integer, sized, text } from '../../lib/model/columns.ts';
+import { deletedAt, keyCalled, sized, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
-import { belongsTo, hasMany, manyToMany } from '../../lib/model/relations.ts';
+import { hasMany, manyToMany } from '../../lib/model/relations.ts';
 import { Prepared } from '../../lib/model/types.ts';
 import { currentCaller, inNameOf, Turnstile } from '../../lib/turnstile.ts';
 import { BCRYPT, VALIDATION } from '../../utils/constants.ts';
@@ -29,18 +29,13 @@ export const User = defineModel('User', {
     password_hash: text(255).notEmpty().beforeSave(hashPassword).hidden(),
     email: text(VALIDATION.EMAIL_MAX_LENGTH).nullable().email(),
     full_name: sized(VALIDATION.FULL_NAME_MIN_LENGTH, VALIDATION.FULL_NAME_MAX_LENGTH).nullable(),
-    company_id: integer()
-      .nullable()
-      .references('companies')
-      .whole('Company ID must be an integer')
-      .min(1, 'Company ID must be greater than 0'),
+    company_id: keyCalled('Company ID').nullable().references('Company'),
     deleted_at: deletedAt(),
   },
   unique: [['company_id', 'username']],
   indexes: [['email'], ['company_id']],
   relations: {
-    company: belongsTo('Company', 'company_id'),
-    roles: manyToMany('Role', { through: 'UserRole', column: 'user_id', otherColumn: 'role_id' }),
+    roles: manyToMany('Role', 'UserRole'),
     userRoles: hasMany('UserRole', 'user_id'),
     logs: hasMany('Log', 'user_id'),
     stockMovements: hasMany('StockMovement', 'created_by'),

@@ -1,6 +1,5 @@
 import { integer, sized } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
-import { belongsTo } from '../../lib/model/relations.ts';
 import { flag, stamps } from './cashColumns.ts';
 
 /** What a terminal holds of one payment method. */
@@ -9,8 +8,8 @@ export const CashRegister = defineModel('CashRegister', {
   key: 'register_id',
   columns: {
     company_id: integer(),
-    terminal_id: integer(),
-    payment_method_id: integer(),
+    terminal_id: integer().references('PosTerminal'),
+    payment_method_id: integer().references('PaymentMethod'),
     register_name: sized(1, 150),
     register_code: sized(0, 120).nullable(),
     is_active: flag,
@@ -20,8 +19,4 @@ export const CashRegister = defineModel('CashRegister', {
   unique: [
     { name: 'ux_pos_registers_terminal_payment_method', columns: ['terminal_id', 'payment_method_id'] },
   ],
-  relations: {
-    paymentMethod: belongsTo('PaymentMethod', 'payment_method_id'),
-    terminal: belongsTo('PosTerminal', 'terminal_id'),
-  },
 });

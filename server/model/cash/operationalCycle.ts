@@ -8,7 +8,7 @@ export const OperationalCycle = defineModel('OperationalCycle', {
   key: 'cycle_id',
   columns: {
     company_id: integer(),
-    terminal_id: integer().references('pos_terminals', 'keep'),
+    terminal_id: integer().references('PosTerminal', 'keep'),
     status: text(20).default('OPEN'),
     /** A reference that counts in no fund. */
     opening_base_amount: amount.default(0),

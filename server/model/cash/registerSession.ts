@@ -1,6 +1,6 @@
 import { dateTime, integer, longText, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
-import { belongsTo, hasMany } from '../../lib/model/relations.ts';
+import { hasMany } from '../../lib/model/relations.ts';
 import { now, stamps } from './cashColumns.ts';
 
 /** The work at a terminal from its opening to its closing. */
@@ -9,12 +9,12 @@ export const RegisterSession = defineModel('RegisterSession', {
   key: 'session_id',
   columns: {
     company_id: integer(),
-    terminal_id: integer().references('pos_terminals', 'keep'),
+    terminal_id: integer().references('PosTerminal', 'keep'),
     /** Where the terminal stood. It may stand elsewhere today, or be gone. */
-    location_id: integer().nullable().references('locations'),
+    location_id: integer().nullable().references('Location'),
     /** Who opened it. */
-    user_id: integer().nullable().references('users', 'keep'),
-    closed_by: integer().nullable().references('users', 'keep'),
+    user_id: integer().nullable().references('User', 'keep'),
+    closed_by: integer().nullable().references('User', 'keep').as('closer'),
     status: text(20).default('OPEN'),
     opening_description: longText().nullable(),
     closing_description: longText().nullable(),
@@ -29,8 +29,6 @@ export const RegisterSession = defineModel('RegisterSession', {
     ['terminal_id', 'opened_at'],
   ],
   relations: {
-    terminal: belongsTo('PosTerminal', 'terminal_id'),
-    closer: belongsTo('User', 'closed_by'),
     methods: hasMany('RegisterSessionMethod', 'session_id'),
   },
 });

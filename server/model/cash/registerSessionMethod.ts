@@ -1,6 +1,5 @@
 import { integer, longText, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
-import { belongsTo } from '../../lib/model/relations.ts';
 import { amount, stamps } from './cashColumns.ts';
 
 /** The amounts of one register in one session. */
@@ -9,8 +8,8 @@ export const RegisterSessionMethod = defineModel('RegisterSessionMethod', {
   key: 'session_method_id',
   columns: {
     session_id: integer(),
-    register_id: integer(),
-    payment_method_id: integer().references('payment_methods', 'keep'),
+    register_id: integer().references('CashRegister'),
+    payment_method_id: integer().references('PaymentMethod', 'keep'),
     opening_amount: amount.default(0),
     expected_amount: amount.default(0),
     /** What was counted at the closing. */
@@ -24,8 +23,4 @@ export const RegisterSessionMethod = defineModel('RegisterSessionMethod', {
   },
   stamps: 'none',
   unique: [{ name: 'ux_pos_register_session_methods', columns: ['session_id', 'register_id'] }],
-  relations: {
-    register: belongsTo('CashRegister', 'register_id'),
-    paymentMethod: belongsTo('PaymentMethod', 'payment_method_id'),
-  },
 });

@@ -11,7 +11,7 @@ export const SalePayment = defineModel('SalePayment', {
     session_id: integer().nullable(),
     session_method_id: integer().nullable(),
     register_id: integer().nullable(),
-    payment_method_id: integer().references('payment_methods', 'keep'),
+    payment_method_id: integer().references('PaymentMethod', 'keep'),
     amount,
     received_at: now,
     notes: longText().nullable(),

@@ -11,8 +11,8 @@ export const CatalogChange = defineModel('CatalogChange', {
   table: 'catalog_changes',
   key: 'change_id',
   columns: {
-    company_id: integer().references('companies'),
-    product_id: integer().nullable().references('products'),
+    company_id: integer().references('Company'),
+    product_id: integer().nullable().references('Product'),
   },
   stamps: 'none',
   indexes: [['company_id']],

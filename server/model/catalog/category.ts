@@ -1,6 +1,6 @@
 import { integer, longText, sized } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
-import { belongsTo, hasMany } from '../../lib/model/relations.ts';
+import { hasMany } from '../../lib/model/relations.ts';
 import { VALIDATION } from '../../utils/constants.ts';
 import { noteChanges } from './catalogChange.ts';
 
@@ -9,14 +9,13 @@ export const Category = defineModel('Category', {
   table: 'categories',
   key: 'category_id',
   columns: {
-    company_id: integer().references('companies'),
+    company_id: integer().references('Company'),
     name: sized(VALIDATION.CATEGORY_NAME_MIN_LENGTH, VALIDATION.CATEGORY_NAME_MAX_LENGTH).notEmpty(),
     description: longText().nullable().length(0, VALIDATION.CATEGORY_DESCRIPTION_MAX_LENGTH),
   },
   indexes: [['company_id'], ['name']],
   beforeChange: noteChanges('categories'),
   relations: {
-    company: belongsTo('Company', 'company_id'),
     products: hasMany('Product', 'category_id'),
   },
 });

@@ -1,6 +1,6 @@
 import { deletedAt, integer, longText, sized, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
-import { belongsTo, hasMany } from '../../lib/model/relations.ts';
+import { hasMany } from '../../lib/model/relations.ts';
 import { VALIDATION } from '../../utils/constants.ts';
 
 /** A customer whom sales and quotations can name. */
@@ -8,7 +8,7 @@ export const Client = defineModel('Client', {
   table: 'clients',
   key: 'client_id',
   columns: {
-    company_id: integer().references('companies'),
+    company_id: integer().references('Company'),
     name: sized(VALIDATION.CLIENT_NAME_MIN_LENGTH, VALIDATION.CLIENT_NAME_MAX_LENGTH).notEmpty(),
     contact_name: sized(0, VALIDATION.CLIENT_CONTACT_NAME_MAX_LENGTH).nullable(),
     email: text(VALIDATION.CLIENT_EMAIL_MAX_LENGTH).nullable().email(),
@@ -18,7 +18,6 @@ export const Client = defineModel('Client', {
   },
   indexes: [['company_id'], ['name'], ['email']],
   relations: {
-    company: belongsTo('Company', 'company_id'),
     posSales: hasMany('PosSale', 'client_id'),
   },
 });

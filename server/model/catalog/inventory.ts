@@ -1,6 +1,5 @@
 import { dateTime, integer, NOW, quantity } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
-import { belongsTo } from '../../lib/model/relations.ts';
 import { DEFAULTS } from '../../utils/constants.ts';
 
 /** The stock of a product at a location. What is reserved is part of the quantity. */
@@ -8,8 +7,8 @@ export const Inventory = defineModel('Inventory', {
   table: 'inventory',
   key: 'inventory_id',
   columns: {
-    location_id: integer().references('locations'),
-    product_id: integer().references('products'),
+    location_id: integer().references('Location'),
+    product_id: integer().references('Product'),
     quantity: quantity().nullable().default(DEFAULTS.QUANTITY).min(0),
     reserved_quantity: quantity().nullable().default(DEFAULTS.RESERVED_QUANTITY).min(0),
     last_updated: dateTime().nullable().default(NOW),
@@ -17,8 +16,4 @@ export const Inventory = defineModel('Inventory', {
   stamps: 'none',
   unique: [['location_id', 'product_id']],
   indexes: [['location_id'], ['product_id']],
-  relations: {
-    location: belongsTo('Location', 'location_id'),
-    product: belongsTo('Product', 'product_id'),
-  },
 });

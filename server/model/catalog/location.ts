@@ -1,6 +1,6 @@
 import { deletedAt, integer, longText, sized } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
-import { belongsTo, hasMany } from '../../lib/model/relations.ts';
+import { hasMany } from '../../lib/model/relations.ts';
 import { VALIDATION } from '../../utils/constants.ts';
 
 /** A shop or store-room: it holds stock, and terminals stand in it. */
@@ -8,7 +8,7 @@ export const Location = defineModel('Location', {
   table: 'locations',
   key: 'location_id',
   columns: {
-    company_id: integer().references('companies'),
+    company_id: integer().references('Company'),
     name: sized(VALIDATION.LOCATION_NAME_MIN_LENGTH, VALIDATION.LOCATION_NAME_MAX_LENGTH).notEmpty(),
     address: longText().nullable().length(0, VALIDATION.LOCATION_ADDRESS_MAX_LENGTH),
     phone: sized(0, VALIDATION.LOCATION_PHONE_MAX_LENGTH).nullable(),
@@ -16,7 +16,6 @@ export const Location = defineModel('Location', {
   },
   indexes: [['company_id'], ['name']],
   relations: {
-    company: belongsTo('Company', 'company_id'),
     inventory: hasMany('Inventory', 'location_id'),
     stockMovements: hasMany('StockMovement', 'location_id'),
     userRoles: hasMany('UserRole', 'location_id'),

@@ -1,6 +1,6 @@
 import { boolean, integer, quantity, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
-import { belongsTo, hasMany } from '../../lib/model/relations.ts';
+import { hasMany } from '../../lib/model/relations.ts';
 import { noteChanges } from './catalogChange.ts';
 
 /** A unit in which stock is counted or a presentation is sold. One without a company is there for all of them. */
@@ -8,7 +8,7 @@ export const MeasurementUnit = defineModel('MeasurementUnit', {
   table: 'measurement_units',
   key: 'unit_id',
   columns: {
-    company_id: integer().nullable(),
+    company_id: integer().nullable().references('Company'),
     code: text(60),
     name: text(120),
     symbol: text(20),
@@ -26,8 +26,7 @@ export const MeasurementUnit = defineModel('MeasurementUnit', {
   indexes: [['company_id'], { name: 'idx_measurement_units_family', columns: ['family'] }],
   beforeChange: noteChanges('measurement_units'),
   relations: {
-    company: belongsTo('Company', 'company_id'),
     inventoryProducts: hasMany('Product', 'inventory_unit_id'),
-    presentations: hasMany('ProductPresentation', 'presentation_unit_id'),
+    presentations: hasMany('product_presentation', 'presentation_unit_id'),
   },
 });

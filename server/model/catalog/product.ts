@@ -1,6 +1,6 @@
 import { deletedAt, integer, longText, money, sized, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
-import { belongsTo, hasMany, manyToMany } from '../../lib/model/relations.ts';
+import { hasMany, manyToMany } from '../../lib/model/relations.ts';
 import { DEFAULTS, VALIDATION } from '../../utils/constants.ts';
 import { noteChanges } from './catalogChange.ts';
 
@@ -12,10 +12,10 @@ export const Product = defineModel('Product', {
   table: 'products',
   key: 'product_id',
   columns: {
-    company_id: integer().references('companies'),
-    category_id: integer().nullable().references('categories'),
+    company_id: integer().references('Company'),
+    category_id: integer().nullable().references('Category'),
     /** The unit in which the stock is counted; the two prices are those of one such unit. */
-    inventory_unit_id: integer().nullable().references('measurement_units'),
+    inventory_unit_id: integer().nullable().references('MeasurementUnit'),
     sku: sized(0, VALIDATION.PRODUCT_SKU_MAX_LENGTH).nullable(),
     name: sized(VALIDATION.PRODUCT_NAME_MIN_LENGTH, VALIDATION.PRODUCT_NAME_MAX_LENGTH).notEmpty(),
     description: longText().nullable().length(0, VALIDATION.PRODUCT_DESCRIPTION_MAX_LENGTH),
@@ -31,19 +31,12 @@ export const Product = defineModel('Product', {
   indexes: [['company_id'], ['category_id'], ['name'], ['image']],
   beforeChange: noteChanges('products', 'product_id'),
   relations: {
-    company: belongsTo('Company', 'company_id'),
-    category: belongsTo('Category', 'category_id'),
-    inventoryUnit: belongsTo('MeasurementUnit', 'inventory_unit_id'),
     inventory: hasMany('Inventory', 'product_id'),
     stockMovements: hasMany('StockMovement', 'product_id'),
-    presentations: hasMany('ProductPresentation', 'product_id'),
+    presentations: hasMany('product_presentation', 'product_id'),
     posSaleItems: hasMany('PosSaleItem', 'product_id'),
     supplierLinks: hasMany('SupplierProduct', 'product_id'),
-    suppliers: manyToMany('Supplier', {
-      through: 'SupplierProduct',
-      column: 'product_id',
-      otherColumn: 'supplier_id',
-    }),
+    suppliers: manyToMany('Supplier', 'SupplierProduct'),
   },
 });
 

@@ -1,16 +1,16 @@
 import { boolean, decimal, integer, quantity, sized, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
-import { belongsTo, hasMany } from '../../lib/model/relations.ts';
+import { hasMany } from '../../lib/model/relations.ts';
 import { noteChanges } from './catalogChange.ts';
 
 /** A way in which a product is sold, such as a piece, a box or a kilogram. */
-export const ProductPresentation = defineModel('ProductPresentation', {
+export const ProductPresentation = defineModel('product_presentation', {
   table: 'product_presentations',
   key: 'presentation_id',
   columns: {
-    company_id: integer(),
-    product_id: integer(),
-    presentation_unit_id: integer().nullable(),
+    company_id: integer().references('Company'),
+    product_id: integer().references('Product'),
+    presentation_unit_id: integer().nullable().references('MeasurementUnit'),
     name: sized(1, 100),
     /** How many inventory units of the product one presentation holds. */
     equivalence_units: quantity().default(1),
@@ -25,16 +25,13 @@ export const ProductPresentation = defineModel('ProductPresentation', {
   indexes: [['product_id']],
   beforeChange: noteChanges('product_presentations', 'product_id'),
   relations: {
-    product: belongsTo('Product', 'product_id'),
-    company: belongsTo('Company', 'company_id'),
-    presentationUnit: belongsTo('MeasurementUnit', 'presentation_unit_id'),
     sale_items: hasMany('PosSaleItem', 'presentation_id'),
   },
 });
 
 /** What a sold or offered line keeps of its presentation, which may change or go. */
 export const presentationSnapshot = {
-  presentation_id: integer().nullable(),
+  presentation_id: integer().nullable().references('product_presentation'),
   presentation_name: text(100).nullable(),
   presentation_equivalence_units: quantity().nullable(),
   presentation_sale_price: decimal(12, 2).nullable(),

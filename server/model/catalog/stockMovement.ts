@@ -1,7 +1,6 @@
 import { LEAST_QUANTITY } from '../../../shared/amounts.ts';
 import { date, integer, longText, oneOf, quantity, sized } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
-import { belongsTo } from '../../lib/model/relations.ts';
 import { ENUMS } from '../../utils/constants.ts';
 
 /** The ways through the journal. Each holds all that it is narrowed by, so that nobody visits its rows to count them. */
@@ -15,8 +14,8 @@ export const StockMovement = defineModel('StockMovement', {
   table: 'stock_movements',
   key: 'movement_id',
   columns: {
-    product_id: integer().references('products', 'keep'),
-    location_id: integer().references('locations', 'keep'),
+    product_id: integer().references('Product', 'keep'),
+    location_id: integer().references('Location', 'keep'),
     quantity: quantity().min(LEAST_QUANTITY),
     movement_type: oneOf(...ENUMS.MOVEMENT_TYPE),
     /** The record that caused the movement; its type tells which kind of record. */
@@ -25,7 +24,7 @@ export const StockMovement = defineModel('StockMovement', {
     description: longText().nullable(),
     lot_number: sized(0, 100).nullable(),
     expiration_date: date().nullable(),
-    created_by: integer().nullable().references('users', 'keep'),
+    created_by: integer().nullable().references('User', 'keep').as('creator'),
   },
   stamps: 'created',
   indexes: [
@@ -36,9 +35,4 @@ export const StockMovement = defineModel('StockMovement', {
     ['reference_id'],
     ['created_by'],
   ],
-  relations: {
-    product: belongsTo('Product', 'product_id'),
-    location: belongsTo('Location', 'location_id'),
-    creator: belongsTo('User', 'created_by'),
-  },
 });

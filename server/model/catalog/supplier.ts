@@ -1,6 +1,6 @@
 import { deletedAt, integer, longText, sized, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
-import { belongsTo, hasMany, manyToMany } from '../../lib/model/relations.ts';
+import { hasMany, manyToMany } from '../../lib/model/relations.ts';
 import { VALIDATION } from '../../utils/constants.ts';
 
 /** Somebody from whom the company buys. */
@@ -8,7 +8,7 @@ export const Supplier = defineModel('Supplier', {
   table: 'suppliers',
   key: 'supplier_id',
   columns: {
-    company_id: integer().references('companies'),
+    company_id: integer().references('Company'),
     name: sized(VALIDATION.SUPPLIER_NAME_MIN_LENGTH, VALIDATION.SUPPLIER_NAME_MAX_LENGTH).notEmpty(),
     contact_name: sized(0, VALIDATION.SUPPLIER_CONTACT_NAME_MAX_LENGTH).nullable(),
     email: text(VALIDATION.SUPPLIER_EMAIL_MAX_LENGTH).nullable().email(),
@@ -18,12 +18,7 @@ export const Supplier = defineModel('Supplier', {
   },
   indexes: [['company_id'], ['name'], ['email']],
   relations: {
-    company: belongsTo('Company', 'company_id'),
     productLinks: hasMany('SupplierProduct', 'supplier_id'),
-    products: manyToMany('Product', {
-      through: 'SupplierProduct',
-      column: 'supplier_id',
-      otherColumn: 'product_id',
-    }),
+    products: manyToMany('Product', 'SupplierProduct'),
   },
 });

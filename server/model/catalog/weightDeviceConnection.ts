@@ -1,6 +1,5 @@
 import { boolean, dateTime, integer, longText, quantity, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
-import { belongsTo } from '../../lib/model/relations.ts';
 
 // The first of each is meant where none is named.
 export const DEVICE_TYPES = ['socket', 'serial', 'mock'] as const;
@@ -11,12 +10,12 @@ export const WeightDeviceConnection = defineModel('WeightDeviceConnection', {
   table: 'weight_device_connections',
   key: 'connection_id',
   columns: {
-    company_id: integer(),
+    company_id: integer().references('Company'),
     name: text(120),
     device_type: text(30)
       .only(...DEVICE_TYPES)
       .default('socket'),
-    unit_id: integer().nullable(),
+    unit_id: integer().nullable().references('MeasurementUnit'),
     /** JSON text, whose members depend on the type of the device. */
     config_json: longText().default('{}'),
     parser_mode: text(30)
@@ -30,8 +29,4 @@ export const WeightDeviceConnection = defineModel('WeightDeviceConnection', {
     last_read_at: dateTime().nullable(),
   },
   indexes: [['company_id'], ['company_id', 'device_type'], ['company_id', 'is_default']],
-  relations: {
-    company: belongsTo('Company', 'company_id'),
-    unit: belongsTo('MeasurementUnit', 'unit_id'),
-  },
 });

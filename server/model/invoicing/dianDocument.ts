@@ -1,18 +1,17 @@
 import { DOCUMENT_TYPES } from '../../../shared/documentTypes.ts';
 import { boolean, dateTime, integer, json, largeJson, oneOf, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
-import { belongsTo } from '../../lib/model/relations.ts';
 
 /** An electronic document on its way to the tax authority. */
 export const DianDocument = defineModel('DianDocument', {
   table: 'dian_documents',
   key: 'dian_document_id',
   columns: {
-    company_id: integer().references('companies'),
-    sale_id: integer().nullable().references('pos_sales'),
+    company_id: integer().references('Company'),
+    sale_id: integer().nullable().references('PosSale'),
     document_type: oneOf(...DOCUMENT_TYPES).default('INVOICE'),
     /** The accepted invoice that a credit or debit note corrects. */
-    corrected_document_id: integer().nullable().references('dian_documents'),
+    corrected_document_id: integer().nullable().references('DianDocument'),
     environment: oneOf('HABILITATION', 'PRODUCTION'),
     /** Made with the stand-in of the billing service: it has its own numbers and reaches nobody. */
     is_practice: boolean().default(false).hidden(),
@@ -54,8 +53,4 @@ export const DianDocument = defineModel('DianDocument', {
     ['corrected_document_id'],
     ['dian_track_id'],
   ],
-  relations: {
-    company: belongsTo('Company', 'company_id'),
-    sale: belongsTo('PosSale', 'sale_id'),
-  },
 });

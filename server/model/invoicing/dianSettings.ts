@@ -1,6 +1,5 @@
 import { boolean, dateTime, integer, json, longText, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
-import { belongsTo } from '../../lib/model/relations.ts';
 import { encrypted } from '../../utils/credentials.ts';
 
 /** What a company prepares for its electronic invoices, beside the tax fields that stand in the company itself. */
@@ -8,7 +7,7 @@ export const DianSettings = defineModel('DianSettings', {
   table: 'dian_settings',
   key: 'dian_settings_id',
   columns: {
-    company_id: integer().references('companies'),
+    company_id: integer().references('Company'),
     active: boolean().nullable(),
     postal_code: text(20).nullable(),
     country_code: text(2).nullable(),
@@ -40,7 +39,4 @@ export const DianSettings = defineModel('DianSettings', {
     invoice_email_attach_zip: boolean().nullable(),
   },
   unique: [['company_id']],
-  relations: {
-    company: belongsTo('Company', 'company_id'),
-  },
 });

@@ -1,6 +1,6 @@
 import { boolean, deletedAt, integer, oneOf, sized } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
-import { belongsTo, hasMany } from '../../lib/model/relations.ts';
+import { hasMany } from '../../lib/model/relations.ts';
 import { ENUMS, VALIDATION } from '../../utils/constants.ts';
 
 /** A way of paying that a company accepts. */
@@ -8,7 +8,7 @@ export const PaymentMethod = defineModel('PaymentMethod', {
   table: 'payment_methods',
   key: 'payment_method_id',
   columns: {
-    company_id: integer().references('companies'),
+    company_id: integer().references('Company'),
     name: sized(
       VALIDATION.PAYMENT_METHOD_NAME_MIN_LENGTH,
       VALIDATION.PAYMENT_METHOD_NAME_MAX_LENGTH,
@@ -20,7 +20,6 @@ export const PaymentMethod = defineModel('PaymentMethod', {
   stamps: 'none',
   indexes: [['company_id'], ['is_active']],
   relations: {
-    company: belongsTo('Company', 'company_id'),
     posSales: hasMany('PosSale', 'payment_method_id'),
   },
 });

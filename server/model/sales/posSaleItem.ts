@@ -1,6 +1,5 @@
 import { integer, money, quantity } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
-import { belongsTo } from '../../lib/model/relations.ts';
 import { itemType } from '../catalog/product.ts';
 import { presentationSnapshot } from '../catalog/productPresentation.ts';
 
@@ -9,8 +8,8 @@ export const PosSaleItem = defineModel('PosSaleItem', {
   table: 'pos_sale_items',
   key: 'item_id',
   columns: {
-    sale_id: integer().references('pos_sales'),
-    product_id: integer().references('products', 'keep'),
+    sale_id: integer().references('PosSale'),
+    product_id: integer().references('Product', 'keep'),
     quantity: quantity().min(0),
     unit_price: money().min(0),
     /** What one inventory unit cost at the time of the sale. */
@@ -20,15 +19,9 @@ export const PosSaleItem = defineModel('PosSaleItem', {
     line_total: money().min(0),
     ...presentationSnapshot,
     /** What measures the presentation. */
-    presentation_unit_id: integer().nullable(),
+    presentation_unit_id: integer().nullable().references('MeasurementUnit'),
     item_type: itemType,
   },
   stamps: 'none',
   indexes: [['sale_id'], ['product_id']],
-  relations: {
-    sale: belongsTo('PosSale', 'sale_id'),
-    product: belongsTo('Product', 'product_id'),
-    presentation: belongsTo('ProductPresentation', 'presentation_id'),
-    presentationUnit: belongsTo('MeasurementUnit', 'presentation_unit_id'),
-  },
 });

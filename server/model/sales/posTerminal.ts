@@ -1,13 +1,13 @@
 import { deletedAt, integer, oneOf, sized } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
-import { belongsTo, hasMany } from '../../lib/model/relations.ts';
+import { hasMany } from '../../lib/model/relations.ts';
 
 /** A till or counter. It belongs to the company of its location. */
 export const PosTerminal = defineModel('PosTerminal', {
   table: 'pos_terminals',
   key: 'terminal_id',
   columns: {
-    location_id: integer().references('locations', 'keep'),
+    location_id: integer().references('Location', 'keep'),
     terminal_name: sized(1, 100).notEmpty(),
     status: oneOf('ACTIVE', 'INACTIVE').default('ACTIVE'),
     deleted_at: deletedAt(),
@@ -15,7 +15,6 @@ export const PosTerminal = defineModel('PosTerminal', {
   stamps: 'created',
   indexes: [['location_id'], ['status']],
   relations: {
-    location: belongsTo('Location', 'location_id'),
     posSales: hasMany('PosSale', 'terminal_id'),
   },
 });

@@ -1,6 +1,6 @@
 import { dateTime, integer, longText, money, NOW, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
-import { belongsTo, hasMany } from '../../lib/model/relations.ts';
+import { hasMany } from '../../lib/model/relations.ts';
 
 export const QUOTATION_STATUSES = ['draft', 'sent', 'accepted', 'rejected', 'expired', 'converted'] as const;
 
@@ -9,8 +9,8 @@ export const Quotation = defineModel('Quotation', {
   table: 'quotations',
   key: 'quotation_id',
   columns: {
-    company_id: integer().references('companies'),
-    client_id: integer().nullable().references('clients', 'keep'),
+    company_id: integer().references('Company'),
+    client_id: integer().nullable().references('Client', 'keep'),
     quotation_number: text(50),
     issue_date: dateTime().default(NOW),
     valid_until: dateTime().nullable(),
@@ -23,8 +23,8 @@ export const Quotation = defineModel('Quotation', {
     total_amount: money().default(0),
     notes: longText().nullable().length(0, 65_535),
     terms: longText().nullable().length(0, 65_535),
-    converted_sale_id: integer().nullable().references('pos_sales'),
-    created_by: integer().nullable().references('users', 'keep'),
+    converted_sale_id: integer().nullable().references('PosSale'),
+    created_by: integer().nullable().references('User', 'keep'),
   },
   unique: [{ name: 'ux_quotations_company_number', columns: ['company_id', 'quotation_number'] }],
   indexes: [
@@ -35,10 +35,6 @@ export const Quotation = defineModel('Quotation', {
     { name: 'ix_quotations_company_status', columns: ['company_id', 'status'] },
   ],
   relations: {
-    company: belongsTo('Company', 'company_id'),
-    client: belongsTo('Client', 'client_id'),
-    createdBy: belongsTo('User', 'created_by'),
-    convertedSale: belongsTo('PosSale', 'converted_sale_id'),
     items: hasMany('QuotationItem', 'quotation_id'),
   },
 });

@@ -1,6 +1,5 @@
 import { integer, money, quantity, sized } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
-import { belongsTo } from '../../lib/model/relations.ts';
 import { itemType } from '../catalog/product.ts';
 import { presentationSnapshot } from '../catalog/productPresentation.ts';
 
@@ -9,8 +8,8 @@ export const QuotationItem = defineModel('QuotationItem', {
   table: 'quotation_items',
   key: 'quotation_item_id',
   columns: {
-    quotation_id: integer().references('quotations', 'cascade'),
-    product_id: integer().references('products', 'keep'),
+    quotation_id: integer().references('Quotation', 'cascade'),
+    product_id: integer().references('Product', 'keep'),
     ...presentationSnapshot,
     item_type: itemType,
     description: sized(0, 500).nullable(),
@@ -25,9 +24,4 @@ export const QuotationItem = defineModel('QuotationItem', {
     { name: 'ix_quotation_items_quotation', columns: ['quotation_id'] },
     { name: 'ix_quotation_items_product', columns: ['product_id'] },
   ],
-  relations: {
-    quotation: belongsTo('Quotation', 'quotation_id'),
-    product: belongsTo('Product', 'product_id'),
-    presentation: belongsTo('ProductPresentation', 'presentation_id'),
-  },
 });

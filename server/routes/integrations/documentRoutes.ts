@@ -2,11 +2,11 @@ import { Router } from 'express';
 import { CompanyDocumentAutofillController } from '../../controllers/integrations/companyDocumentAutofillController.ts';
 import { InvoiceOcrController } from '../../controllers/integrations/invoiceOcrController.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
-import { documentUpload } from '../../middleware/documentUpload.ts';
+import { withFiles } from '../../middleware/formReader.ts';
 
-const companyDocuments = documentUpload({ field: 'documents', most: 2, megabytes: 8 });
-const softwareDocument = documentUpload({ field: 'pdf', megabytes: 8 });
-const invoice = documentUpload({ field: 'invoice', megabytes: 10 });
+const companyDocuments = withFiles({ field: 'documents', most: 2, megabytes: 8 });
+const softwareDocument = withFiles({ field: 'pdf', megabytes: 8 });
+const invoice = withFiles({ field: 'invoice', megabytes: 10 });
 
 export const companyDocumentAutofillRoutes = Router()
   .use(authenticate)

@@ -1,5 +1,5 @@
 import { HttpError } from '../../lib/errors.ts';
-import { requireShortLists } from '../../lib/shortLists.ts';
+import { requireUsualSizes } from '../../lib/sizes.ts';
 import { type JsonRecord, recordOf } from '../../utils/input.ts';
 
 /** What a request says of a filled-in checklist. */
@@ -28,7 +28,7 @@ function readRecord(answers: unknown): JsonRecord {
   const sent = typeof answers === 'string' ? parse(answers) : answers;
   const record = recordOf(sent);
   if (record !== sent) throw new HttpError(400, 'Checklist answers cannot be read');
-  requireShortLists(record);
+  requireUsualSizes(record);
   return record;
 }
 

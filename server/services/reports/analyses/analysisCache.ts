@@ -1,7 +1,7 @@
 import { settings } from '../../../config/settings.ts';
 import { below } from '../../../lib/model/conditions.ts';
 import type { AnyModel } from '../../../lib/model/model.ts';
-import { analysisCaches } from '../../../model/analysisCaches.ts';
+import * as analysisCaches from '../../../model/analysisCaches.ts';
 import { formatBusinessDateTime } from '../../../utils/businessTime.ts';
 import { type AnalysisScope, DAY } from './analysisSales.ts';
 
@@ -43,5 +43,6 @@ export async function keepResult(
 
 /** Lets go of the results that have expired, and that nobody has asked for since. */
 export async function forgetOldResults(): Promise<void> {
-  for (const model of analysisCaches) await model.destroy({ expires_at: below(formatBusinessDateTime()) });
+  const isOld = { expires_at: below(formatBusinessDateTime()) };
+  for (const model of Object.values<AnyModel>(analysisCaches)) await model.destroy(isOld);
 }
