@@ -13,12 +13,11 @@ interface CompanyListProps {
   companies: readonly LoginCompany[];
   search: string;
   hasMore: boolean;
-  reload: () => Promise<unknown>;
   onChoose: (company: LoginCompany) => void;
 }
 
 /** Those that are in service, and those that are not. */
-export function CompanyList({ companies, search, hasMore, reload, onChoose }: CompanyListProps) {
+export function CompanyList({ companies, search, hasMore, onChoose }: CompanyListProps) {
   const { t } = useTexts();
   const [shown, show] = useState<'active' | 'inactive'>('active');
   const [changing, setChanging] = useState<LoginCompany>();
@@ -29,12 +28,6 @@ export function CompanyList({ companies, search, hasMore, reload, onChoose }: Co
 
   const countOf = (group: keyof typeof groups) => `${groups[group].length}${hasMore && !search ? '+' : ''}`;
   const nothing = shown === 'active' ? 'auth.login.noActiveCompanies' : 'auth.login.noInactiveCompanies';
-
-  const endChange = async () => {
-    await reload();
-    show(changing?.is_active ? 'inactive' : 'active');
-    setChanging(undefined);
-  };
 
   return (
     <>
@@ -63,7 +56,7 @@ export function CompanyList({ companies, search, hasMore, reload, onChoose }: Co
         <LazyDialog
           load={loadStateDialog}
           company={changing}
-          onChanged={endChange}
+          onChanged={() => show(changing.is_active ? 'inactive' : 'active')}
           onClose={() => setChanging(undefined)}
         />
       )}

@@ -62,11 +62,10 @@ function Companies({ list, onChoose }: Pick<CompanyPickerProps, 'list' | 'onChoo
   const { t } = useTexts();
   const search = useSearchField();
   const found = useFoundCompanies(search.text);
-  const { hasMore, reload } = list;
   const companies = search.text ? found.data : list.companies;
   return (
     <>
-      {hasMore && (
+      {list.hasMore && (
         <TextField
           label={t('auth.login.searchCompany')}
           value={search.typed}
@@ -74,7 +73,7 @@ function Companies({ list, onChoose }: Pick<CompanyPickerProps, 'list' | 'onChoo
         />
       )}
       {companies ? (
-        <CompanyList {...{ companies, hasMore, reload, onChoose }} search={search.text} />
+        <CompanyList companies={companies} search={search.text} hasMore={list.hasMore} onChoose={onChoose} />
       ) : (
         <Loading />
       )}

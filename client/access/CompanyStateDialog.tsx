@@ -1,34 +1,38 @@
-import { useState } from 'react';
+import { useForm } from 'react-hook-form';
 import { useDeed } from '../shell/records/changes.ts';
+import { requestPublicly } from '../shell/session/api.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
-import { authApi } from './authApi.ts';
 import type { LoginCompany } from './loginCompanies.ts';
 
 interface CompanyStateDialogProps {
   company: LoginCompany;
-  onChanged: () => Promise<void>;
+  /** By then the list shows it. */
+  onChanged: () => void;
   onClose: () => void;
 }
 
 /** Takes a company out of service, or back into it, in the name of one of its administrators. */
 export default function CompanyStateDialog({ company, onChanged, onClose }: CompanyStateDialogProps) {
   const { t } = useTexts();
-  const [email, setEmail] = useState('');
-  const [password, setPassword] = useState('');
+  const form = useForm({ defaultValues: { email: '', password: '' } });
+  const { email, password } = form.watch();
   const action = company.is_active ? 'deactivate' : 'reactivate';
   const outcome = company.is_active ? 'companyDeactivated' : 'companyReactivated';
-  const askForIt = async () => {
-    await authApi.setLoginCompanyState(company.company_id, action, { email, password });
-    await onChanged();
-  };
+  const askForIt = () =>
+    requestPublicly(`/auth/login-companies/${company.company_id}/${action}`, {
+      method: 'POST',
+      body: { email, password },
+    });
   const change = useDeed(askForIt, {
     done: t(`auth.login.${outcome}`),
     doneNote: t(`auth.login.${outcome}Desc`),
     failed: t('auth.login.companyActionFailed'),
+    onDone: onClose,
+    onShown: onChanged,
     onRefused: () => {
-      setPassword('');
+      form.resetField('password');
       return false;
     },
   });
@@ -44,19 +48,12 @@ export default function CompanyStateDialog({ company, onChanged, onClose }: Comp
       onSubmit={() => change.mutate(undefined)}
       onClose={onClose}
     >
-      <TextField
-        isWhole
-        label={t('auth.login.adminEmail')}
-        type="email"
-        value={email}
-        onChange={event => setEmail(event.target.value)}
-      />
+      <TextField isWhole label={t('auth.login.adminEmail')} type="email" {...form.register('email')} />
       <TextField
         isWhole
         label={t('auth.login.adminPassword')}
         type="password"
-        value={password}
-        onChange={event => setPassword(event.target.value)}
+        {...form.register('password')}
       />
     </FormDialog>
   );

@@ -1,6 +1,6 @@
 import { useMutation } from '@tanstack/react-query';
 import { ArrowLeft, Mail, MonitorDown } from 'lucide-react';
-import { type FormEvent, useState } from 'react';
+import { useForm } from 'react-hook-form';
 import { Link } from 'react-router';
 import { isRecipient } from '../../shared/email.ts';
 import { toastService } from '../shell/notifications.ts';
@@ -33,22 +33,17 @@ export default function DownloadScreen() {
 
 function RequestForm() {
   const { t } = useTexts();
-  const [name, setName] = useState('');
-  const [email, setEmail] = useState('');
+  const form = useForm({ defaultValues: { name: '', email: '' } });
   const sending = useMutation({
-    mutationFn: () =>
-      requestPublicly('/download-links/email', {
-        method: 'POST',
-        body: { name: name.trim() || undefined, email: email.trim(), platform: 'desktop' },
-      }),
+    mutationFn: (body: object) => requestPublicly('/download-links/email', { method: 'POST', body }),
     onSuccess: () => toastService.success(t('download.received'), t('download.receivedDesc')),
     onError: ({ message }) => toastService.error(t('download.failed'), message),
   });
-  const send = (event: FormEvent) => {
-    event.preventDefault();
-    if (isRecipient(email.trim())) sending.mutate();
+  const send = form.handleSubmit(values => {
+    const [name, email] = [values.name.trim() || undefined, values.email.trim()];
+    if (isRecipient(email)) sending.mutate({ name, email, platform: 'desktop' });
     else toastService.error(t('download.badEmail'), t('download.badEmailDesc'));
-  };
+  });
   return (
     <form className="card" onSubmit={send} noValidate>
       <h2 className="title with-sign">
@@ -59,20 +54,14 @@ function RequestForm() {
         <strong>{t('download.platform')}</strong>
         <p>{t('download.platformNote')}</p>
       </Notice>
-      <TextField
-        {...asked(t, 'download.name')}
-        autoComplete="name"
-        value={name}
-        onChange={event => setName(event.target.value)}
-      />
+      <TextField {...asked(t, 'download.name')} autoComplete="name" {...form.register('name')} />
       <TextField
         label={t('download.email')}
         placeholder="juan@mitienda.example"
         type="email"
         autoComplete="email"
         required
-        value={email}
-        onChange={event => setEmail(event.target.value)}
+        {...form.register('email')}
       />
       <Button kind="primary" type="submit" isBusy={sending.isPending}>
         {t(sending.isPending ? 'download.sending' : 'download.request')}

@@ -15,10 +15,8 @@ export function LogoButton({ children }: { children: ReactNode }) {
   const [isPairing, setPairing] = useState(false);
   const press = () => {
     const now = Date.now();
-    presses.current = [...presses.current.filter(time => now - time < QUICKLY), now];
-    if (presses.current.length < 3) return;
-    presses.current = [];
-    setPairing(true);
+    presses.current = [...presses.current, now].filter(time => now - time < QUICKLY);
+    if (presses.current.length >= 3) setPairing(true);
   };
   return (
     <>

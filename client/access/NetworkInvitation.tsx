@@ -1,9 +1,8 @@
-import { useQuery } from '@tanstack/react-query';
 import { Copy } from 'lucide-react';
 import { toastService } from '../shell/notifications.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button } from '../shell/ui/Button.tsx';
-import { readNetwork } from './network/readNetwork.ts';
+import { useNetwork } from './network/useNetwork.ts';
 import './access.css';
 
 const WIDTH = 176;
@@ -11,12 +10,7 @@ const WIDTH = 176;
 /** Lets another device of the shop work on this server: it scans the address. */
 export function NetworkInvitation() {
   const { t } = useTexts();
-  const { data } = useQuery({
-    queryKey: ['/network/workspace'],
-    queryFn: () => readNetwork(WIDTH),
-    staleTime: 60_000,
-    retry: 1,
-  });
+  const { data } = useNetwork(WIDTH);
   if (!data) return null;
   const copy = async () => {
     await navigator.clipboard.writeText(data.primary_url);

@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { useDeed } from '../shell/records/changes.ts';
+import { requestPublicly } from '../shell/session/api.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
-import { authApi } from './authApi.ts';
 import type { LoginCompany } from './loginCompanies.ts';
 
 interface PasswordRecoveryDialogProps {
@@ -20,7 +20,10 @@ export default function PasswordRecoveryDialog(props: PasswordRecoveryDialogProp
   const [typed, type] = useState(props.email);
   const email = typed.trim();
   const askForIt = async () => {
-    const { data } = await authApi.recoverPassword(company.company_id, email);
+    const { data } = await requestPublicly<{ deliveredBy: string }>('/auth/recover-password', {
+      method: 'POST',
+      body: { company_id: company.company_id, email },
+    });
     if (data.deliveredBy !== 'admin_portal_email') throw new Error(t('auth.recovery.notSent'));
   };
   const recovery = useDeed(askForIt, {

@@ -8,7 +8,7 @@ import type { SignedInUser } from '../shell/session/session.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button } from '../shell/ui/Button.tsx';
 import { DetailsList } from '../shell/ui/DetailsList.tsx';
-import { Badge, Failure, SkeletonLines } from '../shell/ui/Signs.tsx';
+import { Badge, Unread } from '../shell/ui/Signs.tsx';
 import { ChangePasswordModal } from './ChangePasswordModal.tsx';
 import { ProfileEditModal } from './ProfileEditModal.tsx';
 import './access.css';
@@ -19,16 +19,14 @@ export default function ProfileScreen() {
   const close = () => setOpen(undefined);
   const mayEdit = useRights('profile', { withCashiers: true }).update;
   const profile = useReading<SignedInUser>(['/auth/profile'], '/auth/profile');
-  const { data, error } = profile;
+  const { data } = profile;
   return (
     <section className="card profile">
       <div>
         <h1 className="title">{t('profile.title')}</h1>
         <p className="note">{t('profile.subtitle')}</p>
       </div>
-      {!data && error && <Failure of={profile} />}
-      {!data && !error && <SkeletonLines />}
-      {data && (
+      {data ? (
         <>
           <ProfileDetails profile={data} />
           <div className="profile-actions">
@@ -42,6 +40,8 @@ export default function ProfileScreen() {
             </Button>
           </div>
         </>
+      ) : (
+        <Unread of={profile} />
       )}
       {open === 'profile' && data && <ProfileEditModal profile={data} onClose={close} />}
       {open === 'password' && <ChangePasswordModal onClose={close} />}

@@ -5,13 +5,14 @@ import { type RegisterOptions, type UseFormReturn, useForm } from 'react-hook-fo
 import { Link, useNavigate } from 'react-router';
 import { toastService } from '../shell/notifications.ts';
 import { fieldsOf, rulesOf } from '../shell/records/rules.ts';
+import { requestPublicly } from '../shell/session/api.ts';
+import type { SignedInUser } from '../shell/session/session.ts';
 import { isWebDeployment, markLocalCompanyCreated } from '../shell/start/device.ts';
 import type { TextKey } from '../shell/texts/translator.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button } from '../shell/ui/Button.tsx';
 import { classes } from '../shell/ui/classes.ts';
 import { TextField } from '../shell/ui/Field.tsx';
-import { authApi } from './authApi.ts';
 import { Door } from './Door.tsx';
 import { becomeOwnServer } from './ownServer.ts';
 
@@ -62,7 +63,7 @@ export default function RegisterScreen() {
   useEffect(becomeOwnServer, []);
 
   const registration = useMutation({
-    mutationFn: authApi.register,
+    mutationFn: (body: object) => requestPublicly<SignedInUser>('/auth/register', { method: 'POST', body }),
     onSuccess: ({ data: { company } }) => {
       if (!isWebDeployment()) markLocalCompanyCreated();
       toastService.success(t('auth.register.registerSuccess'), t('auth.register.registerSuccessDesc'));
@@ -75,7 +76,14 @@ export default function RegisterScreen() {
     },
   });
   const create = form.handleSubmit(({ fullName, companyName, username, email, password }) =>
-    registration.mutate({ full_name: fullName, company_name: companyName, username, email, password }),
+    registration.mutate({
+      full_name: fullName,
+      username,
+      company_name: companyName,
+      email,
+      password,
+      company: { name: companyName, email, source: 'self_service_onboarding' },
+    }),
   );
   const goOn = async () => {
     if (await form.trigger(step.fields, { shouldFocus: true })) setIndex(index + 1);

@@ -6,8 +6,8 @@ import { useRights } from '../shell/session/rights.ts';
 import { useSession } from '../shell/session/session.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Badge } from '../shell/ui/Signs.tsx';
+import { AllowedActions } from './AllowedActions.tsx';
 import { RoleModal } from './RoleModal.tsx';
-import { RoleViewModal } from './RoleViewModal.tsx';
 import type { Role } from './records.ts';
 
 export default function RolesScreen() {
@@ -28,6 +28,8 @@ export default function RolesScreen() {
         add: t('roles.addRole'),
         empty: t('roles.noRoles'),
         emptySearch: t('roles.noRolesSearch'),
+        view: t('modals.role.roleDetails'),
+        notFound: t('errorMessages.roleNotFound'),
       }}
       columns={[
         {
@@ -36,7 +38,18 @@ export default function RolesScreen() {
         },
         { title: t('roles.permissions'), place: 'figure', cell: role => <Allowed role={role} /> },
       ]}
-      viewer={(role, close) => <RoleViewModal id={role.role_id} onClose={close} />}
+      detailsOf={role => [
+        [t('modals.role.roleName'), role.name],
+        [t('modals.role.roleId'), `#${role.role_id}`],
+        [t('modals.role.description'), role.description || t('fallback.noDescription')],
+        [
+          t('modals.role.summary'),
+          <Badge key="access" tone="brand">
+            {t(role.is_full_access ? 'modals.role.fullAccess' : 'modals.role.customAccess')}
+          </Badge>,
+        ],
+        [t('modals.role.view.permissionsLabel'), <AllowedActions key="permissions" role={role} />],
+      ]}
       editor={(role, close) => <RoleModal id={role?.role_id} onClose={close} />}
     />
   );

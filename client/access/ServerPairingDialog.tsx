@@ -1,4 +1,3 @@
-import { useMutation } from '@tanstack/react-query';
 import { useState } from 'react';
 import { toastService } from '../shell/notifications.ts';
 import { deployment } from '../shell/start/deployment.ts';
@@ -16,52 +15,17 @@ async function isPairingKey(typed: string) {
 
 /** Points the device at a remote server, for those who know the key. */
 export default function ServerPairingDialog({ onClose }: { onClose: () => void }) {
+  const { t } = useTexts();
   const [isAdmitted, setAdmitted] = useState(false);
-  return isAdmitted ? (
-    <AddressStep onClose={onClose} />
-  ) : (
-    <KeyStep onClose={onClose} onAdmitted={() => setAdmitted(true)} />
-  );
-}
-
-function KeyStep({ onClose, onAdmitted }: { onClose: () => void; onAdmitted: () => void }) {
-  const { t } = useTexts();
   const [key, setKey] = useState('');
-  const check = useMutation({
-    mutationFn: isPairingKey,
-    onSuccess: isRight =>
-      isRight ? onAdmitted() : toastService.error(t('common.error'), t('pairing.wrongKey')),
-  });
-  const send = () => {
-    // On plain http browsers cannot check it either.
-    if (deployment.pairingKeyHash && crypto.subtle) check.mutate(key);
-    else toastService.error(t('pairing.unavailable'), t('pairing.unavailableDesc'));
-  };
-  return (
-    <FormDialog
-      title={t('pairing.title')}
-      note={t('pairing.keyNote')}
-      submit={t('pairing.continue')}
-      saving={check}
-      isReady={key !== ''}
-      onSubmit={send}
-      onClose={onClose}
-    >
-      <TextField
-        isWhole
-        label={t('pairing.key')}
-        type="password"
-        autoComplete="off"
-        value={key}
-        onChange={event => setKey(event.target.value)}
-      />
-    </FormDialog>
-  );
-}
-
-function AddressStep({ onClose }: { onClose: () => void }) {
-  const { t } = useTexts();
   const [address, setAddress] = useState(apiConfig.apiBaseUrl);
+  const checkKey = async () => {
+    // On plain http browsers cannot check it either.
+    if (!deployment.pairingKeyHash || !crypto.subtle) {
+      toastService.error(t('pairing.unavailable'), t('pairing.unavailableDesc'));
+    } else if (await isPairingKey(key)) setAdmitted(true);
+    else toastService.error(t('common.error'), t('pairing.wrongKey'));
+  };
   const pair = () => {
     try {
       connectToWorkspaceServer(address);
@@ -71,14 +35,15 @@ function AddressStep({ onClose }: { onClose: () => void }) {
       toastService.error(t('pairing.failed'), t('pairing.failedDesc'));
     }
   };
-  return (
+  const dialog = { title: t('pairing.title'), onClose };
+  return isAdmitted ? (
     <FormDialog
-      title={t('pairing.title')}
+      key="address"
+      {...dialog}
       note={t('pairing.addressNote')}
       submit={t('pairing.save')}
       isReady={address !== ''}
       onSubmit={pair}
-      onClose={onClose}
     >
       <TextField
         isWhole
@@ -87,6 +52,23 @@ function AddressStep({ onClose }: { onClose: () => void }) {
         inputMode="url"
         value={address}
         onChange={event => setAddress(event.target.value)}
+      />
+    </FormDialog>
+  ) : (
+    <FormDialog
+      {...dialog}
+      note={t('pairing.keyNote')}
+      submit={t('pairing.continue')}
+      isReady={key !== ''}
+      onSubmit={checkKey}
+    >
+      <TextField
+        isWhole
+        label={t('pairing.key')}
+        type="password"
+        autoComplete="off"
+        value={key}
+        onChange={event => setKey(event.target.value)}
       />
     </FormDialog>
   );

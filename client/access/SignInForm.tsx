@@ -5,13 +5,13 @@ import { useForm } from 'react-hook-form';
 import { useNavigate } from 'react-router';
 import { toastService } from '../shell/notifications.ts';
 import { fieldsOf, rulesOf } from '../shell/records/rules.ts';
-import { landingPathOf, signIn } from '../shell/session/session.ts';
+import { requestPublicly } from '../shell/session/api.ts';
+import { landingPathOf, type SignedInUser, signIn } from '../shell/session/session.ts';
 import type { TextKey } from '../shell/texts/translator.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Button } from '../shell/ui/Button.tsx';
 import { TextField } from '../shell/ui/Field.tsx';
 import { LazyDialog } from '../shell/ui/LazyDialog.tsx';
-import { authApi } from './authApi.ts';
 import type { LoginCompany } from './loginCompanies.ts';
 
 const loadRecovery = () => import('./PasswordRecoveryDialog.tsx');
@@ -36,7 +36,8 @@ export function SignInForm({ company, status, onChange }: SignInFormProps) {
   const [isRecovering, setRecovering] = useState(false);
   const form = useForm({ defaultValues: { email: '', password: '' } });
   const login = useMutation({
-    mutationFn: authApi.login,
+    mutationFn: (body: object) =>
+      requestPublicly<{ user: SignedInUser; token: string }>('/auth/login', { method: 'POST', body }),
     onSuccess: ({ data: { user, token } }) => {
       const path = landingPathOf(user);
       if (!path) return toastService.error(t('auth.login.noRouteTitle'), t('auth.login.noRouteDesc'));

@@ -2,6 +2,7 @@ import { UserRound } from 'lucide-react';
 import { FULL_ACCESS_ROLE_NAMES } from '../../shared/rights.ts';
 import { useList } from '../shell/records/lists.ts';
 import { RecordsScreen, recordTexts } from '../shell/records/RecordsScreen.tsx';
+import { useTimes } from '../shell/records/useTimes.ts';
 import { hasFullAccess, roleNamesOf } from '../shell/session/permissions.ts';
 import { useRights } from '../shell/session/rights.ts';
 import { useSession } from '../shell/session/session.ts';
@@ -9,7 +10,6 @@ import { useTexts } from '../shell/texts/useTexts.ts';
 import { NetworkInvitation } from './NetworkInvitation.tsx';
 import type { User } from './records.ts';
 import { UserModal } from './UserModal.tsx';
-import { UserViewModal } from './UserViewModal.tsx';
 import './access.css';
 
 /** Who may let another device into the work network. */
@@ -25,6 +25,7 @@ const initialsOf = ({ full_name }: User) =>
 
 export default function UsersScreen() {
   const { t } = useTexts();
+  const timesOf = useTimes();
   const me = useSession()?.user ?? {};
   const rights = useRights('users');
   const mayInvite = rights.create && roleNamesOf(me).some(name => INVITING_ROLES.includes(name));
@@ -43,6 +44,8 @@ export default function UsersScreen() {
           add: t('users.addUser'),
           empty: t('users.noUsers'),
           emptySearch: t('users.noUsersSearch'),
+          view: t('users.viewUser'),
+          notFound: t('errorMessages.userNotFound'),
         }}
         columns={[
           {
@@ -57,7 +60,15 @@ export default function UsersScreen() {
           },
         ]}
         pictureOf={user => <span className="picture">{initialsOf(user)}</span>}
-        viewer={(user, close) => <UserViewModal id={user.user_id} onClose={close} />}
+        detailsOf={user => [
+          [t('modals.user.fullName'), user.full_name],
+          [t('modals.user.email'), user.email],
+          [t('modals.user.username'), user.username],
+          [t('modals.user.userId'), `#${user.user_id}`],
+          [t('modals.user.role'), user.role ?? t('fallback.noRole')],
+          [t('modals.user.location'), user.assigned_location?.name],
+          ...timesOf(user),
+        ]}
         editor={(user, close) => <UserModal id={user?.user_id} onClose={close} />}
       />
       {mayInvite && <NetworkInvitation />}

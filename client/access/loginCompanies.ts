@@ -1,18 +1,17 @@
-import { useQuery, useQueryClient } from '@tanstack/react-query';
+import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
+import type { Company } from '../../server/model/access/company.ts';
 import { withQuery } from '../shell/records/lists.ts';
+import type { Row } from '../shell/records/served.ts';
 import { requestPublicly } from '../shell/session/api.ts';
 import { needsServerReadinessCheck } from '../shell/start/device.ts';
 import { readStored, store } from '../shell/storage.ts';
 
 /** A company that somebody can sign in to. */
-export interface LoginCompany {
-  company_id: number;
-  name: string;
-  email: string | null;
-  logo_url: string | null;
-  is_active: boolean;
-}
+export type LoginCompany = Pick<
+  Row<typeof Company>,
+  'company_id' | 'name' | 'email' | 'logo_url' | 'is_active'
+>;
 
 const CACHE = 'vantiro.loginCompanies.v1';
 const LOGIN_COMPANIES_CACHE_LIMIT = 50;
@@ -57,7 +56,6 @@ const PATH = '/auth/login-companies';
 /** The companies of the server, or the first of very many; until it answers, those that the device remembers. */
 export function useLoginCompanies() {
   const [remembered] = useState(getCachedLoginCompanies);
-  const queryClient = useQueryClient();
   const query = useQuery({
     queryKey: [PATH],
     queryFn: async () => {
@@ -80,7 +78,6 @@ export function useLoginCompanies() {
     // Each new question forgets the error of the last one.
     hasFailed: query.errorUpdateCount > 0,
     isRemembered: remembered.length > 0,
-    reload: () => queryClient.invalidateQueries({ queryKey: [PATH] }),
   };
 }
 

@@ -9,7 +9,7 @@ import { Button } from '../shell/ui/Button.tsx';
 import { CardHead } from '../shell/ui/CardHead.tsx';
 import { TextField } from '../shell/ui/Field.tsx';
 import { MayChange } from '../shell/ui/MayChange.tsx';
-import { Failure, SkeletonLines } from '../shell/ui/Signs.tsx';
+import { Unread } from '../shell/ui/Signs.tsx';
 
 interface Settings {
   settings: { setting_key: string; setting_value: string | null }[];
@@ -58,9 +58,8 @@ export function LanguageModelTab() {
           </Button>
         </MayChange>
       </CardHead>
-      {!settings.data && settings.error && <Failure of={settings} />}
       <div className="card-body">
-        {settings.isPending && <SkeletonLines />}
+        {!settings.data && <Unread of={settings} />}
         {settings.data && (
           <TextField
             label={t('organizationSettings.aiProviderLabel')}

@@ -1,6 +1,6 @@
 import { useMutation } from '@tanstack/react-query';
 import { Save } from 'lucide-react';
-import { type ChangeEvent, useState } from 'react';
+import { useForm } from 'react-hook-form';
 import { toastService } from '../../shell/notifications.ts';
 import { inTime, type ServerDatabaseBridge, type ServerDatabaseConfig } from '../../shell/start/desktop.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -23,13 +23,13 @@ interface DatabaseFormProps {
 
 export function DatabaseForm({ bridge, stored }: DatabaseFormProps) {
   const { t } = useTexts();
-  const [config, setConfig] = useState(stored);
-  const [port, setPort] = useState(`${stored.port}`);
+  const form = useForm({ defaultValues: stored });
+  const { mode, hasPassword } = form.watch();
   const save = useMutation({
-    mutationFn: async () => {
-      const saved = withoutPassword(await inTime(bridge.save({ ...config, port: Number(port) || PORT })));
-      setConfig(saved);
-      setPort(`${saved.port}`);
+    mutationFn: async (config: ServerDatabaseConfig) => {
+      const port = Number(config.port) || PORT;
+      const saved = withoutPassword(await inTime(bridge.save({ ...config, port })));
+      form.reset(saved);
       // It is saved by now, whatever happens to the restart.
       const isBack = await inTime(bridge.restart(), '', PATIENCE_WITH_RESTART).catch(() => false);
       return { isBack, mode: saved.mode };
@@ -41,11 +41,10 @@ export function DatabaseForm({ bridge, stored }: DatabaseFormProps) {
     onError: ({ message }) =>
       toastService.error(t('workNetwork.database.failed'), message || t('workNetwork.database.failedDesc')),
   });
-  const field = (name: 'host' | 'database' | 'username' | 'password') => ({
+  const field = (name: 'host' | 'port' | 'database' | 'username' | 'password') => ({
     label: t(`workNetwork.database.${name}`),
     autoComplete: 'off',
-    value: config[name],
-    onChange: ({ target }: ChangeEvent<HTMLInputElement>) => setConfig({ ...config, [name]: target.value }),
+    ...form.register(name),
   });
   return (
     <>
@@ -56,32 +55,31 @@ export function DatabaseForm({ bridge, stored }: DatabaseFormProps) {
             { value: 'sqlite', text: t('workNetwork.database.sqlite') },
             { value: 'mysql', text: t('workNetwork.database.mysql') },
           ]}
-          value={config.mode}
-          onChoose={mode => setConfig({ ...config, mode })}
+          value={mode}
+          onChoose={chosen => form.setValue('mode', chosen)}
         />
       </div>
-      {config.mode === 'mysql' && (
+      {mode === 'mysql' && (
         <>
           <TextField {...field('host')} isWhole />
           <TextField {...field('database')} />
-          <NumberField
-            label={t('workNetwork.database.port')}
-            placeholder={`${PORT}`}
-            inputMode="numeric"
-            value={port}
-            onChange={event => setPort(event.target.value)}
-          />
+          <NumberField {...field('port')} placeholder={`${PORT}`} inputMode="numeric" />
           <TextField {...field('username')} isWhole />
           <TextField
             {...field('password')}
             isWhole
             type="password"
             autoComplete="new-password"
-            placeholder={config.hasPassword ? t('workNetwork.database.storedPassword') : undefined}
+            placeholder={hasPassword ? t('workNetwork.database.storedPassword') : undefined}
           />
         </>
       )}
-      <Button className="whole" icon={Save} isBusy={save.isPending} onClick={() => save.mutate()}>
+      <Button
+        className="whole"
+        icon={Save}
+        isBusy={save.isPending}
+        onClick={form.handleSubmit(config => save.mutate(config))}
+      >
         {t(`workNetwork.database.${save.isPending ? 'saving' : 'save'}`)}
       </Button>
     </>

@@ -1,4 +1,3 @@
-import { useQuery } from '@tanstack/react-query';
 import { Copy, Server } from 'lucide-react';
 import { useNavigate } from 'react-router';
 import { toastService } from '../../shell/notifications.ts';
@@ -6,10 +5,10 @@ import { isLoopbackServerUrl } from '../../shell/start/device.ts';
 import { isPhoneApp } from '../../shell/start/phone.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
-import { Failure, Notice, SkeletonLines } from '../../shell/ui/Signs.tsx';
+import { Notice, Unread } from '../../shell/ui/Signs.tsx';
 import { AndroidService } from './AndroidService.tsx';
-import { readNetwork } from './readNetwork.ts';
 import { ServerDatabase } from './ServerDatabase.tsx';
+import { useNetwork } from './useNetwork.ts';
 
 const WIDTH = 220;
 
@@ -17,15 +16,14 @@ const WIDTH = 220;
 export function OwnServerCard() {
   const { t } = useTexts();
   const navigate = useNavigate();
-  const network = useQuery({ queryKey: ['work-network'], queryFn: () => readNetwork(WIDTH), retry: 1 });
+  const network = useNetwork(WIDTH);
   return (
     <section className="card">
       <h2 className="title with-sign">
         <Server aria-hidden />
         {t('workNetwork.own.title')}
       </h2>
-      {network.data && <Addresses {...network.data} />}
-      {!network.data && (network.error ? <Failure of={network} /> : <SkeletonLines />)}
+      {network.data ? <Addresses {...network.data} /> : <Unread of={network} />}
       {isPhoneApp() && <AndroidService />}
       <Button onClick={() => navigate('/register')}>{t('workNetwork.own.createCompany')}</Button>
       <ServerDatabase />
@@ -33,7 +31,9 @@ export function OwnServerCard() {
   );
 }
 
-function Addresses({ primary_url: address, urls, picture }: Awaited<ReturnType<typeof readNetwork>>) {
+type Network = NonNullable<ReturnType<typeof useNetwork>['data']>;
+
+function Addresses({ primary_url: address, urls, picture }: Network) {
   const { t } = useTexts();
   const copy = async () => {
     try {

@@ -3,7 +3,7 @@ import { Database } from 'lucide-react';
 import { desktop, inTime, type ServerDatabaseBridge } from '../../shell/start/desktop.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { FormHead } from '../../shell/ui/FormHead.tsx';
-import { Failure, SkeletonLines } from '../../shell/ui/Signs.tsx';
+import { Unread } from '../../shell/ui/Signs.tsx';
 import { DatabaseForm, withoutPassword } from './DatabaseForm.tsx';
 
 /** Where the server of this machine keeps its records. Only the desktop shell can change that. */
@@ -29,8 +29,7 @@ function StoredDatabase({ bridge }: { bridge: ServerDatabaseBridge }) {
           </span>
         }
       />
-      {stored.data && <DatabaseForm bridge={bridge} stored={stored.data} />}
-      {!stored.data && (stored.error ? <Failure of={stored} /> : <SkeletonLines />)}
+      {stored.data ? <DatabaseForm bridge={bridge} stored={stored.data} /> : <Unread of={stored} />}
     </div>
   );
 }

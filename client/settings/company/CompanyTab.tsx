@@ -1,12 +1,12 @@
 import { useReading } from '../../shell/records/useReading.ts';
 import { MayChange } from '../../shell/ui/MayChange.tsx';
-import { Failure, SkeletonLines } from '../../shell/ui/Signs.tsx';
+import { Unread } from '../../shell/ui/Signs.tsx';
 import { CompanyForm } from './CompanyForm.tsx';
-import { type Company, OWN_COMPANY } from './companyForm.ts';
+import type { Company } from './companyForm.ts';
 
 /** The company as the server has it now. What could not be read cannot be stored over. */
 export function CompanyTab() {
-  const company = useReading<Company>(OWN_COMPANY, '/companies/current', { gcTime: 0 });
+  const company = useReading<Company>(['/companies', 'own'], '/companies/current', { gcTime: 0 });
   if (company.data) {
     return (
       <MayChange resource="settings.organizationSettings">
@@ -16,13 +16,9 @@ export function CompanyTab() {
   }
   return (
     <section className="card">
-      {company.error ? (
-        <Failure of={company} />
-      ) : (
-        <div className="card-body" aria-busy>
-          <SkeletonLines />
-        </div>
-      )}
+      <div className="card-body" aria-busy={!company.error}>
+        <Unread of={company} />
+      </div>
     </section>
   );
 }

@@ -4,9 +4,6 @@ import { request } from '../../shell/session/api.ts';
 
 export type Company = Row<typeof CompanyModel>;
 
-/** Under which the company of this screen was read. */
-export const OWN_COMPANY = ['/companies', 'own'];
-
 export const valuesOf = (company: Company) => ({
   name: company.name,
   email: company.email ?? '',

@@ -1,12 +1,11 @@
 import { useMutation } from '@tanstack/react-query';
 import { useState } from 'react';
 import { toastService } from '../../shell/notifications.ts';
-import { queryClient } from '../../shell/queryClient.ts';
 import { useChange } from '../../shell/records/changes.ts';
 import { useStoredForm } from '../../shell/records/storedForm.ts';
 import { refreshProfile } from '../../shell/session/profileRefresh.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { type Company, OWN_COMPANY, uploadLogo, valuesOf } from './companyForm.ts';
+import { type Company, uploadLogo, valuesOf } from './companyForm.ts';
 
 /** The form of the company, with its logo and all that storing them takes. */
 export function useCompanySaving(company: Company) {
@@ -26,8 +25,7 @@ export function useCompanySaving(company: Company) {
       pick(undefined);
     },
   });
-  const show = (saved: Company) => {
-    queryClient.setQueryData(OWN_COMPANY, saved);
+  const onShown = () => {
     setUploaded(undefined);
     refreshProfile();
   };
@@ -39,20 +37,16 @@ export function useCompanySaving(company: Company) {
     done: t('organizationSettings.companySaved'),
     doneNote: t('organizationSettings.companySavedDesc'),
     failed: t('organizationSettings.notSaved'),
-    onDone: saved => {
-      form.reset(valuesOf(saved));
-      show(saved);
-    },
+    onDone: saved => form.reset(valuesOf(saved)),
+    onShown,
   });
-  const removal = useChange<void, Company>({
+  const removal = useChange({
     change: () => change({ logo_url: '' }),
     title: company.name,
     done: t('organizationSettings.logoRemoved'),
     failed: t('organizationSettings.logoNotRemoved'),
-    onDone: saved => {
-      pick(undefined);
-      show(saved);
-    },
+    onDone: () => pick(undefined),
+    onShown,
   });
 
   const save = form.handleSubmit(

@@ -46,18 +46,14 @@ export function isFound({ search, status, entity }: TraceFilter, event: TraceEve
   return fits && ['all', event.status].includes(status) && ['all', event.entityType].includes(entity);
 }
 
-const timeOf = (text: string) => Date.parse(text.replace(' ', 'T'));
-
-/** What happened to each kind of thing, the busiest first. */
+/** What happened to each kind of thing, the busiest first. The events come with the newest first. */
 export function summarizeEntities(events: readonly TraceEvent[]) {
   const groups = Map.groupBy(events, ({ entityType }) => entityType);
   const summaries = [...groups].map(([entityType, group]) => ({
     entityType,
     total: group.length,
     errors: group.filter(({ status }) => status === 'error').length,
-    lastEventAt: group
-      .map(({ createdAt }) => createdAt)
-      .reduce((last, next) => (timeOf(next) > timeOf(last) ? next : last)),
+    lastEventAt: group[0]?.createdAt ?? '',
   }));
   return summaries.sort((one, other) => other.total - one.total);
 }

@@ -15,23 +15,21 @@ export function CredentialsStep() {
   return (
     <>
       <Part
-        isWhole
+        isForm
         title={t('invoicing.parts.credentials')}
         action={<Button onClick={applyHabilitationPreset}>{t('invoicing.parts.applyPreset')}</Button>}
       >
-        <div className="form">
-          <SettingChoice
-            name="environment"
-            usual="HABILITATION"
-            options={[
-              ['HABILITATION', t('invoicing.environments.HABILITATION')],
-              ['PRODUCTION', t('invoicing.environments.PRODUCTION')],
-            ]}
-          />
-          <SettingText name="software_id" />
-          <SettingSecret name="software_pin" />
-          <SettingText name="test_set_id" />
-        </div>
+        <SettingChoice
+          name="environment"
+          usual="HABILITATION"
+          options={[
+            ['HABILITATION', t('invoicing.environments.HABILITATION')],
+            ['PRODUCTION', t('invoicing.environments.PRODUCTION')],
+          ]}
+        />
+        <SettingText name="software_id" />
+        <SettingSecret name="software_pin" />
+        <SettingText name="test_set_id" />
       </Part>
       <CertificatePart />
     </>

@@ -12,13 +12,12 @@ import { useInvoicing } from './useInvoicingSetup.ts';
 /** What a company sees whose documents the tax authority accepts. */
 export function DianInvoicesView() {
   const { t } = useTexts();
-  const { form, documents } = useInvoicing();
+  const { environment, documents } = useInvoicing();
   const invoices = documents.data?.filter(isRealInvoice);
-  const isProduction = form.environment === 'PRODUCTION';
   return (
     <>
       <InvoicingSums invoices={invoices?.length} />
-      {!isProduction && (
+      {environment !== 'PRODUCTION' && (
         <Notice tone="warn">
           <strong>{t('invoicing.invoices.habilitation')}</strong>
           <p>{t('invoicing.invoices.habilitationNote')}</p>
@@ -42,7 +41,7 @@ export function DianInvoicesView() {
             name: 'company',
             text: t('invoicing.invoices.tabs.company'),
             content: (
-              <Part isWhole title={t('invoicing.invoices.company')}>
+              <Part isForm title={t('invoicing.invoices.company')}>
                 <IssuerFields />
               </Part>
             ),
@@ -56,8 +55,7 @@ export function DianInvoicesView() {
 
 function InvoicingSums({ invoices }: { invoices: number | undefined }) {
   const { t } = useTexts();
-  const { form, documents } = useInvoicing();
-  const environment = form.environment === 'PRODUCTION' ? 'PRODUCTION' : 'HABILITATION';
+  const { environment, documents } = useInvoicing();
   return (
     <dl className="sums">
       <div>

@@ -29,9 +29,9 @@ export function DocumentActions({ document, isInvoice }: DocumentActionsProps) {
     label: t('invoicing.documents.refreshStatus'),
     // Without a track ID, too: where the answer was lost, only the status tells whether the document arrived.
     isDisabled: isDisabled || !sent_at,
-    onChoose: () => runDocumentAction.mutate({ id, action: 'refreshStatus' }),
+    onChoose: () => runDocumentAction.mutate({ id, action: 'status' }),
   };
-  const send = () => runDocumentAction.mutate({ id, action: 'sendDocument' });
+  const send = () => runDocumentAction.mutate({ id, action: 'send' });
   const onReal = () => {
     ask(true);
     // Its sale may have changed since the list was read.
@@ -46,13 +46,13 @@ export function DocumentActions({ document, isInvoice }: DocumentActionsProps) {
             icon: PenLine,
             label: t('invoicing.documents.sign'),
             isDisabled,
-            onChoose: () => runDocumentAction.mutate({ id, action: 'signDocument' }),
+            onChoose: () => runDocumentAction.mutate({ id, action: 'sign' }),
           },
           {
             icon: Send,
             label: t('invoicing.documents.send'),
             isDisabled,
-            onChoose: () => runDocumentAction.mutate({ id, action: 'sendDocument', onReal }),
+            onChoose: () => runDocumentAction.mutate({ id, action: 'send', onReal }),
           },
           zip_file_name ? byZipKey : byDocument,
         ]}

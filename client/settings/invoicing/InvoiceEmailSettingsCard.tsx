@@ -7,13 +7,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { TextArea } from '../../shell/ui/Field.tsx';
 import { renderInvoiceEmailSubject, renderInvoiceEmailTemplate } from './emailTemplate.ts';
 import { Part } from './Part.tsx';
-import {
-  SettingNumber,
-  SettingSecret,
-  SettingSwitch,
-  SettingText,
-  useTextSetting,
-} from './SettingFields.tsx';
+import { SettingNumber, SettingSecret, SettingSwitch, SettingText, useSetting } from './SettingFields.tsx';
 import { useInvoicing } from './useInvoicingSetup.ts';
 
 /** How accepted invoices reach the customers by e-mail. */
@@ -22,72 +16,62 @@ export function InvoiceEmailSettingsCard() {
   const { form } = useInvoicing();
   return (
     <>
-      <Part isWhole title={t('invoicing.email.title')}>
-        <div className="form">
-          <div className="whole">
-            <SettingSwitch name="smtp_enabled" />
-          </div>
-          <SettingText name="smtp_host" placeholder="smtp.mitienda.example" />
-          <SettingNumber name="smtp_port" placeholder="465" />
-          <SettingSwitch name="smtp_secure" isUsual />
-          <SettingText name="smtp_user" />
-          <SettingSecret
-            name="smtp_password"
-            placeholder={form.has_smtp_password ? t('invoicing.email.passwordStored') : ''}
-          />
-          <SettingText name="smtp_from_email" type="email" placeholder="facturas@mitienda.example" />
-          <SettingText name="smtp_from_name" />
+      <Part isForm title={t('invoicing.email.title')}>
+        <div className="whole">
+          <SettingSwitch name="smtp_enabled" />
         </div>
+        <SettingText name="smtp_host" placeholder="smtp.mitienda.example" />
+        <SettingNumber name="smtp_port" placeholder="465" />
+        <SettingSwitch name="smtp_secure" isUsual />
+        <SettingText name="smtp_user" />
+        <SettingSecret
+          name="smtp_password"
+          placeholder={form.has_smtp_password ? t('invoicing.email.passwordStored') : ''}
+        />
+        <SettingText name="smtp_from_email" type="email" placeholder="facturas@mitienda.example" />
+        <SettingText name="smtp_from_name" />
       </Part>
       <Message />
-      <Preview />
     </>
   );
 }
 
+/** What the e-mail says, and how it will look. */
 function Message() {
-  const { t } = useTexts();
-  const { form } = useInvoicing();
-  return (
-    <Part title={t('invoicing.email.message')}>
-      <SettingText
-        name="invoice_email_subject_template"
-        value={form.invoice_email_subject_template || DEFAULT_SUBJECT}
-      />
-      <SettingText name="invoice_email_logo_url" type="url" placeholder="https://..." />
-      <TextArea
-        {...useTextSetting('invoice_email_html_template')}
-        value={form.invoice_email_html_template || defaultInvoiceEmailTemplate}
-        className="input source"
-        rows={14}
-        spellCheck={false}
-      />
-      <p className="note">{t('invoicing.email.variables', { names: EMAIL_VARIABLES.join(', ') })}</p>
-      <fieldset className="attachments">
-        <legend>{t('invoicing.email.attachments')}</legend>
-        <SettingSwitch name="invoice_email_attach_pdf" isUsual />
-        <SettingSwitch name="invoice_email_attach_xml" isUsual />
-        <SettingSwitch name="invoice_email_attach_zip" />
-      </fieldset>
-    </Part>
-  );
-}
-
-function Preview() {
   const { t } = useTexts();
   const { form } = useInvoicing();
   const subject = form.invoice_email_subject_template || DEFAULT_SUBJECT;
   const message = form.invoice_email_html_template || defaultInvoiceEmailTemplate;
   return (
-    <Part title={t('invoicing.email.preview')}>
-      <p>{t('invoicing.email.subject', { subject: renderInvoiceEmailSubject(subject, form) })}</p>
-      {/* Whatever somebody pastes into the message, nothing in it can act. */}
-      <iframe
-        className="preview"
-        title={t('invoicing.email.frame')}
-        sandbox=""
-        srcDoc={renderInvoiceEmailTemplate(message, form)}
-      />
-    </Part>
+    <>
+      <Part title={t('invoicing.email.message')}>
+        <SettingText name="invoice_email_subject_template" value={subject} />
+        <SettingText name="invoice_email_logo_url" type="url" placeholder="https://..." />
+        <TextArea
+          {...useSetting('invoice_email_html_template')}
+          value={message}
+          className="input source"
+          rows={14}
+          spellCheck={false}
+        />
+        <p className="note">{t('invoicing.email.variables', { names: EMAIL_VARIABLES.join(', ') })}</p>
+        <fieldset className="attachments">
+          <legend>{t('invoicing.email.attachments')}</legend>
+          <SettingSwitch name="invoice_email_attach_pdf" isUsual />
+          <SettingSwitch name="invoice_email_attach_xml" isUsual />
+          <SettingSwitch name="invoice_email_attach_zip" />
+        </fieldset>
+      </Part>
+      <Part title={t('invoicing.email.preview')}>
+        <p>{t('invoicing.email.subject', { subject: renderInvoiceEmailSubject(subject, form) })}</p>
+        {/* Whatever somebody pastes into the message, nothing in it can act. */}
+        <iframe
+          className="preview"
+          title={t('invoicing.email.frame')}
+          sandbox=""
+          srcDoc={renderInvoiceEmailTemplate(message, form)}
+        />
+      </Part>
+    </>
   );
 }

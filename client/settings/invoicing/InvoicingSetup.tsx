@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { together } from '../../shell/records/lists.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { Failure, Notice, SkeletonLines } from '../../shell/ui/Signs.tsx';
+import { Notice, Unread } from '../../shell/ui/Signs.tsx';
 import { DianInvoicesView } from './DianInvoicesView.tsx';
 import { isAccepted } from './documents.ts';
 import { SetupHead } from './SetupHead.tsx';
@@ -21,13 +21,9 @@ export default function ElectronicInvoicingSetup() {
   if (!reading.data) {
     return (
       <section className="card invoicing" aria-busy={!reading.error}>
-        {reading.error ? (
-          <Failure of={reading} />
-        ) : (
-          <div className="waiting">
-            <SkeletonLines />
-          </div>
-        )}
+        <div className="waiting">
+          <Unread of={reading} />
+        </div>
       </section>
     );
   }

@@ -7,7 +7,7 @@ import { SettingChoice, SettingText } from './SettingFields.tsx';
 export function IssuerFields({ hasType }: { hasType?: boolean }) {
   const { t } = useTexts();
   return (
-    <div className="form">
+    <>
       <SettingText name="identification_number" inputMode="numeric" />
       <SettingText name="dv" inputMode="numeric" />
       <SettingText name="email" type="email" />
@@ -30,6 +30,6 @@ export function IssuerFields({ hasType }: { hasType?: boolean }) {
       <SettingText name="postal_code" inputMode="numeric" />
       <SettingText name="address" isWhole />
       <PlaceFields />
-    </div>
+    </>
   );
 }

@@ -6,18 +6,16 @@ import { SettingNumber, SettingSecret, SettingText } from './SettingFields.tsx';
 export function NumberingStep() {
   const { t } = useTexts();
   return (
-    <Part isWhole title={t('invoicing.parts.numbering')}>
-      <div className="form">
-        <SettingSecret name="technical_key" />
-        <SettingText name="numbering_prefix" />
-        <SettingNumber name="last_number" />
-        <SettingText name="resolution_number" />
-        <SettingText name="resolution_date" type="date" />
-        <SettingText name="resolution_from" type="date" />
-        <SettingText name="resolution_to" type="date" />
-        <SettingNumber name="numbering_from" />
-        <SettingNumber name="numbering_to" />
-      </div>
+    <Part isForm title={t('invoicing.parts.numbering')}>
+      <SettingSecret name="technical_key" />
+      <SettingText name="numbering_prefix" />
+      <SettingNumber name="last_number" />
+      <SettingText name="resolution_number" />
+      <SettingText name="resolution_date" type="date" />
+      <SettingText name="resolution_from" type="date" />
+      <SettingText name="resolution_to" type="date" />
+      <SettingNumber name="numbering_from" />
+      <SettingNumber name="numbering_to" />
     </Part>
   );
 }

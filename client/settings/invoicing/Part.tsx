@@ -8,14 +8,16 @@ interface PartProps {
   action?: ReactNode;
   /** Takes the whole width, where others stand side by side. */
   isWhole?: boolean;
+  /** Holds fields in columns, over the whole width. */
+  isForm?: boolean;
   /** Holds a table, which reaches from edge to edge. */
   hasTable?: boolean;
   children?: ReactNode;
 }
 
 /** A part of the set-up under a heading of its own. */
-export const Part = ({ title, note, action, isWhole, hasTable, children }: PartProps) => (
-  <section className={classes((isWhole || hasTable) && 'whole', hasTable && 'with-table')}>
+export const Part = ({ title, note, action, isWhole, isForm, hasTable, children }: PartProps) => (
+  <section className={classes((isWhole || isForm || hasTable) && 'whole', hasTable && 'with-table')}>
     <MayChange resource="settings.additionalSettings">
       <div className="form-head">
         <div>
@@ -24,7 +26,7 @@ export const Part = ({ title, note, action, isWhole, hasTable, children }: PartP
         </div>
         {action}
       </div>
-      {children}
+      {isForm ? <div className="form">{children}</div> : children}
     </MayChange>
   </section>
 );

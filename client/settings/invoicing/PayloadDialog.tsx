@@ -1,39 +1,34 @@
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { Button } from '../../shell/ui/Button.tsx';
-import { Dialog } from '../../shell/ui/Dialog.tsx';
 import { TextArea } from '../../shell/ui/Field.tsx';
-import { CreateTestButton } from './CreateTestButton.tsx';
+import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { useInvoicing } from './useInvoicingSetup.ts';
 
 /** What the next test document says. */
 export function PayloadDialog({ onClose }: { onClose: () => void }) {
   const { t } = useTexts();
-  const { isReady, test, changeTest } = useInvoicing();
+  const { isReady, isBusy, test, changeTest, createTestDocument } = useInvoicing();
   return (
-    <Dialog
+    <FormDialog
       title={t('invoicing.tests.payloadTitle')}
+      note={t('invoicing.tests.payloadHelp')}
+      submit={t('invoicing.tests.create')}
+      closing={t('common.close')}
       className="payload"
+      saving={{ isPending: isBusy }}
+      isReady={isReady}
+      onSubmit={() => createTestDocument.mutate(test)}
       onClose={onClose}
-      footer={
-        <>
-          <Button onClick={onClose}>{t('common.close')}</Button>
-          <CreateTestButton kind="primary" />
-        </>
-      }
     >
-      <div className="form">
-        <p className="note whole">{t('invoicing.tests.payloadHelp')}</p>
-        <TextArea
-          label={t('invoicing.tests.payload')}
-          note={t('invoicing.tests.amounts')}
-          className="input source"
-          rows={18}
-          spellCheck={false}
-          disabled={!isReady}
-          value={test.payload}
-          onChange={event => changeTest({ payload: event.target.value })}
-        />
-      </div>
-    </Dialog>
+      <TextArea
+        label={t('invoicing.tests.payload')}
+        note={t('invoicing.tests.amounts')}
+        className="input source"
+        rows={18}
+        spellCheck={false}
+        disabled={!isReady}
+        value={test.payload}
+        onChange={event => changeTest({ payload: event.target.value })}
+      />
+    </FormDialog>
   );
 }

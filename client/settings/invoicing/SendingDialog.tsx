@@ -1,7 +1,6 @@
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { Button } from '../../shell/ui/Button.tsx';
-import { Dialog } from '../../shell/ui/Dialog.tsx';
+import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import type { DianDocument } from './documents.ts';
 
 interface SendingDialogProps {
@@ -15,31 +14,24 @@ export function SendingDialog({ document, onConfirm, onClose }: SendingDialogPro
   const { t } = useTexts();
   const money = useMoney();
   const { document_type, full_number, customer_name, total_amount } = document;
-  const send = () => {
-    onConfirm();
-    onClose();
-  };
   return (
-    <Dialog
+    <FormDialog
       title={t('invoicing.documents.send')}
+      submit={t('invoicing.documents.send')}
+      onSubmit={() => {
+        onConfirm();
+        onClose();
+      }}
       onClose={onClose}
-      footer={
-        <>
-          <Button onClick={onClose}>{t('common.cancel')}</Button>
-          <Button kind="primary" onClick={send}>
-            {t('invoicing.documents.send')}
-          </Button>
-        </>
-      }
     >
-      <p>
+      <p className="whole">
         {t('invoicing.documents.sending', {
           document: `${t(`invoicing.tests.types.${document_type}`)} ${full_number ?? ''}`,
           client: customer_name,
           total: money(total_amount),
         })}
       </p>
-      <p className="note">{t('invoicing.documents.sendingNote')}</p>
-    </Dialog>
+      <p className="note whole">{t('invoicing.documents.sendingNote')}</p>
+    </FormDialog>
   );
 }

@@ -4,27 +4,30 @@ import { NumberField, Options, SelectField, TextField } from '../../shell/ui/Fie
 import type { NumberSetting, SwitchSetting, TextSetting } from './configuration.ts';
 import { useInvoicing } from './useInvoicingSetup.ts';
 
-/** What ties a control to one text of the set-up. */
-export function useTextSetting(name: TextSetting) {
+/** What ties a control to one value of the set-up, and how that is read of what somebody types. */
+export function useSetting(
+  name: TextSetting | NumberSetting,
+  read: (typed: string) => string | number = typed => typed,
+) {
   const { t } = useTexts();
   const { form, change } = useInvoicing();
   return {
     name,
     label: t(`invoicing.fields.${name}`),
-    value: form[name] ?? '',
-    onChange: ({ target }: { target: { value: string } }) => change({ [name]: target.value }),
+    value: String(form[name] ?? ''),
+    onChange: ({ target }: { target: { value: string } }) => change({ [name]: read(target.value) }),
   };
 }
 
 type More<Control extends (props: never) => unknown, Name> = Partial<Parameters<Control>[0]> & { name: Name };
 
 export const SettingText = ({ name, ...more }: More<typeof TextField, TextSetting>) => (
-  <TextField autoComplete="off" {...useTextSetting(name)} {...more} />
+  <TextField autoComplete="off" {...useSetting(name)} {...more} />
 );
 
 /** Of a stored secret the server tells the last characters alone, which can be read. The next one replaces it whole. */
 export function SettingSecret({ name, ...more }: More<typeof TextField, TextSetting>) {
-  const setting = useTextSetting(name);
+  const setting = useSetting(name);
   return (
     <TextField
       type={setting.value.startsWith('…') ? 'text' : 'password'}
@@ -43,7 +46,7 @@ interface SettingChoiceProps extends More<typeof SelectField, TextSetting> {
 }
 
 export function SettingChoice({ name, options, usual = '', ...more }: SettingChoiceProps) {
-  const setting = useTextSetting(name);
+  const setting = useSetting(name);
   return (
     <SelectField {...setting} value={setting.value || usual} {...more}>
       <Options of={options} />
@@ -51,25 +54,15 @@ export function SettingChoice({ name, options, usual = '', ...more }: SettingCho
   );
 }
 
-/** A whole number without signs, as the tax authority gives them. */
-export function SettingNumber({ name, ...more }: More<typeof NumberField, NumberSetting>) {
-  const { t } = useTexts();
-  const { form, change } = useInvoicing();
-  const read = (typed: string) => {
-    const digits = typed.replace(/\D/g, '');
-    return digits && Number(digits);
-  };
-  return (
-    <NumberField
-      name={name}
-      label={t(`invoicing.fields.${name}`)}
-      inputMode="numeric"
-      value={form[name] ?? ''}
-      onChange={event => change({ [name]: read(event.target.value) })}
-      {...more}
-    />
-  );
+/** Numbers of the tax authority are whole and have no signs. */
+function readDigits(typed: string) {
+  const digits = typed.replace(/\D/g, '');
+  return digits && Number(digits);
 }
+
+export const SettingNumber = ({ name, ...more }: More<typeof NumberField, NumberSetting>) => (
+  <NumberField inputMode="numeric" {...useSetting(name, readDigits)} {...more} />
+);
 
 export function SettingSwitch({ name, isUsual = false }: { name: SwitchSetting; isUsual?: boolean }) {
   const { t } = useTexts();

@@ -15,8 +15,6 @@ interface SetupHeadProps {
 export function SetupHead({ showsInvoices, onSwitch }: SetupHeadProps) {
   const { t } = useTexts();
   const { loadInvoicingSetup, saveInvoicingConfiguration, isBusy } = useInvoicing();
-  const refresh = t('invoicing.refresh');
-  const other = t(showsInvoices ? 'invoicing.advanced' : 'invoicing.invoicesView');
   return (
     <CardHead
       className="reach"
@@ -26,16 +24,14 @@ export function SetupHead({ showsInvoices, onSwitch }: SetupHeadProps) {
     >
       <WordButton
         icon={RotateCw}
-        label={refresh}
-        title={refresh}
+        label={t('invoicing.refresh')}
         isBusy={loadInvoicingSetup.isPending}
         onClick={() => loadInvoicingSetup.mutate()}
       />
       {onSwitch && (
         <WordButton
           icon={showsInvoices ? SlidersHorizontal : FileText}
-          label={other}
-          title={other}
+          label={t(showsInvoices ? 'invoicing.advanced' : 'invoicing.invoicesView')}
           onClick={onSwitch}
         />
       )}

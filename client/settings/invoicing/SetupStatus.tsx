@@ -12,7 +12,7 @@ const MOST_SHOWN = 8;
 /** How far the company has come, and what went wrong last. */
 export function SetupStatus() {
   const { t } = useTexts();
-  const { form, missing, isReady, documents, lastError } = useInvoicing();
+  const { form, environment, missing, isReady, documents, lastError } = useInvoicing();
   const failed = documents.data?.filter(hasFailed).length ?? 0;
   return (
     <div className="parts">
@@ -23,7 +23,7 @@ export function SetupStatus() {
           ) : (
             <Badge tone="bad">{t('invoicing.status.missing', { count: missing.length })}</Badge>
           )}
-          <Badge>{form.environment || 'HABILITATION'}</Badge>
+          <Badge>{environment}</Badge>
           <Badge>
             {t(`invoicing.status.${hasStoredCertificate(form) ? 'hasCertificate' : 'noCertificate'}`)}
           </Badge>

@@ -104,7 +104,7 @@ function StepName({ step }: { step: InvoicingStep }) {
 function CompanyStep() {
   const { t } = useTexts();
   return (
-    <Part isWhole title={t('invoicing.parts.company')}>
+    <Part isForm title={t('invoicing.parts.company')}>
       <IssuerFields hasType />
     </Part>
   );

@@ -15,18 +15,16 @@ import { ZipKeyCheck } from './ZipKeyCheck.tsx';
 /** What a note corrects has to be accepted already, in the environment to which the note goes. */
 function CorrectedInvoice() {
   const { t } = useTexts();
-  const { form, documents, test, changeTest } = useInvoicing();
-  const environment = form.environment || 'HABILITATION';
-  const accepted = documents.data?.filter(isAcceptedInvoice) ?? [];
-  const invoices = accepted.filter(invoice => invoice.environment === environment);
+  const { environment, documents, test, changeTest } = useInvoicing();
+  const invoices = documents.data?.filter(isAcceptedInvoice).filter(each => each.environment === environment);
   return (
     <SelectField
       label={t('invoicing.tests.corrected')}
       value={test.correctedId}
       onChange={event => changeTest({ correctedId: event.target.value })}
     >
-      <option value="">{t(`invoicing.tests.${invoices.length > 0 ? 'chooseInvoice' : 'noInvoice'}`)}</option>
-      <Options of={invoices.map(({ dian_document_id: id, full_number }) => [id, full_number])} />
+      <option value="">{t(`invoicing.tests.${invoices?.length ? 'chooseInvoice' : 'noInvoice'}`)}</option>
+      <Options of={invoices?.map(({ dian_document_id: id, full_number }) => [id, full_number])} />
     </SelectField>
   );
 }

@@ -2,13 +2,12 @@ import { useState } from 'react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { TextField } from '../../shell/ui/Field.tsx';
-import { CreateTestButton } from './CreateTestButton.tsx';
 import { useInvoicing } from './useInvoicingSetup.ts';
 
 /** Asks what has become of a zipped submission: of the newest one, unless somebody types another key. */
 export function ZipKeyCheck() {
   const { t } = useTexts();
-  const { documents, checkZipKeyStatus } = useInvoicing();
+  const { documents, isReady, isBusy, test, checkZipKeyStatus, createTestDocument } = useInvoicing();
   const [typed, type] = useState<string>();
   const newest = documents.data?.find(({ dian_track_id }) => dian_track_id)?.dian_track_id;
   const zipKey = typed ?? newest ?? '';
@@ -29,7 +28,9 @@ export function ZipKeyCheck() {
         >
           {t('invoicing.tests.checkZipKey')}
         </Button>
-        <CreateTestButton />
+        <Button isBusy={isBusy} disabled={!isReady} onClick={() => createTestDocument.mutate(test)}>
+          {t('invoicing.tests.create')}
+        </Button>
       </div>
     </>
   );

@@ -6,7 +6,6 @@ export interface DivipolaEntry {
   /** Five digits, of which the first two are the department's. */
   municipality_code: string;
   municipality_name: string;
-  municipality_type?: string | null;
 }
 
 type SourceRecord = Record<string, string | number | null | undefined>;
@@ -57,7 +56,6 @@ function normalizeDivipolaRecord(record: SourceRecord): DivipolaEntry | undefine
     department_name,
     municipality_code: municipality.padStart(5, '0'),
     municipality_name,
-    municipality_type: textOf('tipo_municipio', 'MPIO_CORRDEPTAL') || null,
   };
 }
 

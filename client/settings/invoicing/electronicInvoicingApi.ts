@@ -4,6 +4,9 @@ import type { DianSetupConfiguration } from './configuration.ts';
 import { type DivipolaEntry, loadPublicDivipolaCatalog } from './divipola.ts';
 import type { DianDocument, ZipKeyStatusResult } from './documents.ts';
 
+/** Signs a document, sends it, or asks what has become of it. */
+export type DocumentAction = 'sign' | 'send' | 'status';
+
 interface NewDocument {
   document_type: DocumentType;
   payload: object;
@@ -28,21 +31,17 @@ export const electronicInvoicingApi = {
   getConfiguration: () => request<DianSetupConfiguration>(CONFIGURATION),
   updateConfiguration: (fields: DianSetupConfiguration) =>
     request<DianSetupConfiguration>(CONFIGURATION, { method: 'PUT', asksOutside: true, body: fields }),
-  uploadCertificate(file: File, password: string, configuration: DianSetupConfiguration) {
+  uploadCertificate(file: File, password: string) {
     const form = new FormData();
     form.append('password', password);
-    form.append('configuration', JSON.stringify(configuration));
     form.append('certificate', file);
     return post<DianSetupConfiguration>('/dian/certificate', form);
   },
-  listDocuments: () => request<DianDocument[]>(`${DOCUMENTS}?limit=100`),
-  createDocument: (body: NewDocument) => post<DianDocument>(DOCUMENTS, body),
-  /** The sale by its key or by the number on its receipt. */
-  createFromSale: (sale: string, body: NewDocument) =>
-    post<DianDocument>(`${DOCUMENTS}/from-sale/${encodeURIComponent(sale)}`, body),
-  signDocument: (id: number) => post<DianDocument>(`${DOCUMENTS}/${id}/sign`),
-  sendDocument: (id: number) => post<DianDocument>(`${DOCUMENTS}/${id}/send`),
-  refreshStatus: (id: number) => post<DianDocument>(`${DOCUMENTS}/${id}/status`),
+  /** Of a sale, by its key or by the number on its receipt, or of the payload alone. */
+  createDocument: (body: NewDocument, sale: string) =>
+    post<DianDocument>(sale ? `${DOCUMENTS}/from-sale/${encodeURIComponent(sale)}` : DOCUMENTS, body),
+  runDocumentAction: (id: number, action: DocumentAction) =>
+    post<DianDocument>(`${DOCUMENTS}/${id}/${action}`),
   validateZipKey: (zip_key: string, document_id?: number) =>
     post<ZipKeyStatusResult>('/dian/zipkey/status', { zip_key, document_id }),
 };

@@ -1,11 +1,11 @@
-import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { type DocumentType, isNote } from '../../../shared/documentTypes.ts';
 import { sampleTestInvoicePayload } from '../../../shared/sampleInvoice.ts';
+import { useReading } from '../../shell/records/useReading.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { hasStoredCertificate } from './configuration.ts';
 import { type DianDocument, hasFailed, visibleDocumentErrors } from './documents.ts';
-import { electronicInvoicingApi } from './electronicInvoicingApi.ts';
+import { type DocumentAction, electronicInvoicingApi } from './electronicInvoicingApi.ts';
 import { useDeed } from './useDeed.ts';
 import { readAgain, type useInvoicingForm } from './useInvoicingForm.ts';
 
@@ -31,9 +31,9 @@ const isBeingMailed = ({ email_status }: DianDocument) => email_status === 'SEND
 const isAboutSale = (error: Error | null) =>
   (error as { data?: { field?: string } } | null)?.data?.field === 'sale';
 
-interface DocumentAction {
+interface Deed {
   id: number;
-  action: 'signDocument' | 'sendDocument' | 'refreshStatus';
+  action: DocumentAction;
   /** What happens instead where the document would be a real one. */
   onReal?: () => void;
 }
@@ -45,9 +45,7 @@ export function useInvoicingDocuments(
 ) {
   const { t, explain } = useTexts();
   const [test, setTest] = useState(FIRST_TEST);
-  const documents = useQuery({
-    queryKey: ['/dian/documents'],
-    queryFn: async () => (await electronicInvoicingApi.listDocuments()).data ?? [],
+  const documents = useReading<DianDocument[]>(['/dian/documents'], '/dian/documents?limit=100', {
     gcTime: 0,
     // Whoever has sent an invoice wants to see whether its mail went out.
     refetchInterval: ({ state }) => (state.data?.some(isBeingMailed) ? MAIL_PAUSE : false),
@@ -85,20 +83,17 @@ export function useInvoicingDocuments(
       auto_sign: test.isSigned,
       ...(isNote(test.type) && { corrected_document_id: Number(test.correctedId) }),
     };
-    const sale = test.sale.trim();
-    await whileListed(
-      sale ? electronicInvoicingApi.createFromSale(sale, body) : electronicInvoicingApi.createDocument(body),
-    );
+    await whileListed(electronicInvoicingApi.createDocument(body, test.sale.trim()));
     return t('invoicing.tests.created');
   });
 
-  const runDocumentAction = useDeed(showError, async ({ id, action, onReal }: DocumentAction) => {
+  const runDocumentAction = useDeed(showError, async ({ id, action, onReal }: Deed) => {
     // Another window may have gone to production since. Where that cannot be read, nothing is done.
     if (onReal && (await readAgain(stored)).environment !== 'HABILITATION') {
       onReal();
       return undefined;
     }
-    const { data } = await whileListed(electronicInvoicingApi[action](id));
+    const { data } = await whileListed(electronicInvoicingApi.runDocumentAction(id, action));
     requireNotRefused(data);
     return t(`invoicing.documents.${data.credit_note_due ? 'creditNoteDue' : 'done'}`);
   });

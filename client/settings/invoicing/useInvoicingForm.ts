@@ -69,9 +69,8 @@ export function useInvoicingForm(showError: (message: string | undefined) => voi
   const uploadSigningCertificate = useDeed(showError, async () => {
     const { file, password } = certificate;
     if (!file) return undefined;
-    const { data: saved } = await electronicInvoicingApi.updateConfiguration(nonEmptyFields(form));
-    const known = nonEmptyFields(saved ?? form);
-    const { data: uploaded } = await electronicInvoicingApi.uploadCertificate(file, password, known);
+    await electronicInvoicingApi.updateConfiguration(nonEmptyFields(form));
+    const { data: uploaded } = await electronicInvoicingApi.uploadCertificate(file, password);
     const current = { ...(await readAgain(stored)), ...uploaded };
     if (!hasStoredCertificate(current)) throw new Error(t('invoicing.certificate.notKept'));
     queryClient.setQueryData(KEY, current);

@@ -30,6 +30,7 @@ export function useInvoicingSetup() {
     ...work,
     /** Empty until it has come, and where nobody can give it. */
     catalog: catalog.data ?? [],
+    environment: form.form.environment === 'PRODUCTION' ? ('PRODUCTION' as const) : ('HABILITATION' as const),
     missing,
     isReady: missing.length === 0,
     lastError: failure ?? explain(form.form.last_error ?? ''),

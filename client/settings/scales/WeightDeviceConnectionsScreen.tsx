@@ -1,6 +1,7 @@
 import { FlaskConical, Gauge, Pencil, Plus, Scale as ScaleIcon, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { useChange } from '../../shell/records/changes.ts';
+import { useReading } from '../../shell/records/useReading.ts';
 import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { CardHead } from '../../shell/ui/CardHead.tsx';
@@ -11,14 +12,14 @@ import { Empty, Notice } from '../../shell/ui/Signs.tsx';
 import { WordButton } from '../../shell/ui/WordButton.tsx';
 import { ScaleModal } from './ScaleModal.tsx';
 import { NEW_SCALE, SCALE_TYPES, type Scale, scaleOf } from './scaleForm.ts';
-import { SCALES, useScales, useScaleTest, useWeightUnits } from './scales.ts';
+import { SCALES, useScaleTest, useWeightUnits } from './scales.ts';
 import { useScaleColumns } from './useScaleColumns.tsx';
 import '../settings.css';
 
 /** The scales that weigh what is sold by measure. */
 export default function WeightDeviceConnectionsScreen() {
   const { t } = useTexts();
-  const scales = useScales();
+  const scales = useReading<Scale[]>([SCALES], `${SCALES}?includeInactive=true`);
   const columns = useScaleColumns();
   const test = useScaleTest();
   const mayChange = useRights('settings.additionalSettings').update;

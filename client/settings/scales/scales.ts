@@ -7,11 +7,8 @@ import { useReading } from '../../shell/records/useReading.ts';
 import { request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { formatQuantity } from '../../shell/values/formatting.ts';
-import type { Scale } from './scaleForm.ts';
 
 export const SCALES = '/weight-device-connections';
-
-export const useScales = () => useReading<Scale[]>([SCALES], `${SCALES}?includeInactive=true`);
 
 type Unit = Row<typeof MeasurementUnit>;
 

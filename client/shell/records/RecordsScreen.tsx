@@ -45,12 +45,7 @@ type Named = { name: string } | { full_name: string | null; username: string };
 
 const nameOf = (row: Named) => ('name' in row ? row.name : row.full_name || row.username);
 
-/** How a record is read: as a list of its details, or in a dialog of its own. */
-type Viewing<Row> =
-  | { detailsOf: (row: Row) => Details; texts: { view: string; notFound: string } }
-  | { viewer: (row: Row, close: () => void) => ReactNode };
-
-interface Screen<Row extends Named> {
+interface RecordsScreenProps<Row extends Named> {
   path: string;
   list: List<Row>;
   idOf: (row: Row) => number;
@@ -61,9 +56,13 @@ interface Screen<Row extends Named> {
     add: string;
     empty: string;
     emptySearch?: string;
+    /** What heads a record that somebody reads, and what stands there once it is gone. */
+    view: string;
+    notFound: string;
   };
   /** What a list tells of a record besides its name. */
   columns: readonly Column<Row>[];
+  detailsOf: (row: Row) => Details;
   rights: ReturnType<typeof useRights>;
   /** The dialog for a new record, or for the given one. */
   editor: (row: Row | undefined, close: () => void) => ReactNode;
@@ -81,8 +80,6 @@ interface Screen<Row extends Named> {
   links?: ReactNode;
   hasSizes?: boolean;
 }
-
-type RecordsScreenProps<Row extends Named> = Screen<Row> & Viewing<Row>;
 
 type Deed = 'view' | 'edit' | 'remove';
 
@@ -164,13 +161,12 @@ export function RecordsScreen<Row extends Named>(props: RecordsScreenProps<Row>)
         }
       />
       {open?.deed === 'edit' && props.editor(open.row, close)}
-      {open?.deed === 'view' && open.row && 'viewer' in props && props.viewer(open.row, close)}
-      {open?.deed === 'view' && open.row && 'detailsOf' in props && (
+      {open?.deed === 'view' && open.row && (
         <RecordDialog
           path={path}
           id={idOf(open.row)}
-          title={props.texts.view}
-          notFound={props.texts.notFound}
+          title={texts.view}
+          notFound={texts.notFound}
           detailsOf={props.detailsOf}
           pictureOf={pictureOf}
           onClose={close}

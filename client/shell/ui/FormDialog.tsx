@@ -27,6 +27,8 @@ interface FormDialogProps {
   onClose: () => void;
   /** Where closing leads to, for a form that has to be answered: nobody leaves it by chance. */
   wayOut?: string | undefined;
+  /** What the button says that closes it, where closing takes nothing back. */
+  closing?: string;
   className?: string;
   /** The record that the form changes. Until it has been read, nothing can be stored. */
   record?: Reading<unknown> | undefined;
@@ -55,7 +57,7 @@ export function useFocusOnFields(areThere: boolean) {
 /** A form in a dialog, for a new record or for one that is there. */
 export function FormDialog(props: FormDialogProps) {
   const { title, note, submit, tone, saving, isReady = true } = props;
-  const { onSubmit, onClose, wayOut, record, children } = props;
+  const { onSubmit, onClose, wayOut, closing, record, children } = props;
   const { t } = useTexts();
   const form = useId();
   const isLoaded = !record || record.data !== undefined;
@@ -77,7 +79,7 @@ export function FormDialog(props: FormDialogProps) {
       footer={
         <>
           <Button onClick={close} disabled={isBusy && !isLost}>
-            {wayOut ?? t('common.cancel')}
+            {wayOut ?? closing ?? t('common.cancel')}
           </Button>
           <Button
             kind="primary"

@@ -75,3 +75,7 @@ export const Skeleton = ({ width }: { width: string }) => <span className="skele
 
 /** The shape of a record that will come. */
 export const SkeletonLines = () => ['40%', '70%', '55%'].map(width => <Skeleton key={width} width={width} />);
+
+/** Stands in the place of a record that is still being read, or could not be. */
+export const Unread = ({ of: reading }: { of: FailedReading }) =>
+  reading.error ? <Failure of={reading} /> : <SkeletonLines />;

@@ -17,7 +17,7 @@ import {
 } from '../../services/access/passwordRecoveryService.ts';
 import { issueToken } from '../../services/access/tokenService.ts';
 import { requestOnce } from '../../services/requestOnceService.ts';
-import { readKey, readText } from '../../utils/input.ts';
+import { readText } from '../../utils/input.ts';
 import { failing, handler } from '../answer.ts';
 import { callerOf } from '../callerOf.ts';
 
@@ -34,13 +34,10 @@ export const AuthController = {
 
   login: handler(
     { log: 'Login error:', message: 'Internal server error during login' },
-    async request => {
-      const { email, password, company_id } = request.body;
-      return {
-        message: 'Login successful',
-        data: await loginUser(callerOf(request), readText(email), readText(password), readKey(company_id)),
-      };
-    },
+    async request => ({
+      message: 'Login successful',
+      data: await loginUser(callerOf(request), request.body),
+    }),
     'nobody has signed in',
   ),
 
@@ -59,19 +56,14 @@ export const AuthController = {
     failing('update profile', 'updating profile', { 'User not found': 400 }),
     async ({ user, body }) => ({
       message: 'Profile updated successfully',
-      data: await updateUserProfile(user, {
-        full_name: readText(body.full_name),
-        email: readText(body.email),
-      }),
+      data: await updateUserProfile(user, body),
     }),
   ),
 
   changePassword: handler(
     failing('change password', 'changing password', { 'User not found': 400 }),
     async request => {
-      const { current_password, new_password } = request.body;
-      const [current, wanted] = [readText(current_password), readText(new_password)];
-      const store = await prepareNewPassword(callerOf(request), request.user, current, wanted);
+      const store = await prepareNewPassword(callerOf(request), request.user, request.body);
       let data: unknown;
       const answer = await requestOnce(request, async () => {
         data = await store();
@@ -92,27 +84,21 @@ export const AuthController = {
   updateLoginCompanyState: (isActive: boolean) =>
     handler(
       failing('update login company state', 'updating company state'),
-      async request => {
-        const { email, password } = request.body;
-        return {
-          message: `Company ${isActive ? 'reactivated' : 'deactivated'} successfully`,
-          data: await setLoginCompanyActiveState(
-            callerOf(request),
-            isActive,
-            readKey(request.params.id),
-            readText(email),
-            readText(password),
-          ),
-        };
-      },
+      async request => ({
+        message: `Company ${isActive ? 'reactivated' : 'deactivated'} successfully`,
+        data: await setLoginCompanyActiveState(callerOf(request), isActive, {
+          ...request.body,
+          company_id: request.params.id,
+        }),
+      }),
       'nobody has signed in',
     ),
 
   recoverPassword: handler(
     failing('recover password', 'recovering password'),
-    async ({ body: { company_id, email } }) => ({
+    async ({ body }) => ({
       message: 'Password recovery email sent successfully',
-      data: await requestPasswordRecoveryEmail(readKey(company_id), readText(email)),
+      data: await requestPasswordRecoveryEmail(body),
     }),
     'nobody has signed in',
   ),
@@ -123,10 +109,9 @@ export const AuthController = {
       const [, token = request.get('x-admin-ingest-token')] =
         /^Bearer (.*)/.exec(request.get('authorization') ?? '') ?? [];
       requireSharedToken(token);
-      const { email, new_password, company_id } = request.body;
       return {
         message: 'Password reset successfully',
-        data: await adminResetUserPassword(readText(email), readText(new_password), readKey(company_id)),
+        data: await adminResetUserPassword(request.body),
       };
     },
     'nobody has signed in',

@@ -9,8 +9,7 @@ import {
 } from '../../services/access/userService.ts';
 import { ActivityTrack } from '../../services/activityService.ts';
 import { requestOnce } from '../../services/requestOnceService.ts';
-import { readKey, readText } from '../../utils/input.ts';
-import { legacyPageInfo, readPage } from '../../utils/pagination.ts';
+import { readKey } from '../../utils/input.ts';
 import { failing, handler, requireCompany } from '../answer.ts';
 
 const getCurrentCompanyId = (request: Request) =>
@@ -26,17 +25,10 @@ const loggedFields = ({ username, email, full_name, role, location_id }: UserFor
 });
 
 export const UserController = {
-  getUsers: handler(failing('get users', 'retrieving users'), async request => {
-    const page = readPage(request.query);
-    const { search, sort, order } = request.query;
-    const { rows, count } = await listUsers(getCurrentCompanyId(request), {
-      ...page,
-      search: readText(search),
-      sort: String(sort || 'user_id'),
-      direction: String(order).toLowerCase() === 'asc' ? 'asc' : 'desc',
-    });
-    return { message: 'Users retrieved successfully', data: rows, pagination: legacyPageInfo(page, count) };
-  }),
+  getUsers: handler(failing('get users', 'retrieving users'), async request => ({
+    message: 'Users retrieved successfully',
+    ...(await listUsers(getCurrentCompanyId(request), request.query)),
+  })),
 
   getUserById: handler(failing('get user by ID', 'retrieving user'), async request => {
     const user = await getUser(getCurrentCompanyId(request), request.params.id);

@@ -4,7 +4,7 @@ import { HttpError } from '../../lib/errors.ts';
 import { Company } from '../../model/access/company.ts';
 import { preparePassword, User, verifyPassword } from '../../model/access/user.ts';
 import { UserRole } from '../../model/access/userRole.ts';
-import { readText } from '../../utils/input.ts';
+import { readKey, readText } from '../../utils/input.ts';
 import { requireFound } from '../ownRecords.ts';
 import {
   type AccountForm,
@@ -61,9 +61,17 @@ export function findByCredentials(caller: Caller, email: string, password: strin
   });
 }
 
-export async function loginUser(caller: Caller, email?: string, password?: string, companyId?: number) {
+/** The account that a request means, and its password. */
+export interface Credentials {
+  email?: unknown;
+  password?: unknown;
+  company_id?: unknown;
+}
+
+export async function loginUser(caller: Caller, form: Credentials) {
+  const [email, password] = [readText(form.email), readText(form.password)];
   if (!email || !password) throw new HttpError(401, 'Email and password are required');
-  const user = await findByCredentials(caller, email, password, companyId);
+  const user = await findByCredentials(caller, email, password, readKey(form.company_id));
   if (!user) throw new HttpError(401, 'Invalid email or password');
   if (user.company?.is_active === false) throw new HttpError(403, 'Company is inactive');
   const roles = user.roles.map(role => role.name);
@@ -79,13 +87,9 @@ export async function getUserProfile({ user_id, roles }: RequestUser) {
   return formatUserResponse(user);
 }
 
-interface ProfileChanges {
-  full_name: string | undefined;
-  email: string | undefined;
-}
-
 /** The answer leaves out the company, which no profile changes. */
-export async function updateUserProfile(user: RequestUser, { full_name, email }: ProfileChanges) {
+export async function updateUserProfile(user: RequestUser, form: Pick<AccountForm, 'full_name' | 'email'>) {
+  const [full_name, email] = [readText(form.full_name), readText(form.email)];
   if (full_name === undefined && email === undefined) throw new HttpError(400, 'No valid fields to update');
   return db.transaction(async () => {
     const { user_id } = user;
@@ -102,9 +106,9 @@ export async function updateUserProfile(user: RequestUser, { full_name, email }:
 export async function prepareNewPassword(
   caller: Caller,
   session: TokenClaims,
-  currentPassword?: string,
-  newPassword?: string,
+  form: { current_password?: unknown; new_password?: unknown },
 ) {
+  const [currentPassword, newPassword] = [readText(form.current_password), readText(form.new_password)];
   if (!currentPassword || !newPassword) {
     throw new HttpError(400, 'Current password and new password are required');
   }

@@ -3,8 +3,9 @@ import { HttpError } from '../../lib/errors.ts';
 import { containing } from '../../lib/model/conditions.ts';
 import { inNameOf } from '../../lib/turnstile.ts';
 import { Company } from '../../model/access/company.ts';
+import { readKey, readText } from '../../utils/input.ts';
 import { pageInfo } from '../../utils/pagination.ts';
-import { findByCredentials } from './authService.ts';
+import { type Credentials, findByCredentials } from './authService.ts';
 import type { Caller } from './passwordTries.ts';
 import { hasAdminRole } from './tokenService.ts';
 
@@ -34,24 +35,16 @@ export async function findLoginCompanies({ connection }: Caller, search: string)
 }
 
 /** Takes a company out of service or back into it. Nobody of an inactive one can sign in, so a password decides. */
-export async function setLoginCompanyActiveState(
-  caller: Caller,
-  isActive: boolean,
-  companyId?: number,
-  email?: string,
-  password?: string,
-) {
+export async function setLoginCompanyActiveState(caller: Caller, isActive: boolean, form: Credentials) {
+  const companyId = readKey(form.company_id);
+  const [email, password] = [readText(form.email), readText(form.password)];
   if (!companyId) throw new HttpError(401, 'Company is required');
   if (!email || !password) throw new HttpError(401, 'Admin email and password are required');
-  await requireCompanyAdmin(caller, companyId, email, password);
-  await Company.update({ is_active: isActive }, { company_id: companyId });
-  return Company.findByKey(companyId, { columns: SHOWN });
-}
-
-async function requireCompanyAdmin(caller: Caller, companyId: number, email: string, password: string) {
   const user = await findByCredentials(caller, email, password, companyId);
   if (!user?.company) throw new HttpError(401, 'Invalid admin credentials');
   if (!hasAdminRole(user.roles.map(role => role.name))) {
     throw new HttpError(403, 'Only a company admin can change this company state');
   }
+  await Company.update({ is_active: isActive }, { company_id: companyId });
+  return Company.findByKey(companyId, { columns: SHOWN });
 }

@@ -5,9 +5,11 @@ import { Allowance } from '../../lib/allowance.ts';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { User } from '../../model/access/user.ts';
+import { readKey, readText } from '../../utils/input.ts';
 import { getSetting } from '../settingsService.ts';
 import { requirePasswordLength } from './accountRules.ts';
 import { requestResetLink, resetAddressOf } from './accountServiceClient.ts';
+import type { Credentials } from './authService.ts';
 
 /** The setting that names a company's account at the service, which also serves the shops of other servers. */
 const ACCOUNT_KEY = 'account_service_id';
@@ -18,7 +20,8 @@ const NOT_CONFIGURED = 'Password recovery email is not configured';
 const messages = new Allowance(5);
 
 /** Lets the account service send the user a link to a new password. The link itself never comes this way. */
-export async function requestPasswordRecoveryEmail(companyId?: number, email?: string) {
+export async function requestPasswordRecoveryEmail(form: Credentials) {
+  const [companyId, email] = [readKey(form.company_id), readText(form.email)];
   if (!companyId) throw new HttpError(400, 'Company is required');
   if (!email || !isEmail(email)) throw new HttpError(400, 'A valid email is required');
   const user = await findUserByEmail(email, companyId);
@@ -44,10 +47,11 @@ export async function requestPasswordRecoveryEmail(companyId?: number, email?: s
 }
 
 /** Sets the password that a user has chosen at the account service. */
-export async function adminResetUserPassword(email?: string, newPassword?: string, companyId?: number) {
+export async function adminResetUserPassword(form: Credentials & { new_password?: unknown }) {
+  const [email, newPassword] = [readText(form.email), readText(form.new_password)];
   if (!email || !newPassword) throw new HttpError(400, 'Email and new password are required');
   requirePasswordLength(newPassword, 'New password');
-  const user = await findUserByEmail(email, companyId);
+  const user = await findUserByEmail(email, readKey(form.company_id));
   if (!user) throw new HttpError(400, 'User not found');
   await user.save({ password_hash: newPassword });
   return describe(user);

@@ -6,7 +6,7 @@ import { preparePassword, User } from '../../model/access/user.ts';
 import { UserRole } from '../../model/access/userRole.ts';
 import { Location } from '../../model/catalog/location.ts';
 import { readKey, readText } from '../../utils/input.ts';
-import type { Page } from '../../utils/pagination.ts';
+import { legacyPageInfo, readPage } from '../../utils/pagination.ts';
 import { normalizeName } from '../../utils/permissionCatalog.ts';
 import { deleteUnlessNamed, notDeleted } from '../deletedRecords.ts';
 import { requireFound, requireOwn } from '../ownRecords.ts';
@@ -45,18 +45,14 @@ const WITH_ROLES = {
   },
 } as const;
 
-interface UserQuery extends Page {
-  /** Part of a name, an e-mail or the name of a role. */
-  search: string | undefined;
-  sort: string;
-  direction: 'asc' | 'desc';
-}
-
 const SEARCHED = ['full_name', 'username', 'email', 'roles.name'];
 
-/** A page of a company's users. */
-export async function listUsers(companyId: number, { page, limit, search, sort, direction }: UserQuery) {
+/** A page of a company's users. The search text is part of a name, an e-mail or the name of a role. */
+export async function listUsers(companyId: number, query: Record<string, unknown>) {
+  const page = readPage(query);
+  const search = readText(query.search);
   const pattern = containing(search);
+  const direction = String(query.order).toLowerCase() === 'asc' ? 'asc' : 'desc';
   const { rows, count } = await User.findPage({
     ...WITH_ROLES,
     where: {
@@ -64,11 +60,11 @@ export async function listUsers(companyId: number, { page, limit, search, sort, 
       ...notDeleted(User),
       ...(search && { or: SEARCHED.map(column => ({ [column]: pattern })) }),
     },
-    order: { [sort]: direction, user_id: direction },
-    limit,
-    offset: (page - 1) * limit,
+    order: { [String(query.sort || 'user_id')]: direction, user_id: direction },
+    limit: page.limit,
+    offset: (page.page - 1) * page.limit,
   });
-  return { rows: rows.map(serializeUser), count };
+  return { data: rows.map(serializeUser), pagination: legacyPageInfo(page, count) };
 }
 
 export async function getUser(companyId: number, userId: unknown) {

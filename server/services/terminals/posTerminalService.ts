@@ -1,6 +1,5 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { containing } from '../../lib/model/conditions.ts';
 import { OperationalCycle } from '../../model/cash/operationalCycle.ts';
 import { Location } from '../../model/catalog/location.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
@@ -8,7 +7,7 @@ import { readKey, readText } from '../../utils/input.ts';
 import { withOlderNames } from '../../utils/pagination.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { deleteUnlessNamed, notDeleted } from '../deletedRecords.ts';
-import { findListPage } from '../listPage.ts';
+import { findListPage, type ListQuery } from '../listPage.ts';
 import { findOwn, requireFound } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
 import { assertNoOpenSessionForTerminal } from './openSessionGuard.ts';
@@ -19,36 +18,21 @@ import {
 } from './terminalRegisters.ts';
 import { visibleTerminals } from './terminalVisibility.ts';
 
-interface TerminalQuery {
-  page?: unknown;
-  limit?: unknown;
-  sortBy?: unknown;
-  sortOrder?: unknown;
-  search?: unknown;
-  location_id?: unknown;
-  status?: unknown;
-}
-
 /** Of the terminals that the user sees, those that a query asks for. */
-const wantedTerminals = async ({ location_id, status }: TerminalQuery, user: RequestUser) => ({
+const wantedTerminals = async ({ location_id, status }: ListQuery, user: RequestUser) => ({
   and: [await visibleTerminals(user, location_id)],
   status: (readText(status) || undefined) as 'ACTIVE' | undefined,
 });
 
 /** A page of the terminals that the user sees, each with its registers. */
-export async function listTerminals(query: TerminalQuery, user: RequestUser) {
-  const { page, limit, sortBy, sortOrder } = query;
-  const { data, pagination } = await findListPage(
-    PosTerminal,
-    { page, limit, sortBy, sortOrder },
-    {
-      where: {
-        ...(await wantedTerminals(query, user)),
-        terminal_name: query.search ? containing(query.search) : undefined,
-      },
-      include: { location: { columns: ['location_id', 'name', 'address'] } },
-    },
-  );
+export async function listTerminals(query: ListQuery, user: RequestUser) {
+  const { page, limit, search, sortBy, sortOrder } = query;
+  const asked = { page, limit, search, sortBy, sortOrder };
+  const { data, pagination } = await findListPage(PosTerminal, asked, {
+    searched: ['terminal_name'],
+    where: await wantedTerminals(query, user),
+    include: { location: { columns: ['location_id', 'name', 'address'] } },
+  });
   const registers = await getRegistersByTerminalGrouped(data.map(terminal => terminal.terminal_id));
   const withRegisters = data.map(terminal =>
     Object.assign(terminal, { registers: registers.get(terminal.terminal_id) ?? [] }),
@@ -57,7 +41,7 @@ export async function listTerminals(query: TerminalQuery, user: RequestUser) {
 }
 
 /** The terminals that the user can choose from. */
-export async function getTerminalsForDropdown(query: TerminalQuery, user: RequestUser) {
+export async function getTerminalsForDropdown(query: ListQuery, user: RequestUser) {
   return PosTerminal.findAll({
     where: await wantedTerminals(query, user),
     columns: ['terminal_id', 'location_id', 'terminal_name', 'status'],

@@ -1,24 +1,9 @@
 import { HttpError } from '../../lib/errors.ts';
-import type { RecordOf } from '../../lib/model/types.ts';
 import { CashRegister } from '../../model/cash/cashRegister.ts';
 import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import { notDeleted } from '../deletedRecords.ts';
 import { refuse } from '../refuse.ts';
-
-/** A drawer of a terminal, as the API tells it: its rows hold one payment method each. */
-interface RegisterGroup {
-  register_id: number;
-  terminal_id: number;
-  name: string;
-  code: string;
-  status: 'ACTIVE' | 'INACTIVE';
-  is_active: number;
-  created_at: string;
-  updated_at: string;
-  payment_method_ids: number[];
-  payment_methods: Pick<RecordOf<typeof PaymentMethod>, 'payment_method_id' | 'name' | 'type'>[];
-}
 
 /** The registers of each terminal in the order in which they were made, read with one query for all of them. */
 export async function getRegistersByTerminalGrouped(terminalIds: readonly number[]) {
@@ -27,21 +12,29 @@ export async function getRegistersByTerminalGrouped(terminalIds: readonly number
     include: { paymentMethod: { columns: ['payment_method_id', 'name', 'type'] } },
     order: { register_id: 'asc' },
   });
-  const groups = new Map<string, RegisterGroup>();
-  for (const { paymentMethod, ...row } of rows) {
-    if (!paymentMethod) continue;
+  const drawers = Map.groupBy(rows, ({ terminal_id, register_code, register_name }) =>
+    [terminal_id, register_code?.trim() ?? '', register_name.trim()].join('::'),
+  );
+  const registers = [...drawers.values()].flatMap(drawer => {
+    const payment_methods = drawer.flatMap(({ paymentMethod }) => paymentMethod ?? []);
+    // Its rows hold one payment method each, and say the same of the drawer.
+    const [row] = drawer.filter(({ paymentMethod }) => paymentMethod);
+    if (!row) return [];
     const { register_id, terminal_id, is_active, created_at, updated_at } = row;
-    const [name, code] = [row.register_name.trim(), row.register_code?.trim() ?? ''];
-    const key = `${terminal_id}::${code}::${name}`;
-    const group = groups.get(key) ?? {
-      ...{ register_id, terminal_id, name, code, status: is_active ? 'ACTIVE' : 'INACTIVE', is_active },
-      ...{ created_at, updated_at, payment_method_ids: [], payment_methods: [] },
+    return {
+      register_id,
+      terminal_id,
+      name: row.register_name.trim(),
+      code: row.register_code?.trim() ?? '',
+      status: is_active ? 'ACTIVE' : 'INACTIVE',
+      is_active,
+      created_at,
+      updated_at,
+      payment_method_ids: payment_methods.map(method => method.payment_method_id),
+      payment_methods,
     };
-    groups.set(key, group);
-    group.payment_method_ids.push(paymentMethod.payment_method_id);
-    group.payment_methods.push(paymentMethod);
-  }
-  return Map.groupBy(groups.values(), group => group.terminal_id);
+  });
+  return Map.groupBy(registers, register => register.terminal_id);
 }
 
 /** Replaces the registers of a terminal; all of them are stored, or none. */

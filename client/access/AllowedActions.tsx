@@ -1,0 +1,30 @@
+import { useTexts } from '../shell/texts/useTexts.ts';
+import { Badge, Unread } from '../shell/ui/Signs.tsx';
+import { findGroups, usePermissionCatalog } from './permissionCatalog.ts';
+import type { Role } from './records.ts';
+import './access.css';
+
+/** What the role allows, by resource. */
+export function AllowedActions({ role }: { role: Role }) {
+  const { t, wordFor } = useTexts();
+  const catalog = usePermissionCatalog();
+  if (role.is_full_access) return t('modals.role.view.fullAccessPermissions');
+  if (!catalog.data) return <Unread of={catalog} />;
+  const isAllowed = ({ name }: { name: string }) => role.permissions.some(held => held.name === name);
+  const resources = findGroups(catalog.data.groups)
+    .flatMap(group => group.resources)
+    .filter(({ permissions }) => permissions.some(isAllowed));
+  if (resources.length === 0) return t('modals.role.view.noPermissionsFound');
+  return (
+    <ul className="allowed-actions">
+      {resources.map(({ resource, label, permissions }) => (
+        <li key={resource}>
+          {wordFor(label)}
+          {permissions.filter(isAllowed).map(permission => (
+            <Badge key={permission.name}>{wordFor(permission.label)}</Badge>
+          ))}
+        </li>
+      ))}
+    </ul>
+  );
+}
