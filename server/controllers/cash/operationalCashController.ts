@@ -27,6 +27,7 @@ import {
 } from '../../services/terminals/terminalAccessService.ts';
 import { readKey } from '../../utils/input.ts';
 import { handler, requireCompany, sellerOf } from '../answer.ts';
+import { notPossible } from './notPossible.ts';
 
 async function requireCycleAction(user: RequestUser, terminal: unknown, action: string, refusal: string) {
   await ensureTerminalAccess(user, terminal);
@@ -41,36 +42,27 @@ async function readScope(request: Request) {
 }
 
 export const OperationalCashController = {
-  listFunds: handler(
-    { log: 'listFunds error:', message: 'No fue posible consultar fondos' },
-    async request => {
-      const user = sellerOf(request);
-      const { terminal_id } = request.query;
-      await ensureTerminalAccess(user, terminal_id);
-      const codes = await getVisibleFundCodes(user, readKey(terminal_id));
-      return { message: 'Fondos consultados correctamente', data: await listFunds(user.company_id, codes) };
-    },
-  ),
+  listFunds: handler(notPossible('listFunds', 'consultar fondos'), async request => {
+    const user = sellerOf(request);
+    const { terminal_id } = request.query;
+    await ensureTerminalAccess(user, terminal_id);
+    const codes = await getVisibleFundCodes(user, readKey(terminal_id));
+    return { message: 'Fondos consultados correctamente', data: await listFunds(user.company_id, codes) };
+  }),
 
-  createFund: handler(
-    { log: 'createFund error:', message: 'No fue posible crear el fondo' },
-    async request => ({
-      status: 201,
-      message: 'Fondo creado correctamente',
-      data: await createFund(requireCompany(request), request.body),
-    }),
-  ),
+  createFund: handler(notPossible('createFund', 'crear el fondo'), async request => ({
+    status: 201,
+    message: 'Fondo creado correctamente',
+    data: await createFund(requireCompany(request), request.body),
+  })),
 
-  updateFund: handler(
-    { log: 'updateFund error:', message: 'No fue posible actualizar el fondo' },
-    async request => ({
-      message: 'Fondo actualizado correctamente',
-      data: await updateFund(requireCompany(request), request.params.id, request.body),
-    }),
-  ),
+  updateFund: handler(notPossible('updateFund', 'actualizar el fondo'), async request => ({
+    message: 'Fondo actualizado correctamente',
+    data: await updateFund(requireCompany(request), request.params.id, request.body),
+  })),
 
   listMovementCategories: handler(
-    { log: 'listMovementCategories error:', message: 'No fue posible consultar categorías' },
+    notPossible('listMovementCategories', 'consultar categorías'),
     async request => ({
       message: 'Categorías consultadas correctamente',
       data: await listMovementCategories(requireCompany(request)),
@@ -78,7 +70,7 @@ export const OperationalCashController = {
   ),
 
   createMovementCategory: handler(
-    { log: 'createMovementCategory error:', message: 'No fue posible crear la categoría' },
+    notPossible('createMovementCategory', 'crear la categoría'),
     async request => ({
       status: 201,
       message: 'Categoría creada correctamente',
@@ -87,7 +79,7 @@ export const OperationalCashController = {
   ),
 
   updateMovementCategory: handler(
-    { log: 'updateMovementCategory error:', message: 'No fue posible actualizar la categoría' },
+    notPossible('updateMovementCategory', 'actualizar la categoría'),
     async request => ({
       message: 'Categoría actualizada correctamente',
       data: await updateMovementCategory(requireCompany(request), request.params.id, request.body),
@@ -95,7 +87,7 @@ export const OperationalCashController = {
   ),
 
   getOpenOperationalCycle: handler(
-    { log: 'getOpenOperationalCycle error:', message: 'No fue posible consultar el ciclo administrativo' },
+    notPossible('getOpenOperationalCycle', 'consultar el ciclo administrativo'),
     async request => {
       const user = sellerOf(request);
       const { terminal_id } = request.query;
@@ -110,7 +102,7 @@ export const OperationalCashController = {
   ),
 
   openOperationalCycle: handler(
-    { log: 'openOperationalCycle error:', message: 'No fue posible iniciar el ciclo administrativo' },
+    notPossible('openOperationalCycle', 'iniciar el ciclo administrativo'),
     async request => {
       const user = sellerOf(request);
       const refusal = 'No tienes permiso para crear ciclos en este punto';
@@ -125,7 +117,7 @@ export const OperationalCashController = {
   ),
 
   closeOperationalCycle: handler(
-    { log: 'closeOperationalCycle error:', message: 'No fue posible terminar el ciclo administrativo' },
+    notPossible('closeOperationalCycle', 'terminar el ciclo administrativo'),
     async request => {
       const user = sellerOf(request);
       const open = await ensureCycleAccess(user, request.params.id);
@@ -141,7 +133,7 @@ export const OperationalCashController = {
   ),
 
   listFundMovements: handler(
-    { log: 'listFundMovements error:', message: 'No fue posible consultar movimientos de fondos' },
+    notPossible('listFundMovements', 'consultar movimientos de fondos'),
     async request => {
       const { companyId, codes } = await readScope(request);
       return {
@@ -152,7 +144,7 @@ export const OperationalCashController = {
   ),
 
   createFundMovement: handler(
-    { log: 'createFundMovement error:', message: 'No fue posible registrar el movimiento de fondo' },
+    notPossible('createFundMovement', 'registrar el movimiento de fondo'),
     async request => {
       const user = sellerOf(request);
       await ensureScopedCashQuery(user, request.body);

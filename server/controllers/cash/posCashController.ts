@@ -23,6 +23,7 @@ import {
   ensureTerminalAccess,
 } from '../../services/terminals/terminalAccessService.ts';
 import { handler, requireCompany, sellerOf } from '../answer.ts';
+import { notPossible } from './notPossible.ts';
 
 /** What a sale names in vain is a fault of the form here, not of the address. */
 const REFUSED = {
@@ -34,10 +35,7 @@ const REFUSED = {
 
 export const PosCashController = {
   createTerminalWithRegisters: handler(
-    {
-      log: 'createTerminalWithRegisters error:',
-      message: 'No fue posible crear la terminal con sus cajas',
-    },
+    notPossible('createTerminalWithRegisters', 'crear la terminal con sus cajas'),
     async request => ({
       status: 201,
       message: 'Terminal creada y cajas generadas correctamente',
@@ -45,125 +43,95 @@ export const PosCashController = {
     }),
   ),
 
-  listRegisters: handler(
-    { log: 'listRegisters error:', message: 'No fue posible consultar las cajas' },
-    async request => {
-      const { terminal_id } = request.query;
-      const user = sellerOf(request);
+  listRegisters: handler(notPossible('listRegisters', 'consultar las cajas'), async request => {
+    const { terminal_id } = request.query;
+    const user = sellerOf(request);
+    await ensureTerminalAccess(user, terminal_id);
+    return {
+      message: 'Cajas consultadas correctamente',
+      data: await getRegistersByTerminal(terminal_id, user.company_id),
+    };
+  }),
+
+  getOpenSessions: handler(notPossible('getOpenSessions', 'consultar sesiones abiertas'), async request => {
+    const { terminal_id } = request.query;
+    const user = sellerOf(request);
+    const message = 'Sesiones abiertas consultadas correctamente';
+    if (terminal_id) {
       await ensureTerminalAccess(user, terminal_id);
-      return {
-        message: 'Cajas consultadas correctamente',
-        data: await getRegistersByTerminal(terminal_id, user.company_id),
-      };
-    },
-  ),
+      return { message, data: (await getOpenSessionForTerminal(terminal_id, user.company_id)) ?? null };
+    }
+    await ensureScopedCashQuery(user, request.query);
+    return { message, ...(await listSessions({ ...request.query, status: 'OPEN' }, user)) };
+  }),
 
-  getOpenSessions: handler(
-    { log: 'getOpenSessions error:', message: 'No fue posible consultar sesiones abiertas' },
-    async request => {
-      const { terminal_id } = request.query;
-      const user = sellerOf(request);
-      const message = 'Sesiones abiertas consultadas correctamente';
-      if (terminal_id) {
-        await ensureTerminalAccess(user, terminal_id);
-        return { message, data: (await getOpenSessionForTerminal(terminal_id, user.company_id)) ?? null };
-      }
-      await ensureScopedCashQuery(user, request.query);
-      return { message, ...(await listSessions({ ...request.query, status: 'OPEN' }, user)) };
-    },
-  ),
+  openSession: handler(notPossible('openSession', 'abrir la caja'), async request => {
+    const user = sellerOf(request);
+    await ensurePosTerminalAction(user, request.body.terminal_id, 'session.open');
+    return {
+      status: 201,
+      message: 'Caja abierta correctamente',
+      data: await openSession(request.body, user),
+    };
+  }),
 
-  openSession: handler(
-    { log: 'openSession error:', message: 'No fue posible abrir la caja' },
-    async request => {
-      const user = sellerOf(request);
-      await ensurePosTerminalAction(user, request.body.terminal_id, 'session.open');
-      return {
-        status: 201,
-        message: 'Caja abierta correctamente',
-        data: await openSession(request.body, user),
-      };
-    },
-  ),
+  closeSession: handler(notPossible('closeSession', 'cerrar la caja'), async request => {
+    const user = sellerOf(request);
+    const { session_id, terminal_id } = await requireSession(request.params.id, user.company_id);
+    await ensurePosTerminalAction(user, terminal_id, 'session.close');
+    return {
+      message: 'Caja cerrada correctamente',
+      data: await closeSession(session_id, request.body, user),
+    };
+  }),
 
-  closeSession: handler(
-    { log: 'closeSession error:', message: 'No fue posible cerrar la caja' },
-    async request => {
-      const user = sellerOf(request);
-      const { session_id, terminal_id } = await requireSession(request.params.id, user.company_id);
-      await ensurePosTerminalAction(user, terminal_id, 'session.close');
-      return {
-        message: 'Caja cerrada correctamente',
-        data: await closeSession(session_id, request.body, user),
-      };
-    },
-  ),
-
-  listSessions: handler(
-    { log: 'listSessions error:', message: 'No fue posible consultar sesiones' },
-    async request => ({
-      message: 'Sesiones consultadas correctamente',
-      ...(await listSessions(request.query, sellerOf(request))),
-    }),
-  ),
+  listSessions: handler(notPossible('listSessions', 'consultar sesiones'), async request => ({
+    message: 'Sesiones consultadas correctamente',
+    ...(await listSessions(request.query, sellerOf(request))),
+  })),
 
   getSessionSummary: handler(
-    { log: 'getSessionSummary error:', message: 'No fue posible consultar el resumen de caja' },
+    notPossible('getSessionSummary', 'consultar el resumen de caja'),
     async request => ({
       message: 'Resumen de caja consultado correctamente',
       data: await getSessionSummary(request.params.id, sellerOf(request)),
     }),
   ),
 
-  listAccounts: handler(
-    { log: 'listAccounts error:', message: 'No fue posible consultar cuentas' },
-    async request => ({
-      message: 'Cuentas consultadas correctamente',
-      ...(await listAccounts(requireCompany(request), request.query)),
-    }),
-  ),
+  listAccounts: handler(notPossible('listAccounts', 'consultar cuentas'), async request => ({
+    message: 'Cuentas consultadas correctamente',
+    ...(await listAccounts(requireCompany(request), request.query)),
+  })),
 
-  createAccount: handler(
-    { log: 'createAccount error:', message: 'No fue posible crear la cuenta' },
-    async request => ({
-      status: 201,
-      message: 'Cuenta creada correctamente',
-      data: await createAccount(request.body, sellerOf(request)),
-    }),
-  ),
+  createAccount: handler(notPossible('createAccount', 'crear la cuenta'), async request => ({
+    status: 201,
+    message: 'Cuenta creada correctamente',
+    data: await createAccount(request.body, sellerOf(request)),
+  })),
 
-  updateAccount: handler(
-    { log: 'updateAccount error:', message: 'No fue posible actualizar la cuenta' },
-    async request => ({
-      message: 'Cuenta actualizada correctamente',
-      data: await updateAccount(request.params.id, request.body, sellerOf(request)),
-    }),
-  ),
+  updateAccount: handler(notPossible('updateAccount', 'actualizar la cuenta'), async request => ({
+    message: 'Cuenta actualizada correctamente',
+    data: await updateAccount(request.params.id, request.body, sellerOf(request)),
+  })),
 
-  createSale: handler(
-    { log: 'createSale error:', message: 'No fue posible registrar la venta', statuses: REFUSED },
-    async request => {
-      const seller = sellerOf(request);
-      await ensureTerminalAccess(seller, request.body.terminal_id);
-      const data = await createCashSale(request.body, seller);
-      const message =
-        data.sale.payment_status === 'PENDING'
-          ? 'Cuenta/venta guardada como pendiente'
-          : 'Venta registrada y aplicada a caja correctamente';
-      return { status: 201, message, data };
-    },
-  ),
+  createSale: handler(notPossible('createSale', 'registrar la venta', REFUSED), async request => {
+    const seller = sellerOf(request);
+    await ensureTerminalAccess(seller, request.body.terminal_id);
+    const data = await createCashSale(request.body, seller);
+    const message =
+      data.sale.payment_status === 'PENDING'
+        ? 'Cuenta/venta guardada como pendiente'
+        : 'Venta registrada y aplicada a caja correctamente';
+    return { status: 201, message, data };
+  }),
 
-  findSentRequest: handler(
-    { log: 'findSentRequest error:', message: 'No fue posible consultar el envío' },
-    async request => ({
-      message: 'Envío consultado correctamente',
-      data: await findLostAnswer(requireCompany(request), String(request.params.request_id)),
-    }),
-  ),
+  findSentRequest: handler(notPossible('findSentRequest', 'consultar el envío'), async request => ({
+    message: 'Envío consultado correctamente',
+    data: await findLostAnswer(requireCompany(request), String(request.params.request_id)),
+  })),
 
   settlePendingSale: handler(
-    { log: 'settlePendingSale error:', message: 'No fue posible liquidar la cuenta', statuses: REFUSED },
+    notPossible('settlePendingSale', 'liquidar la cuenta', REFUSED),
     async request => {
       const { body, params } = request;
       const seller = sellerOf(request);
@@ -177,19 +145,13 @@ export const PosCashController = {
     'it is prepared first',
   ),
 
-  settleClient: handler(
-    { log: 'settleClient error:', message: 'No fue posible registrar el abono', statuses: REFUSED },
-    async request => ({
-      message: 'Abono registrado correctamente',
-      data: await settleClient(request.params.id, request.body, sellerOf(request)),
-    }),
-  ),
+  settleClient: handler(notPossible('settleClient', 'registrar el abono', REFUSED), async request => ({
+    message: 'Abono registrado correctamente',
+    data: await settleClient(request.params.id, request.body, sellerOf(request)),
+  })),
 
   getPaymentMethodBreakdown: handler(
-    {
-      log: 'getPaymentMethodBreakdown error:',
-      message: 'No fue posible consultar el dashboard por método de pago',
-    },
+    notPossible('getPaymentMethodBreakdown', 'consultar el dashboard por método de pago'),
     async request => ({
       message: 'Ventas por método de pago consultadas correctamente',
       data: await getPaymentMethodBreakdown(request.query, sellerOf(request)),

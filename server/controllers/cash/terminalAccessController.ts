@@ -1,5 +1,5 @@
 import type { Request } from 'express';
-import { type Failing, HttpError } from '../../lib/errors.ts';
+import { HttpError } from '../../lib/errors.ts';
 import { hasPermission } from '../../services/access/permissionService.ts';
 import { changeStaffAccess, listStaffAccess } from '../../services/terminals/staffAccessService.ts';
 import {
@@ -10,15 +10,9 @@ import {
   replaceTerminalGrants,
 } from '../../services/terminals/terminalAccessService.ts';
 import { readKey } from '../../utils/input.ts';
+import { capitalized } from '../../utils/names.ts';
 import { handler, sellerOf } from '../answer.ts';
-
-interface Texts extends Failing {
-  /** Answers when the work has succeeded. */
-  done: string;
-}
-
-const answerWith = (texts: Texts, work: (request: Request) => Promise<unknown>) =>
-  handler(texts, async request => ({ message: texts.done, data: await work(request) }));
+import { notPossible } from './notPossible.ts';
 
 const REFUSALS = {
   read: 'No tienes permiso para consultar usuarios',
@@ -37,69 +31,43 @@ async function requireTerminal(request: Request, given: unknown, right?: keyof t
   return { terminal, user };
 }
 
-const current = (kind: GrantKind, texts: Texts) =>
-  answerWith(texts, async request => {
-    const { terminal, user } = await requireTerminal(request, request.query.terminal_id);
-    return { terminal_id: terminal, actions: await getAccessActions(user, kind, terminal) };
-  });
+/** How messages speak of the rights at a terminal: those that work out for somebody, and those that were chosen. */
+interface Names {
+  log: string;
+  current: string;
+  chosen: string;
+}
 
-const LISTING: Record<GrantKind, Texts> = {
-  posTerminal: {
-    log: 'listPosTerminalAccessGrants error:',
-    done: 'Permisos específicos de terminal consultados correctamente',
-    message: 'No fue posible consultar permisos específicos de terminal',
-  },
-  operationalCashTerminal: {
-    log: 'listOperationalCashAccessGrants error:',
-    done: 'Permisos específicos consultados correctamente',
-    message: 'No fue posible consultar permisos específicos',
-  },
-};
+/** Who may do what at a terminal: the grants as they are stored, and the rights of the staff as they work out. */
+export function terminalAccessController(kind: GrantKind, { log, current, chosen }: Names) {
+  const reading = (name: string, rights: string, work: (request: Request) => Promise<unknown>) =>
+    handler(notPossible(name, `consultar ${rights}`), async request => ({
+      message: `${capitalized(rights)} consultados correctamente`,
+      data: await work(request),
+    }));
 
-const UPDATING: Record<GrantKind, Texts> = {
-  posTerminal: {
-    log: 'updatePosTerminalAccessGrants error:',
-    done: 'Permisos específicos de terminal actualizados correctamente',
-    message: 'No fue posible actualizar permisos específicos de terminal',
-  },
-  operationalCashTerminal: {
-    log: 'updateOperationalCashAccessGrants error:',
-    done: 'Permisos específicos actualizados correctamente',
-    message: 'No fue posible actualizar permisos específicos',
-  },
-};
+  const list = (read: typeof listTerminalGrants | typeof listStaffAccess) =>
+    reading(`list${log}AccessGrants`, chosen, async request => {
+      const { terminal, user } = await requireTerminal(request, request.query.terminal_id, 'read');
+      return read(kind, terminal, user);
+    });
 
-/** What everybody may do at a terminal: as it is stored, or as it works out. */
-const list = (kind: GrantKind, read: typeof listTerminalGrants | typeof listStaffAccess) =>
-  answerWith(LISTING[kind], async request => {
-    const { terminal, user } = await requireTerminal(request, request.query.terminal_id, 'read');
-    return read(kind, terminal, user);
-  });
+  const update = (write: typeof replaceTerminalGrants | typeof changeStaffAccess) =>
+    handler(notPossible(`update${log}AccessGrants`, `actualizar ${chosen}`), async request => {
+      const { terminal_id, grants, changes } = request.body;
+      const { terminal, user } = await requireTerminal(request, terminal_id, 'update');
+      const data = await write(kind, { terminal, grants, changes }, user);
+      return { message: `${capitalized(chosen)} actualizados correctamente`, data };
+    });
 
-const update = (kind: GrantKind, write: typeof replaceTerminalGrants | typeof changeStaffAccess) =>
-  answerWith(UPDATING[kind], async request => {
-    const { terminal, user } = await requireTerminal(request, request.body.terminal_id, 'update');
-    const { grants, changes } = request.body;
-    return write(kind, { terminal, grants, changes }, user);
-  });
-
-export const TerminalAccessController = {
-  getCurrentPosTerminalAccess: current('posTerminal', {
-    log: 'getCurrentPosTerminalAccess error:',
-    done: 'Permisos de terminal consultados correctamente',
-    message: 'No fue posible consultar permisos de terminal',
-  }),
-  listPosTerminalAccessGrants: list('posTerminal', listTerminalGrants),
-  updatePosTerminalAccessGrants: update('posTerminal', replaceTerminalGrants),
-  listPosTerminalStaff: list('posTerminal', listStaffAccess),
-  changePosTerminalStaff: update('posTerminal', changeStaffAccess),
-  getCurrentOperationalCashAccess: current('operationalCashTerminal', {
-    log: 'getCurrentOperationalCashAccess error:',
-    done: 'Permisos efectivos consultados correctamente',
-    message: 'No fue posible consultar permisos efectivos',
-  }),
-  listOperationalCashAccessGrants: list('operationalCashTerminal', listTerminalGrants),
-  updateOperationalCashAccessGrants: update('operationalCashTerminal', replaceTerminalGrants),
-  listOperationalCashStaff: list('operationalCashTerminal', listStaffAccess),
-  changeOperationalCashStaff: update('operationalCashTerminal', changeStaffAccess),
-};
+  return {
+    getCurrent: reading(`getCurrent${log}Access`, current, async request => {
+      const { terminal, user } = await requireTerminal(request, request.query.terminal_id);
+      return { terminal_id: terminal, actions: await getAccessActions(user, kind, terminal) };
+    }),
+    listGrants: list(listTerminalGrants),
+    replaceGrants: update(replaceTerminalGrants),
+    listStaff: list(listStaffAccess),
+    changeStaff: update(changeStaffAccess),
+  };
+}

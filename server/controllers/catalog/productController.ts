@@ -1,5 +1,4 @@
 import type { Request } from 'express';
-import { ActivityTrack } from '../../services/activityService.ts';
 import type { ProductForm } from '../../services/catalog/productFields.ts';
 import { productImagePath } from '../../services/catalog/productImages.ts';
 import {
@@ -12,8 +11,9 @@ import {
 } from '../../services/catalog/productService.ts';
 import { readShelfChanges } from '../../services/catalog/shelfChanges.ts';
 import { failing, handler, requireCompany } from '../answer.ts';
+import { recordController } from '../recordController.ts';
 
-const getCurrentCompanyId = (request: Request) =>
+const companyOf = (request: Request) =>
   requireCompany(request, 'Company context is required to manage products');
 
 /** A form that can carry an image has no other word for "nothing" than an empty text. */
@@ -24,55 +24,25 @@ function readForm(request: Request): ProductForm {
   return { ...Object.fromEntries(fields), ...(file && { image: productImagePath(file.filename) }) };
 }
 
-export const ProductController = {
-  getProductsForDropdown: handler(
-    failing('get products for dropdown', 'retrieving products for dropdown'),
-    async request => ({
-      message: 'Products retrieved successfully',
-      data: await getAllForDropdown(getCurrentCompanyId(request), request.query),
-    }),
-  ),
-
-  getShelfChanges: handler(
-    failing('get shelf changes', 'retrieving products for dropdown'),
-    async request => ({
-      message: 'Products retrieved successfully',
-      data: await readShelfChanges(getCurrentCompanyId(request), request.query),
-    }),
-  ),
-
-  getProducts: handler(failing('get products', 'retrieving products'), async request => ({
+/** What a till can sell, as its handlers read it. */
+const shelf = (what: string, read: (companyId: number, query: Request['query']) => Promise<unknown>) =>
+  handler(failing(what, 'retrieving products for dropdown'), async request => ({
     message: 'Products retrieved successfully',
-    ...(await listProducts(getCurrentCompanyId(request), request.query)),
-  })),
+    data: await read(companyOf(request), request.query),
+  }));
 
-  getProductById: handler(failing('get product by ID', 'retrieving product'), async request => {
-    const product = await getProduct(getCurrentCompanyId(request), request.params.id);
-    await ActivityTrack.viewed('product', product.product_id, { userId: request.user.user_id });
-    return { message: 'Product retrieved successfully', data: product };
-  }),
-
-  createProduct: handler(failing('create product', 'creating product'), async request => {
-    const product = await createProduct(getCurrentCompanyId(request), readForm(request));
-    const { product_id, company_id, name, sku } = product;
-    const details = { userId: request.user.user_id, description: { company_id, name, sku } };
-    await ActivityTrack.created('product', product_id, details);
-    return { status: 201, message: 'Product created successfully', data: product };
-  }),
-
-  updateProduct: handler(failing('update product', 'updating product'), async request => {
-    const companyId = getCurrentCompanyId(request);
-    const { product, changes } = await updateProduct(companyId, request.params.id, readForm(request));
-    const details = { userId: request.user.user_id, description: changes };
-    await ActivityTrack.updated('product', product.product_id, details);
-    return { message: 'Product updated successfully', data: product };
-  }),
-
-  deleteProduct: handler(failing('delete product', 'deleting product'), async request => {
-    const companyId = getCurrentCompanyId(request);
-    const { product_id, name, sku } = await deleteProduct(companyId, request.params.id);
-    const details = { userId: request.user.user_id, description: { name, sku } };
-    await ActivityTrack.deleted('product', product_id, details);
-    return { message: 'Product deleted successfully' };
+export const ProductController = {
+  getForDropdown: shelf('get products for dropdown', getAllForDropdown),
+  getShelfChanges: shelf('get shelf changes', readShelfChanges),
+  ...recordController({
+    name: 'product',
+    key: 'product_id',
+    list: request => listProducts(companyOf(request), request.query),
+    get: request => getProduct(companyOf(request), request.params.id),
+    create: request => createProduct(companyOf(request), readForm(request)),
+    update: request => updateProduct(companyOf(request), request.params.id, readForm(request)),
+    delete: request => deleteProduct(companyOf(request), request.params.id),
+    tellNew: ({ company_id, name, sku }) => ({ company_id, name, sku }),
+    tellGone: ({ name, sku }) => ({ name, sku }),
   }),
 };

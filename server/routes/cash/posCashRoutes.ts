@@ -1,7 +1,7 @@
 import { Router } from 'express';
 import { OperationalCashController } from '../../controllers/cash/operationalCashController.ts';
 import { PosCashController } from '../../controllers/cash/posCashController.ts';
-import { TerminalAccessController } from '../../controllers/cash/terminalAccessController.ts';
+import { terminalAccessController } from '../../controllers/cash/terminalAccessController.ts';
 import { PosTerminalController } from '../../controllers/sales/posTerminalController.ts';
 import { reportAside, short, whole } from '../../middleware/aside.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
@@ -11,24 +11,34 @@ const may = (...right: Parameters<typeof can>) => [authenticate, can(...right)];
 
 const canReadCash = may('posOperationalCycles', 'read');
 
-const terminals = Router()
+/** Whoever may change the terminals, or their cash, says who does what at each of them. */
+const accessRoutes = (
+  resource: 'posTerminals' | 'posOperationalCycles',
+  controller: ReturnType<typeof terminalAccessController>,
+) =>
+  Router()
+    .get('/access-grants', may(resource, 'update'), controller.listGrants)
+    .put('/access-grants', may(resource, 'update'), controller.replaceGrants)
+    .get('/access', may(resource, 'update'), controller.listStaff)
+    .patch('/access', may(resource, 'update'), controller.changeStaff)
+    .get('/access/current', may(resource, 'read'), short, controller.getCurrent);
+
+const terminalAccess = terminalAccessController('posTerminal', {
+  log: 'PosTerminal',
+  current: 'permisos de terminal',
+  chosen: 'permisos específicos de terminal',
+});
+
+const cashAccess = terminalAccessController('operationalCashTerminal', {
+  log: 'OperationalCash',
+  current: 'permisos efectivos',
+  chosen: 'permisos específicos',
+});
+
+const terminals = accessRoutes('posTerminals', terminalAccess)
   .post('/', may('posTerminals', 'create'), PosCashController.createTerminalWithRegisters)
-  .get('/access-grants', may('posTerminals', 'update'), TerminalAccessController.listPosTerminalAccessGrants)
-  .put(
-    '/access-grants',
-    may('posTerminals', 'update'),
-    TerminalAccessController.updatePosTerminalAccessGrants,
-  )
-  .get('/access', may('posTerminals', 'update'), TerminalAccessController.listPosTerminalStaff)
-  .patch('/access', may('posTerminals', 'update'), TerminalAccessController.changePosTerminalStaff)
-  .get(
-    '/access/current',
-    may('posTerminals', 'read'),
-    short,
-    TerminalAccessController.getCurrentPosTerminalAccess,
-  )
-  .get('/:id', may('posTerminals', 'read'), short, PosTerminalController.getPosTerminalById)
-  .put('/:id', may('posTerminals', 'update'), PosTerminalController.updatePosTerminal);
+  .get('/:id', may('posTerminals', 'read'), short, PosTerminalController.getById)
+  .put('/:id', may('posTerminals', 'update'), PosTerminalController.update);
 
 const sessions = Router()
   .get('/open', may('posRegisterSessions', 'read'), PosCashController.getOpenSessions)
@@ -53,24 +63,7 @@ const categories = Router()
   .put('/:id', may('posCashMovementCategories', 'update'), OperationalCashController.updateMovementCategory);
 
 // Whether a user may open or close a cycle depends on the terminal too, so the handlers look closer.
-const cycles = Router()
-  .get(
-    '/access-grants',
-    may('posOperationalCycles', 'update'),
-    TerminalAccessController.listOperationalCashAccessGrants,
-  )
-  .put(
-    '/access-grants',
-    may('posOperationalCycles', 'update'),
-    TerminalAccessController.updateOperationalCashAccessGrants,
-  )
-  .get('/access', may('posOperationalCycles', 'update'), TerminalAccessController.listOperationalCashStaff)
-  .patch(
-    '/access',
-    may('posOperationalCycles', 'update'),
-    TerminalAccessController.changeOperationalCashStaff,
-  )
-  .get('/access/current', canReadCash, short, TerminalAccessController.getCurrentOperationalCashAccess)
+const cycles = accessRoutes('posOperationalCycles', cashAccess)
   .get('/open', canReadCash, OperationalCashController.getOpenOperationalCycle)
   .post('/open', canReadCash, OperationalCashController.openOperationalCycle)
   .post('/:id/close', canReadCash, whole, OperationalCashController.closeOperationalCycle);

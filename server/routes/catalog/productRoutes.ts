@@ -9,22 +9,16 @@ const productImageUploadMiddleware = imageUpload({ field: 'image', folder: 'prod
 
 export const productRoutes = Router()
   .use(authenticate)
-  .get('/dropdown/all', can('products', 'read'), whole, ProductController.getProductsForDropdown)
+  .get('/dropdown/all', can('products', 'read'), whole, ProductController.getForDropdown)
   .get('/dropdown/changes', can('products', 'read'), short, ProductController.getShelfChanges)
-  .get('/', can('products', 'read'), ProductController.getProducts)
-  .get('/:id', can('products', 'read'), short, ProductController.getProductById)
-  .post(
-    '/',
-    can('products', 'create'),
-    productImageUploadMiddleware,
-    ProductController.createProduct,
-    discardUpload,
-  )
+  .get('/', can('products', 'read'), ProductController.getAll)
+  .get('/:id', can('products', 'read'), short, ProductController.getById)
+  .post('/', can('products', 'create'), productImageUploadMiddleware, ProductController.create, discardUpload)
   .put(
     '/:id',
     can('products', 'update'),
     productImageUploadMiddleware,
-    ProductController.updateProduct,
+    ProductController.update,
     discardUpload,
   )
-  .delete('/:id', can('products', 'delete'), ProductController.deleteProduct);
+  .delete('/:id', can('products', 'delete'), ProductController.delete);

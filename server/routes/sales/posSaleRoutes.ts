@@ -5,9 +5,9 @@ import { can } from '../../middleware/can.ts';
 
 export const posSaleRoutes = Router()
   .use(authenticate)
-  .get('/', can('posOrders', 'read'), PosSaleController.getAllPosSales)
-  .get('/:id', can('posOrders', 'read'), PosSaleController.getPosSaleById)
-  .post('/', can('posOrders', 'create'), PosSaleController.createPosSale)
-  .put('/:id', can('posOrders', 'update'), PosSaleController.updatePosSale)
-  .delete('/:id', can('posOrders', 'delete'), PosSaleController.deletePosSale)
-  .post('/:id/cancel', can('posOrders', 'update'), PosSaleController.cancelPosSale);
+  .get('/', can('posOrders', 'read'), PosSaleController.getAll)
+  .get('/:id', can('posOrders', 'read'), PosSaleController.getById)
+  .post('/', can('posOrders', 'create'), PosSaleController.create)
+  .put('/:id', can('posOrders', 'update'), PosSaleController.update)
+  .delete('/:id', can('posOrders', 'delete'), PosSaleController.delete)
+  .post('/:id/cancel', can('posOrders', 'update'), PosSaleController.cancel);

@@ -7,15 +7,18 @@ import { refuse } from '../refuse.ts';
 // What funds and movement categories have in common: a code, and whether they are still in use.
 
 /** The active one that a request names by its key, or else by its code. */
-export async function findActive<M extends AnyModel>(
+export async function requireActive<M extends AnyModel>(
   model: M,
   companyId: number,
   key: unknown,
   code: unknown,
-): Promise<RecordOf<M> | undefined> {
+  refusal: string,
+): Promise<RecordOf<M>> {
   const active = { company_id: companyId, is_active: 1 };
   const named = key && (await model.findOne({ where: { ...active, [model.key]: readKey(key) ?? 0 } }));
-  return named || model.findOne({ where: { ...active, code: normalizeCode(code) } });
+  const found = named || (await model.findOne({ where: { ...active, code: normalizeCode(code) } }));
+  if (found) return found;
+  throw new HttpError(400, refusal);
 }
 
 /** Whoever says nothing else means an active one. */

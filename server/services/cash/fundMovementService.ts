@@ -9,7 +9,7 @@ import { OperationalCycle } from '../../model/cash/operationalCycle.ts';
 import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { Supplier } from '../../model/catalog/supplier.ts';
 import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
-import { readKey, readNumber, readText } from '../../utils/input.ts';
+import { type JsonRecord, readKey, readNumber, readText } from '../../utils/input.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { findOwn, requireOwn } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
@@ -26,28 +26,8 @@ import { assertCanCreateMovement } from './operationalCashAccessService.ts';
 type Category = RecordOf<typeof CashMovementCategory>;
 type Fund = RecordOf<typeof CashFund>;
 
-/** What a request says of money that somebody puts into a fund or takes out of it. */
-interface MovementForm {
-  amount?: unknown;
-  category_id?: unknown;
-  category_code?: unknown;
-  movement_type?: unknown;
-  type?: unknown;
-  fund_id?: unknown;
-  fund_code?: unknown;
-  payment_method_id?: unknown;
-  operational_cycle_id?: unknown;
-  session_id?: unknown;
-  terminal_id?: unknown;
-  description?: unknown;
-  supplier_id?: unknown;
-  third_party_name?: unknown;
-  third_party?: unknown;
-  third_party_document?: unknown;
-}
-
 /** Books a movement by hand. */
-export async function createFundMovement(form: MovementForm, user: RequestUser) {
+export async function createFundMovement(form: JsonRecord, user: RequestUser) {
   const { company_id } = user;
   const amount = roundMoney(readNumber(form.amount) ?? 0);
   if (amount <= 0) throw new HttpError(400, 'El valor del movimiento debe ser mayor a cero');
@@ -79,7 +59,7 @@ export async function createFundMovement(form: MovementForm, user: RequestUser) 
   });
 }
 
-function requireType(form: MovementForm, category: Category): MovementType {
+function requireType(form: JsonRecord, category: Category): MovementType {
   const { name, default_movement_type } = category;
   const type = readMovementType(form.movement_type || form.type || default_movement_type);
   if (!type) throw new HttpError(400, 'Selecciona si el movimiento es entrada o salida');
@@ -106,7 +86,7 @@ async function requirePaymentMethod(companyId: number, key: unknown): Promise<nu
  * Where the movement counts. Its terminal is that of the register session, or else that of the cycle; where these two
  * have different ones, it changes the balances of both.
  */
-async function requirePlace(companyId: number, form: MovementForm) {
+async function requirePlace(companyId: number, form: JsonRecord) {
   const cycle = form.operational_cycle_id
     ? await requireOpenCycle(companyId, form.operational_cycle_id)
     : undefined;

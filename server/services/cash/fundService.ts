@@ -1,20 +1,11 @@
 import { HttpError } from '../../lib/errors.ts';
 import { CashFund } from '../../model/cash/cashFund.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
-import { normalizeCode, readText } from '../../utils/input.ts';
+import { type JsonRecord, normalizeCode, readText } from '../../utils/input.ts';
 import { requireOwn } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
 import { ensureOperationalCashDefaults } from './cashDefaults.ts';
-import { findActive, readActivity, refuseWith } from './cashRecords.ts';
-
-/** What a request says of a fund. */
-interface FundForm {
-  name?: unknown;
-  /** Only a new fund takes one; without it, the name makes the code. */
-  code?: unknown;
-  description?: unknown;
-  is_active?: unknown;
-}
+import { readActivity, refuseWith, requireActive } from './cashRecords.ts';
 
 /** The funds of these codes, those in use first. */
 export async function listFunds(companyId: number, visibleFundCodes: readonly string[]) {
@@ -25,7 +16,7 @@ export async function listFunds(companyId: number, visibleFundCodes: readonly st
   });
 }
 
-export async function createFund(companyId: number, form: FundForm) {
+export async function createFund(companyId: number, form: JsonRecord) {
   await ensureOperationalCashDefaults(companyId);
   const values = readFund(form);
   const code = normalizeCode(form.code || values.name).slice(0, 40);
@@ -36,7 +27,7 @@ export async function createFund(companyId: number, form: FundForm) {
 }
 
 /** Changes what the request names. A fund is in use again unless the request says no. */
-export async function updateFund(companyId: number, fundId: unknown, form: FundForm) {
+export async function updateFund(companyId: number, fundId: unknown, form: JsonRecord) {
   const fund = await requireOwn(CashFund, fundId, companyId, 'Fondo no encontrado');
   const { name = fund.name, description = fund.description, is_active } = form;
   const values = readFund({ name, description, is_active });
@@ -44,20 +35,19 @@ export async function updateFund(companyId: number, fundId: unknown, form: FundF
   return fund;
 }
 
-function readFund({ name, description, is_active }: FundForm) {
+function readFund({ name, description, is_active }: JsonRecord) {
   const given = readText(name);
   if (!given) throw new HttpError(400, 'El nombre del fondo es obligatorio');
   return { name: given, description: readText(description) || null, is_active: readActivity(is_active) };
 }
 
 /** The fund of a movement: the one that the request names, or else that of its category. */
-export async function resolveOperationalFund(
+export function resolveOperationalFund(
   companyId: number,
-  form: { fund_id?: unknown; fund_code?: unknown },
+  { fund_id, fund_code }: JsonRecord,
   category?: { default_fund_code: string | null },
 ) {
-  const code = form.fund_code || category?.default_fund_code;
-  const fund = await findActive(CashFund, companyId, form.fund_id, code);
-  if (!fund) throw new HttpError(400, 'Selecciona un fondo activo para el movimiento');
-  return fund;
+  const code = fund_code || category?.default_fund_code;
+  const refusal = 'Selecciona un fondo activo para el movimiento';
+  return requireActive(CashFund, companyId, fund_id, code, refusal);
 }

@@ -2,21 +2,11 @@ import { HttpError } from '../../lib/errors.ts';
 import { CashFund } from '../../model/cash/cashFund.ts';
 import { CashMovementCategory } from '../../model/cash/cashMovementCategory.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
-import { normalizeCode, readText } from '../../utils/input.ts';
+import { type JsonRecord, normalizeCode, readText } from '../../utils/input.ts';
 import { requireOwn } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
 import { ensureOperationalCashDefaults } from './cashDefaults.ts';
-import { findActive, readActivity, refuseWith } from './cashRecords.ts';
-
-/** What a request says of a movement category. */
-interface CategoryForm {
-  name?: unknown;
-  /** Only a new category takes one; without it, the name makes the code. */
-  code?: unknown;
-  default_fund_code?: unknown;
-  default_movement_type?: unknown;
-  is_active?: unknown;
-}
+import { readActivity, refuseWith, requireActive } from './cashRecords.ts';
 
 /** Whether money comes into a fund or leaves it. */
 export type MovementType = 'IN' | 'OUT';
@@ -36,7 +26,7 @@ export async function listMovementCategories(companyId: number) {
   });
 }
 
-export async function createMovementCategory(companyId: number, form: CategoryForm) {
+export async function createMovementCategory(companyId: number, form: JsonRecord) {
   await ensureOperationalCashDefaults(companyId);
   const name = requireName(form.name);
   const code = normalizeCode(form.code || name).slice(0, 60);
@@ -46,7 +36,7 @@ export async function createMovementCategory(companyId: number, form: CategoryFo
 }
 
 /** Changes what the request names. A category is in use again unless the request says no. */
-export async function updateMovementCategory(companyId: number, categoryId: unknown, form: CategoryForm) {
+export async function updateMovementCategory(companyId: number, categoryId: unknown, form: JsonRecord) {
   const category = await requireOwn(CashMovementCategory, categoryId, companyId, 'Categoría no encontrada');
   const { default_fund_code, default_movement_type } = category;
   const name = requireName(form.name === undefined ? category.name : form.name);
@@ -61,7 +51,7 @@ function requireName(value: unknown): string {
   return name;
 }
 
-async function readRules(companyId: number, form: CategoryForm) {
+async function readRules(companyId: number, form: JsonRecord) {
   const code = normalizeCode(form.default_fund_code) || null;
   if (code && !(await CashFund.count({ company_id: companyId, code }))) {
     throw new HttpError(400, 'El fondo por defecto de la categoría no existe');
@@ -74,11 +64,7 @@ async function readRules(companyId: number, form: CategoryForm) {
 }
 
 /** The category of a movement, by its key or its code. */
-export async function resolveOperationalCategory(
-  companyId: number,
-  { category_id, category_code }: { category_id?: unknown; category_code?: unknown },
-) {
-  const category = await findActive(CashMovementCategory, companyId, category_id, category_code);
-  if (!category) throw new HttpError(400, 'Selecciona una categoría activa para el movimiento');
-  return category;
+export function resolveOperationalCategory(companyId: number, { category_id, category_code }: JsonRecord) {
+  const refusal = 'Selecciona una categoría activa para el movimiento';
+  return requireActive(CashMovementCategory, companyId, category_id, category_code, refusal);
 }

@@ -1,7 +1,7 @@
 import { HttpError } from '../../lib/errors.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import type { CashFund } from '../../model/cash/cashFund.ts';
-import { readKey } from '../../utils/input.ts';
+import { type JsonRecord, readKey } from '../../utils/input.ts';
 import { hasPermission, readPermissions } from '../access/permissionService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { hasScopedConfiguration } from '../access/resourceAccessGrantService.ts';
@@ -35,15 +35,10 @@ export async function ensureCycleAccess(user: RequestUser, cycleId: unknown) {
   return cycle;
 }
 
-interface CashScope {
-  operational_cycle_id?: unknown;
-  terminal_id?: unknown;
-}
-
 /** The terminal that a question about cash names, itself or by a cycle. Only who reaches them all may name none. */
 export async function ensureScopedCashQuery(
   user: RequestUser,
-  { operational_cycle_id, terminal_id }: CashScope,
+  { operational_cycle_id, terminal_id }: JsonRecord,
 ) {
   if (operational_cycle_id) return (await ensureCycleAccess(user, operational_cycle_id)).terminal_id;
   await ensureTerminalAccess(user, terminal_id, canUserReadTerminal);

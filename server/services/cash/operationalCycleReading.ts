@@ -25,24 +25,22 @@ const CYCLES = `
       AND (earlier.closed_at IS NULL OR earlier.closed_at >= cycles.opened_at)
     ORDER BY earlier.opened_at DESC, earlier.session_id DESC LIMIT 1)`;
 
-/** The company's cycle with the key, if there is one. */
-export async function findOperationalCycleById(companyId: number, cycleId: unknown) {
-  const [cycle] = await db.select<OperationalCycle>(
-    `${CYCLES} WHERE cycles.company_id = ? AND cycles.cycle_id = ?`,
-    [companyId, readKey(cycleId) ?? 0],
-  );
+async function findCycle(where: string, values: number[]): Promise<OperationalCycle | undefined> {
+  const [cycle] = await db.select<OperationalCycle>(`${CYCLES} WHERE ${where}`, values);
   return cycle;
 }
 
+/** The company's cycle with the key, if there is one. */
+export const findOperationalCycleById = (companyId: number, cycleId: unknown) =>
+  findCycle('cycles.company_id = ? AND cycles.cycle_id = ?', [companyId, readKey(cycleId) ?? 0]);
+
 /** The open cycle of a terminal, if it has one. */
-export async function findOpenCycle(companyId: number, terminalId: number) {
-  const [cycle] = await db.select<OperationalCycle>(
-    `${CYCLES} WHERE cycles.company_id = ? AND cycles.terminal_id = ? AND cycles.status = 'OPEN'
+export const findOpenCycle = (companyId: number, terminalId: number) =>
+  findCycle(
+    `cycles.company_id = ? AND cycles.terminal_id = ? AND cycles.status = 'OPEN'
      ORDER BY cycles.opened_at DESC, cycles.cycle_id DESC LIMIT 1`,
     [companyId, terminalId],
   );
-  return cycle;
-}
 
 /** The cycles in which a sale may count, the first one first: those that hold money of it, and those that still take it. */
 export function findCyclesOfSale(saleId: number): Promise<OperationalCycle[]> {

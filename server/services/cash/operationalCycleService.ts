@@ -3,7 +3,7 @@ import { HttpError } from '../../lib/errors.ts';
 import { OperationalCycle as CycleModel } from '../../model/cash/operationalCycle.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
-import { readKey, readNumber, readText } from '../../utils/input.ts';
+import { type JsonRecord, readKey, readNumber, readText } from '../../utils/input.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { findOwn } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
@@ -23,17 +23,8 @@ export async function getOpenOperationalCycle(companyId: number, terminalId: unk
   return cycle;
 }
 
-/** What a request says of a new cycle. */
-interface OpeningForm {
-  terminal_id?: unknown;
-  opening_base_amount?: unknown;
-  base_amount?: unknown;
-  opening_note?: unknown;
-  description?: unknown;
-}
-
 /** Opens a cycle. Its base is a reference and moves no money. */
-export async function openOperationalCycle(form: OpeningForm, { company_id, user_id }: RequestUser) {
+export async function openOperationalCycle(form: JsonRecord, { company_id, user_id }: RequestUser) {
   const base = readNumber((form.opening_base_amount ?? form.base_amount) || 0) ?? -1;
   if (base < 0) throw new HttpError(400, 'La base inicial no puede ser negativa');
   await ensureOperationalCashDefaults(company_id);

@@ -1,15 +1,9 @@
 import { roundMoney } from '../../../shared/amounts.ts';
 import { db } from '../../lib/database.ts';
 import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
-import { readKey, readText } from '../../utils/input.ts';
+import { type JsonRecord, readKey, readText } from '../../utils/input.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { limitTerminals } from '../terminals/terminalVisibility.ts';
-
-interface BreakdownFilters {
-  terminal_id?: unknown;
-  session_id?: unknown;
-  date?: unknown;
-}
 
 interface Sums {
   method: number;
@@ -18,7 +12,7 @@ interface Sums {
 }
 
 /** How much each payment method took in, at a terminal, in a session or on a day, as far as the user may see it. */
-export async function getPaymentMethodBreakdown(filters: BreakdownFilters, user: RequestUser) {
+export async function getPaymentMethodBreakdown(filters: JsonRecord, user: RequestUser) {
   const { company_id } = user;
   const terminal = readKey(filters.terminal_id);
   const terminals = await limitTerminals(terminal ? [terminal] : [], user);

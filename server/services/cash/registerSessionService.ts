@@ -6,7 +6,7 @@ import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { RegisterSessionMethod } from '../../model/cash/registerSessionMethod.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { PAGINATION } from '../../utils/constants.ts';
-import { readKey, readNumber, readText } from '../../utils/input.ts';
+import { type JsonRecord, readKey, readNumber, readText } from '../../utils/input.ts';
 import { findCurrency } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { findListPage } from '../listPage.ts';
@@ -36,11 +36,10 @@ export async function getRegistersByTerminal(terminalId: unknown, companyId: num
   }));
 }
 
-type Form = Record<string, unknown>;
-const listOf = (value: unknown): Form[] => (Array.isArray(value) ? value.filter(Boolean) : []);
+const listOf = (value: unknown): JsonRecord[] => (Array.isArray(value) ? value.filter(Boolean) : []);
 
 /** Opens the register of a terminal. One that is open already is answered as it is, and the answer says so. */
-export async function openSession(form: Form, user: RequestUser) {
+export async function openSession(form: JsonRecord, user: RequestUser) {
   if (!readKey(form.terminal_id)) throw new HttpError(400, 'terminal_id es obligatorio para abrir caja');
   const { company_id, user_id } = user;
   const { sessionId, already_open } = await db.transaction(async () => {
@@ -68,13 +67,13 @@ export async function openSession(form: Form, user: RequestUser) {
 const KEYS = ['session_method_id', 'payment_method_id', 'register_id'] as const;
 
 /** What a request says of one register, which it names by any of its keys. */
-const itemOf = (register: { [Key in (typeof KEYS)[number]]?: number }, methods: unknown): Form =>
+const itemOf = (register: { [Key in (typeof KEYS)[number]]?: number }, methods: unknown): JsonRecord =>
   listOf(methods).find(form => KEYS.some(key => register[key] && register[key] === readKey(form[key]))) ?? {};
 
 type Register = Awaited<ReturnType<typeof getRegistersByTerminal>>[number];
 
 /** What the register holds at the opening: nothing, unless the request says so. */
-function openingOf({ register_id, payment_method_id, register_name }: Register, item: Form) {
+function openingOf({ register_id, payment_method_id, register_name }: Register, item: JsonRecord) {
   const opening_amount = readNumber(item.opening_amount) ?? 0;
   return {
     register_id,
@@ -111,7 +110,7 @@ export async function requireSession(sessionId: unknown, companyId: number, { lo
  * Closes a register with what was counted in it. One that is closed already stays as it is, and the answer says so. One
  * that has sold since somebody read the sums that the count was compared with stays open.
  */
-export async function closeSession(sessionId: unknown, form: Form, user: RequestUser) {
+export async function closeSession(sessionId: unknown, form: JsonRecord, user: RequestUser) {
   const already_closed = await db.transaction(async () => {
     const session = await requireSession(sessionId, user.company_id, { lock: true });
     if (session.status === 'CLOSED') return true;
@@ -145,7 +144,7 @@ export async function closeSession(sessionId: unknown, form: Form, user: Request
 
 /** Older clients do not say which sums they have shown. */
 function hasSoldSince(
-  { item, net_sales_amount }: { item: Form; net_sales_amount: number },
+  { item, net_sales_amount }: { item: JsonRecord; net_sales_amount: number },
   currency: string,
 ) {
   const shown = readNumber(item.net_sales_amount);
@@ -154,7 +153,7 @@ function hasSoldSince(
 
 /** A page of the sessions that the user may see, the newest first. */
 export async function listSessions(
-  { terminal_id, status, page, limit = PAGINATION.MAX_LIMIT }: Form,
+  { terminal_id, status, page, limit = PAGINATION.MAX_LIMIT }: JsonRecord,
   user: RequestUser,
 ) {
   const { data, pagination } = await findListPage(

@@ -5,7 +5,7 @@ import { not } from '../../lib/model/conditions.ts';
 import { SalePayment as StoredPayment } from '../../model/cash/salePayment.ts';
 import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
 import { normalizeBusinessDateTime } from '../../utils/businessTime.ts';
-import { readDecimal, readKey } from '../../utils/input.ts';
+import { type JsonRecord, readDecimal, readKey } from '../../utils/input.ts';
 import { findCurrency } from '../access/companyService.ts';
 import { notDeleted } from '../deletedRecords.ts';
 import { refuse } from '../refuse.ts';
@@ -23,14 +23,8 @@ export interface SalePayment {
   received_at?: string | undefined;
 }
 
-/** What a request says of payments. Without a list, one payment of the method covers it all. */
-export interface PaymentForm {
-  payments?: unknown;
-  payment_method_id?: unknown;
-}
-
 /** The payments of a request. They add up to the total, and their methods are the company's. */
-export async function collectPayments(form: PaymentForm, total: number, companyId: number) {
+export async function collectPayments(form: JsonRecord, total: number, companyId: number) {
   const currency = await findCurrency(companyId);
   const payments = normalizePayments(form, asWritten(total, currency));
   requireMatchingTotal(payments, total, currency);
@@ -39,7 +33,7 @@ export async function collectPayments(form: PaymentForm, total: number, companyI
 }
 
 /** Without a list, what is due is paid as one. */
-export function normalizePayments({ payments, payment_method_id }: PaymentForm, due: number): SalePayment[] {
+export function normalizePayments({ payments, payment_method_id }: JsonRecord, due: number): SalePayment[] {
   const given = Array.isArray(payments) ? payments.filter(Boolean) : [];
   const wanted = given.length === 0 && payment_method_id ? [{ payment_method_id, amount: due }] : given;
   if (wanted.length === 0) throw new HttpError(400, 'At least one payment is required');

@@ -3,7 +3,7 @@ import { db } from '../../lib/database.ts';
 import { HttpError, UniqueViolationError } from '../../lib/errors.ts';
 import { MeasurementUnit } from '../../model/catalog/measurementUnit.ts';
 import { Product } from '../../model/catalog/product.ts';
-import { readFlag, readKey, readNumber, readText } from '../../utils/input.ts';
+import { type JsonRecord, readFlag, readKey, readNumber, readText } from '../../utils/input.ts';
 import { requireFound } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
 import {
@@ -28,7 +28,7 @@ export async function listUnits(companyId: number, includeInactive: boolean) {
   });
 }
 
-export function createUnit(companyId: number, form: UnitForm) {
+export function createUnit(companyId: number, form: JsonRecord) {
   return MeasurementUnit.create({ ...normalizePayload(form), company_id: companyId }).catch(refuseUnit);
 }
 
@@ -36,7 +36,7 @@ export async function getUnit(companyId: number, id: unknown) {
   return requireFound(await getAccessibleById(id, companyId), 'Unit not found');
 }
 
-export async function updateUnit(companyId: number, id: unknown, form: UnitForm) {
+export async function updateUnit(companyId: number, id: unknown, form: JsonRecord) {
   const unit = await getUnit(companyId, id);
   if (!unit.company_id) throw new HttpError(403, 'Global units cannot be edited here');
   const { unit_id, symbol } = unit;
@@ -75,13 +75,10 @@ function findBySymbolOrCode(text: string, companyId: number) {
   });
 }
 
-/** What a request says of a unit. */
-type UnitForm = Record<string, unknown>;
-
 const FAMILIES = ['count', 'weight', 'volume', 'length', 'surface', 'package', 'other'];
 const MOST_PLACES = 6;
 
-function normalizePayload(form: UnitForm) {
+function normalizePayload(form: JsonRecord) {
   const name = readText(form.name) ?? '';
   const symbol = readText(form.symbol) ?? '';
   const code = codeOf(readText(form.code) || symbol || name);

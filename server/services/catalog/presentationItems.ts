@@ -37,9 +37,14 @@ export function normalizePresentationPayload(form: PresentationForm) {
   };
 }
 
-/** The item with its unit, if the company may use it, and what the unit says of quantities where the item is silent. */
-export async function withUnit(companyId: number, item: PresentationItem): Promise<PresentationItem> {
-  const unit = await getAccessibleById(item.presentation_unit_id, companyId);
+/**
+ * The item with its unit, if the company may use it, and what the unit says of quantities where the item is silent. One
+ * of many is refused where it names a unit in vain.
+ */
+export async function withUnit(companyId: number, item: PresentationItem, isOneOfMany = false) {
+  const wanted = item.presentation_unit_id ?? 0;
+  const unit = await getAccessibleById(wanted, companyId);
+  if (isOneOfMany && wanted > 0 && !unit) throw new HttpError(400, `Presentation unit ${wanted} not found`);
   return {
     ...item,
     presentation_unit_id: unit?.unit_id ?? null,

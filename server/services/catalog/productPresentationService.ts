@@ -57,7 +57,8 @@ export async function bulkSave(companyId: number, productId: unknown, forms: unk
   return db.transaction(async () => {
     const { owner, stored } = await lockPresentations(companyId, productId);
     const payloads = forms.map(form => normalizePresentationPayload(form ?? {}));
-    const items = await withUnits(companyId, payloads);
+    const items: PresentationItem[] = [];
+    for (const payload of payloads) items.push(await withUnit(companyId, payload, true));
     if (items.filter(item => item.is_default).length > 1) {
       throw new HttpError(400, 'Only one presentation can be default');
     }
@@ -96,19 +97,6 @@ async function lockPresentations(company_id: number, productId: unknown) {
   const { product_id } = await requireProduct(company_id, productId, { lock: true });
   const owner = { company_id, product_id };
   return { owner, stored: await ProductPresentation.findAll({ where: owner }) };
-}
-
-async function withUnits(companyId: number, payloads: PresentationItem[]) {
-  const items: PresentationItem[] = [];
-  for (const payload of payloads) {
-    const item = await withUnit(companyId, payload);
-    const wanted = payload.presentation_unit_id ?? 0;
-    if (wanted > 0 && !item.presentation_unit_id) {
-      throw new HttpError(400, `Presentation unit ${wanted} not found`);
-    }
-    items.push(item);
-  }
-  return items;
 }
 
 /** Changes the stored presentation that the item names, or adds a new one. */

@@ -126,7 +126,7 @@ export async function createProduct(companyId: number, form: ProductForm) {
 }
 
 export async function updateProduct(companyId: number, id: unknown, form: ProductForm) {
-  const { product, changes, oldImage } = await db.transaction(async () => {
+  const { record, changes, oldImage } = await db.transaction(async () => {
     const product = await requireProduct(companyId, id, { lock: true });
     const { image: oldImage } = product;
     const changes = await readFields(companyId, form);
@@ -136,10 +136,10 @@ export async function updateProduct(companyId: number, id: unknown, form: Produc
       const sale_price = product.selling_price ?? presentation.sale_price;
       await presentation.save({ sale_price }).catch(refuse);
     }
-    return { product, changes, oldImage };
+    return { record: product, changes, oldImage };
   });
-  if (product.image !== oldImage) await db.afterCommit(() => deleteProductImageFile(oldImage));
-  return { product, changes };
+  if (record.image !== oldImage) await db.afterCommit(() => deleteProductImageFile(oldImage));
+  return { record, changes };
 }
 
 /** The presentations that go along when the product gets another price. */

@@ -1,19 +1,12 @@
 import { HttpError } from '../../lib/errors.ts';
 import { DEVICE_TYPES, PARSER_MODES } from '../../model/catalog/weightDeviceConnection.ts';
-import { readFlag, readText } from '../../utils/input.ts';
+import { type JsonRecord, readFlag, readText } from '../../utils/input.ts';
 import { type DeviceConfig, deviceSettings } from './weightDevices.ts';
 import { readDecimalComma } from './weightParser.ts';
 
 /** What a request says of a connection. */
-export interface ConnectionForm {
-  name?: unknown;
-  device_type?: unknown;
-  unit_id?: unknown;
+export interface ConnectionForm extends JsonRecord {
   config?: DeviceConfig | null;
-  parser_mode?: unknown;
-  parser_regex?: unknown;
-  is_active?: unknown;
-  is_default?: unknown;
 }
 
 const LONGEST_NAME = 120;

@@ -2,16 +2,10 @@ import { roundMoney } from '../../../shared/amounts.ts';
 import { asWritten, difference } from '../../../shared/money.ts';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { readKey, readNumber, readText } from '../../utils/input.ts';
+import { type JsonRecord, readKey, readNumber, readText } from '../../utils/input.ts';
 import { findCurrency } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
-import {
-  collectPayments,
-  type PaymentForm,
-  type SalePayment,
-  sumOf,
-  validatePaymentMethods,
-} from '../cash/salePayments.ts';
+import { collectPayments, type SalePayment, sumOf, validatePaymentMethods } from '../cash/salePayments.ts';
 import { refuse } from '../refuse.ts';
 import { findSaleRegister, REGISTER_CLOSED } from '../terminals/saleRegister.ts';
 import {
@@ -24,10 +18,8 @@ import {
 import { closePaidAccount, findSaleAccount } from './saleAccountService.ts';
 import { getSaleById } from './saleReading.ts';
 
-export type CashSaleForm = SaleForm & Record<string, unknown>;
-
 /** A new sale, as it is served, for payments that come to its total. */
-export function createSale(form: CashSaleForm, seller: RequestUser) {
+export function createSale(form: SaleForm, seller: RequestUser) {
   return db.transaction(async () => {
     const { sale } = await createCashSale(form, seller, collectPayments);
     return getSaleById(sale.sale_id, seller.company_id);
@@ -35,7 +27,7 @@ export function createSale(form: CashSaleForm, seller: RequestUser) {
 }
 
 /** A sale over the counter: its money goes into the open register of the terminal. */
-export function createCashSale(form: CashSaleForm, seller: RequestUser, collect = collectCashPayments) {
+export function createCashSale(form: SaleForm, seller: RequestUser, collect = collectCashPayments) {
   const store = async () => {
     const cashier_id = form.cashier_id || seller.user_id;
     const draft = await draftSale({ ...form, ...readStatuses(form), cashier_id }, seller);
@@ -56,7 +48,7 @@ export function createCashSale(form: CashSaleForm, seller: RequestUser, collect 
   return db.transaction(store).catch(refuse);
 }
 
-function readStatuses(form: CashSaleForm) {
+function readStatuses(form: SaleForm) {
   const payment_status = (readText(form.payment_status) || 'PAID').toUpperCase() as PaymentStatus;
   const status: SaleStatus = form.status || (payment_status === 'PENDING' ? 'PENDING' : 'COMPLETED');
   return { payment_status, status };
@@ -66,7 +58,7 @@ function readStatuses(form: CashSaleForm) {
 const TOO_MUCH = 10 ** 12;
 
 /** The payments of a request that say something; without any, the main method pays all that is due. */
-export function readPayments({ payments, payment_method_id }: PaymentForm, due: number): SalePayment[] {
+export function readPayments({ payments, payment_method_id }: JsonRecord, due: number): SalePayment[] {
   const forms: Record<string, unknown>[] = Array.isArray(payments) ? payments.filter(Boolean) : [];
   const given = forms.flatMap(form => {
     const method = readKey(form.payment_method_id);
@@ -83,7 +75,7 @@ export function readPayments({ payments, payment_method_id }: PaymentForm, due: 
 }
 
 /** More than the total is stored as it was sent; less is refused. */
-async function collectCashPayments(form: PaymentForm, total: number, companyId: number) {
+async function collectCashPayments(form: JsonRecord, total: number, companyId: number) {
   const currency = await findCurrency(companyId);
   const payments = readPayments(form, asWritten(total, currency));
   if (payments.length === 0 && !readKey(form.payment_method_id)) {

@@ -5,22 +5,15 @@ import { HttpError } from '../../lib/errors.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import { SalePayment } from '../../model/cash/salePayment.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
-import { readKey, readNumber } from '../../utils/input.ts';
+import { type JsonRecord, readKey, readNumber } from '../../utils/input.ts';
 import { findCurrency } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
-import { recordOperationalSaleDistribution } from '../cash/saleDistributionService.ts';
-import {
-  insertPayments,
-  type SalePayment as Payment,
-  type PaymentForm,
-  sumOf,
-} from '../cash/salePayments.ts';
-import { receiveInSession } from '../cash/sessionPaymentService.ts';
+import { type SalePayment as Payment, sumOf } from '../cash/salePayments.ts';
 import { findOwn } from '../ownRecords.ts';
 import { isOnCredit } from '../terminals/saleRights.ts';
 import { readPayments } from './cashSaleService.ts';
 import { listOpenCredits } from './creditAccounts.ts';
-import { type DebtPart, lockDebts, payDebts, requireOpenRegister } from './debtPayments.ts';
+import { type DebtPayment, lockDebts, payDebts, requireOpenRegister } from './debtPayments.ts';
 import { getSaleById } from './saleReading.ts';
 
 type Sale = RecordOf<typeof PosSale>;
@@ -46,11 +39,7 @@ export async function refuseCoveredSale(saleId: unknown, companyId: number): Pro
 }
 
 /** Takes money for a sale on credit, into the open register of a terminal that the seller may use. */
-export function settlePendingSale(
-  saleId: unknown,
-  form: PaymentForm & { terminal_id?: unknown },
-  seller: RequestUser,
-) {
+export function settlePendingSale(saleId: unknown, form: JsonRecord, seller: RequestUser) {
   const { company_id } = seller;
   return db.transaction(async () => {
     const sale = await lockCreditSale(saleId, company_id);
@@ -63,18 +52,12 @@ export function settlePendingSale(
     const paid_total = roundMoney(paid_before + paid_now);
     const outstanding_amount = Math.max(0, difference(sale.total_amount, paid_total, currency));
     const settled = outstanding_amount === 0;
-    const { session_id } = session;
-    await insertPayments(sale_id, await receiveInSession(session_id, payments));
-    // The sale stays one of the session that made it: its payments name those that took the money.
-    await sale.save({
-      payment_method_id: sale.payment_method_id ?? payments[0]?.payment_method_id,
-      payment_status: settled ? 'PAID' : 'PENDING',
-      status: settled ? 'COMPLETED' : 'PENDING',
-    });
-    await db.afterCommit(() => recordOperationalSaleDistribution([sale_id], session.terminal_id, seller));
+    const parts = payments.map(payment => ({ ...payment, sale_id }));
+    await payDebts(parts, settled ? [sale_id] : [], session, seller);
+    if (!settled) await sale.save({ status: 'PENDING' });
     return {
       sale: await getSaleById(sale_id, company_id),
-      register_session_id: session_id,
+      register_session_id: session.session_id,
       payments,
       paid_before,
       paid_now,
@@ -85,21 +68,13 @@ export function settlePendingSale(
   });
 }
 
-interface ClientSettlementForm {
-  /** The only sale that is paid; none for all that the client owes. */
-  sale_id?: unknown;
-  terminal_id?: unknown;
-  payment_method_id?: unknown;
-  amount?: unknown;
-  notes?: unknown;
-  /** What was owed when somebody decided to take the money. */
-  owed_before?: unknown;
-}
-
-/** Takes money for what a client owes. The oldest sale is paid before the next one gets anything. */
+/**
+ * Takes money for what a client owes, or for one sale alone. The oldest sale is paid before the next one gets anything.
+ * `owed_before` is what was owed when somebody decided to take the money.
+ */
 export function settleClient(
   clientId: unknown,
-  { sale_id: only, terminal_id, amount, owed_before, ...how }: ClientSettlementForm,
+  { sale_id: only, terminal_id, amount, owed_before, ...how }: JsonRecord,
   seller: RequestUser,
 ) {
   return db.transaction(async () => {
@@ -113,15 +88,18 @@ export function settleClient(
     requireSeen(owed_before, outstanding, currency);
     requirePayable(paid_now, outstanding, currency);
     const [payment] = requirePayments({ payments: [{ ...how, amount: paid_now }] }, paid_now);
-    const parts: DebtPart[] = [];
+    const parts: DebtPayment[] = [];
+    const settled: number[] = [];
     let left = paid_now;
     for (const { sale_id, balance } of credits) {
       const part = Math.min(left, balance);
       if (difference(part, 0, currency) === 0) break;
-      parts.push({ sale_id, amount: part, isSettled: difference(balance, part, currency) === 0 });
+      parts.push({ ...payment, sale_id, amount: part });
+      if (difference(balance, part, currency) === 0) settled.push(sale_id);
       left = roundMoney(left - part);
     }
-    await payDebts(parts, payment, terminal_id || credits[0]?.terminal_id, seller);
+    const session = await requireOpenRegister(terminal_id || credits[0]?.terminal_id, seller);
+    await payDebts(parts, settled, session, seller);
     return { paid_now, outstanding_amount: difference(outstanding, paid_now, currency) };
   });
 }
@@ -145,7 +123,7 @@ function requireSeen(owedBefore: unknown, outstanding: number, currency: string)
   throw new HttpError(409, message, { now: { owed_before: outstanding } });
 }
 
-function requirePayments(form: PaymentForm, outstanding: number): [Payment, ...Payment[]] {
+function requirePayments(form: JsonRecord, outstanding: number): [Payment, ...Payment[]] {
   const [first, ...others] = readPayments(form, outstanding);
   if (first) return [first, ...others];
   throw new HttpError(400, 'Debe seleccionar un método de pago y un valor para abonar');

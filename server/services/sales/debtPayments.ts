@@ -1,20 +1,16 @@
-import { roundMoney } from '../../../shared/amounts.ts';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { recordOperationalSaleDistribution } from '../cash/saleDistributionService.ts';
-import { type SalePayment, storePayments, sumOf } from '../cash/salePayments.ts';
+import { type SalePayment, storePayments } from '../cash/salePayments.ts';
 import { receiveInSession } from '../cash/sessionPaymentService.ts';
 import { getOpenSessionForTerminal } from '../terminals/openRegisters.ts';
 import { ensureTerminalAccess } from '../terminals/terminalAccessService.ts';
 
 /** What one sale on credit gets of a payment. */
-export interface DebtPart {
+export interface DebtPayment extends SalePayment {
   sale_id: number;
-  amount: number;
-  /** Whether nothing is left to pay. */
-  isSettled: boolean;
 }
 
 /** The register in which the seller can put what is paid on account. */
@@ -40,28 +36,23 @@ export async function lockDebts(company_id: number, clientId: number): Promise<v
 const MOST_KEYS = 10_000;
 
 /**
- * Puts one payment into a register and divides it over the debts. A client may have thousands of them, and others wait
- * for the database meanwhile: so no statement is for one debt alone.
+ * Puts payments for debts into an open register, and marks those that are settled. The sales stay those of the session
+ * that made them. A client may have thousands, and others wait for the database: so no statement is for one debt alone.
  */
 export async function payDebts(
-  parts: readonly DebtPart[],
-  payment: SalePayment,
-  terminalId: unknown,
+  payments: readonly DebtPayment[],
+  settled: readonly number[],
+  { session_id, terminal_id }: Awaited<ReturnType<typeof requireOpenRegister>>,
   seller: RequestUser,
 ): Promise<void> {
-  const { session_id, terminal_id } = await requireOpenRegister(terminalId, seller);
-  const [received = payment] = await receiveInSession(session_id, [
-    { ...payment, amount: roundMoney(sumOf(parts)) },
-  ]);
-  await storePayments(parts.map(({ sale_id, amount }) => ({ ...received, sale_id, amount })));
-  const { payment_method_id } = payment;
-  for (let from = 0; from < parts.length; from += MOST_KEYS) {
-    const some = parts.slice(from, from + MOST_KEYS);
-    await PosSale.update({ payment_method_id }, { sale_id: keysOf(some), payment_method_id: null });
-    const settled = keysOf(some.filter(({ isSettled }) => isSettled));
-    await PosSale.update({ payment_status: 'PAID', status: 'COMPLETED' }, { sale_id: settled });
+  await storePayments(await receiveInSession(session_id, payments));
+  const payment_method_id = payments[0]?.payment_method_id;
+  const keys = [...new Set(payments.map(({ sale_id }) => sale_id))];
+  for (let from = 0; from < keys.length; from += MOST_KEYS) {
+    const unnamed = { sale_id: keys.slice(from, from + MOST_KEYS), payment_method_id: null };
+    await PosSale.update({ payment_method_id }, unnamed);
+    const paid = { sale_id: settled.slice(from, from + MOST_KEYS) };
+    await PosSale.update({ payment_status: 'PAID', status: 'COMPLETED' }, paid);
   }
-  await db.afterCommit(() => recordOperationalSaleDistribution(keysOf(parts), terminal_id, seller));
+  await db.afterCommit(() => recordOperationalSaleDistribution(keys, terminal_id, seller));
 }
-
-const keysOf = (parts: readonly DebtPart[]) => parts.map(({ sale_id }) => sale_id);

@@ -3,6 +3,7 @@ import { HttpError } from '../../lib/errors.ts';
 import { WITH_COMPANY } from '../../model/access/company.ts';
 import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
+import type { JsonRecord } from '../../utils/input.ts';
 import { deleteUnlessNamed, notDeleted } from '../deletedRecords.ts';
 import { findListPage } from '../listPage.ts';
 import { findOwn, requireFound } from '../ownRecords.ts';
@@ -10,7 +11,7 @@ import { refuse } from '../refuse.ts';
 import { assertPaymentMethodNotUsedByOpenSession } from '../terminals/openSessionGuard.ts';
 
 /** A page of the company's payment methods. */
-export function listPaymentMethods(query: Record<string, unknown>, companyId: number) {
+export function listPaymentMethods(companyId: number, query: JsonRecord) {
   const { page, limit, search, sortBy, sortOrder, is_active } = query;
   const filter = is_active === undefined ? {} : { is_active: is_active === 'true' ? 1 : 0 };
   return findListPage(
@@ -20,45 +21,36 @@ export function listPaymentMethods(query: Record<string, unknown>, companyId: nu
   );
 }
 
-/** The methods to choose from: the active ones, or else the others. */
-export function listAllPaymentMethods(companyId: number, isActive: boolean) {
+/** The methods to choose from: the active ones, unless the query asks for the others. */
+export function listAllPaymentMethods(companyId: number, is_active: unknown = 'true') {
   return PaymentMethod.findAll({
-    where: { company_id: companyId, is_active: isActive, ...notDeleted(PaymentMethod) },
+    where: { company_id: companyId, is_active: is_active === 'true', ...notDeleted(PaymentMethod) },
     columns: ['payment_method_id', 'name', 'type', 'is_active'],
     order: { name: 'asc', payment_method_id: 'asc' },
   });
 }
 
-export async function getPaymentMethod(id: unknown, companyId: number) {
+export async function getPaymentMethod(companyId: number, id: unknown) {
   const method = await findOwn(PaymentMethod, id, companyId, { include: WITH_COMPANY });
   return requireFound(method, 'Payment method not found');
 }
 
-interface PaymentMethodForm {
-  name?: unknown;
-  type?: unknown;
-  is_active?: unknown;
-}
-
-export function createPaymentMethod({ name, type, is_active }: PaymentMethodForm, companyId: number) {
+export function createPaymentMethod(companyId: number, { name, type, is_active }: JsonRecord) {
   if (!name || !type) throw new HttpError(400, 'Company ID, name, and type are required');
   const values = { company_id: companyId, name, type, is_active: is_active ?? true };
   return PaymentMethod.create(values as Parameters<typeof PaymentMethod.create>[0]).catch(refuse);
 }
 
-export function updatePaymentMethod(
-  id: unknown,
-  { name, type, is_active }: PaymentMethodForm,
-  companyId: number,
-) {
+export function updatePaymentMethod(companyId: number, id: unknown, { name, type, is_active }: JsonRecord) {
   return db.transaction(async () => {
-    const method = await lockUnused(id, companyId, 'modificar este método de pago');
-    await method.save({ name, type, is_active } as object).catch(refuse);
-    return method;
+    const record = await lockUnused(id, companyId, 'modificar este método de pago');
+    const changes = { name, type, is_active };
+    await record.save(changes as object).catch(refuse);
+    return { record, changes };
   });
 }
 
-export function deletePaymentMethod(id: unknown, companyId: number) {
+export function deletePaymentMethod(companyId: number, id: unknown) {
   return db.transaction(async () => {
     const method = await lockUnused(id, companyId, 'eliminar este método de pago');
     await deleteUnlessNamed(PaymentMethod, method.payment_method_id);

@@ -10,7 +10,7 @@ import { PosSale } from '../../model/sales/posSale.ts';
 import { PosSaleItem } from '../../model/sales/posSaleItem.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { normalizeBusinessDateTime } from '../../utils/businessTime.ts';
-import { readKey, readText } from '../../utils/input.ts';
+import { type JsonRecord, readKey, readText } from '../../utils/input.ts';
 import { hasFullAccess } from '../access/permissionService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { recordOperationalSaleDistribution } from '../cash/saleDistributionService.ts';
@@ -20,33 +20,23 @@ import { takeDayNumber } from '../documentNumberService.ts';
 import { requireOwn } from '../ownRecords.ts';
 import {
   isOnCredit,
+  LEND,
   type Place,
   requireMayCancel,
-  requireMaySellAt,
+  requireRightAt,
   requireTerminalAt,
 } from '../terminals/saleRights.ts';
 import { settledIfFree } from './creditAccounts.ts';
 import { buildSaleItemsData, readAmount, type SaleLine } from './saleLines.ts';
-import { applyInventoryForSale, saleShouldApplyInventory, validateStock } from './saleStock.ts';
+import { moveGoods, saleShouldApplyInventory, validateStock } from './saleStock.ts';
 
 export type SaleStatus = 'COMPLETED' | 'CANCELLED' | 'PENDING';
 export type PaymentStatus = 'PAID' | 'PENDING';
 
 /** What a request says of a sale. Its totals are not read: the lines tell them. */
-export interface SaleForm {
-  location_id?: unknown;
-  terminal_id?: unknown;
-  client_id?: unknown;
-  cashier_id?: unknown;
-  sale_date?: unknown;
-  discount?: unknown;
-  tax?: unknown;
-  payment_method_id?: unknown;
-  payments?: unknown;
+export interface SaleForm extends JsonRecord {
   payment_status?: PaymentStatus | undefined;
   status?: SaleStatus | undefined;
-  notes?: unknown;
-  saleItems?: unknown;
 }
 
 /** A sale that may be made and costs what it says. Nobody has paid yet, and nothing is stored. */
@@ -57,7 +47,7 @@ export async function draftSale(form: SaleForm, seller: RequestUser) {
   if (status === 'CANCELLED') requireMayCancel(seller);
   // The till may have moved since its screen was read.
   await requireTerminalAt(place, seller);
-  await requireMaySellAt(place, seller, isOnCredit({ status, payment_status }));
+  await requireRightAt(place, isOnCredit({ status, payment_status }) ? LEND : undefined, seller);
   const lines = await buildSaleItemsData(company_id, form.saleItems);
   if (saleShouldApplyInventory({ status })) await validateStock(lines, place.location_id);
   return {
@@ -98,7 +88,7 @@ export async function storeSale(
   await insertPayments(sale_id, received);
   if (saleShouldApplyInventory(sale)) {
     const change = { reference_id: sale_id, location_id, created_by: seller.user_id, created_at: sale_date };
-    await applyInventoryForSale(lines, change);
+    await moveGoods('OUT', lines, change);
   }
   if (session && terminal_id && payments.length > 0) {
     await db.afterCommit(() => recordOperationalSaleDistribution([sale_id], terminal_id, seller));
@@ -142,7 +132,5 @@ export async function requireSalePlace(
   };
 }
 
-export const calculateSaleTotals = (
-  lines: readonly SaleLine[],
-  { discount, tax }: { discount?: unknown; tax?: unknown },
-) => totalsOf(lines, { discount: readAmount(discount), tax: readAmount(tax) });
+export const calculateSaleTotals = (lines: readonly SaleLine[], { discount, tax }: JsonRecord) =>
+  totalsOf(lines, { discount: readAmount(discount), tax: readAmount(tax) });

@@ -3,29 +3,15 @@ import { HttpError } from '../../lib/errors.ts';
 import { Client } from '../../model/catalog/client.ts';
 import { QUOTATION_STATUSES } from '../../model/sales/quotation.ts';
 import { normalizeBusinessDateTime } from '../../utils/businessTime.ts';
-import { readKey, readText } from '../../utils/input.ts';
+import { type JsonRecord, readKey, readText } from '../../utils/input.ts';
 import { requireOwn } from '../ownRecords.ts';
 import { type QuotationLine, readEmptyAsZero } from './quotationItems.ts';
 
-/** What a request says of a quotation. An update changes only what it names. */
-export interface QuotationForm {
-  client_id?: unknown;
-  issue_date?: unknown;
-  valid_until?: unknown;
-  status?: unknown;
-  notes?: unknown;
-  terms?: unknown;
-  /** Given or charged on the quotation itself, beside what its lines say. */
-  discount?: unknown;
-  tax?: unknown;
-  items?: unknown;
-}
-
 /** The columns that a form names. The others get no value and stay as they are. */
-export async function readColumns(form: QuotationForm, companyId: number) {
+export async function readColumns(form: JsonRecord, companyId: number) {
   const { client_id } = form;
   if (client_id) await requireOwn(Client, client_id, companyId, 'Client not found');
-  const named = <Value>(name: keyof QuotationForm, read: (text: string | undefined) => Value) =>
+  const named = <Value>(name: string, read: (text: string | undefined) => Value) =>
     form[name] === undefined ? undefined : read(readText(form[name]));
   return {
     client_id: client_id === undefined ? undefined : (readKey(client_id) ?? null),
@@ -43,7 +29,7 @@ export function readStatus(value: unknown) {
   return QUOTATION_STATUSES.find(status => status === word) ?? 'draft';
 }
 
-export function calculateTotals(lines: readonly QuotationLine[], { discount, tax }: QuotationForm) {
+export function calculateTotals(lines: readonly QuotationLine[], { discount, tax }: JsonRecord) {
   const beside = { discount: readEmptyAsZero(discount) ?? 0, tax: readEmptyAsZero(tax) ?? 0 };
   return requireWorth(totalsOf(lines, beside));
 }
@@ -57,7 +43,7 @@ function requireWorth<Totals extends { total_amount: number }>(totals: Totals): 
 type Amounts = Record<'subtotal' | 'discount' | 'tax', number>;
 
 /** Where the lines stay, an amount that the form names takes the place of the whole one. */
-export function changedTotals(stored: Amounts, form: QuotationForm) {
+export function changedTotals(stored: Amounts, form: JsonRecord) {
   if (form.discount === undefined && form.tax === undefined) return {};
   const amount = (name: 'discount' | 'tax') =>
     form[name] === undefined ? stored[name] : (readEmptyAsZero(form[name]) ?? 0);

@@ -1,7 +1,7 @@
 import { roundQuantity } from '../../../shared/amounts.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { Product, productsOf } from '../../model/catalog/product.ts';
-import { readKey, readNumber, readText } from '../../utils/input.ts';
+import { type JsonRecord, readKey, readNumber, readText } from '../../utils/input.ts';
 import { buildSaleItemsData, type SaleLine } from './saleLines.ts';
 
 /** A line of the sale that the quotation may become, with a text for the customer. */
@@ -9,14 +9,12 @@ export interface QuotationLine extends SaleLine {
   description: string;
 }
 
-type ItemForm = Record<string, unknown>;
-
 /** Reads the lines of a request and tests them against the catalog of the company. */
 export async function buildItems(companyId: number, items: unknown): Promise<QuotationLine[]> {
   if (!Array.isArray(items) || items.length === 0) {
     throw new HttpError(400, 'La cotización debe tener al menos un item');
   }
-  const forms: ItemForm[] = items.map(item => item ?? {});
+  const forms: JsonRecord[] = items.map(item => item ?? {});
   const products = await findProducts(companyId, forms);
   const lines = await buildSaleItemsData(
     companyId,
@@ -28,7 +26,7 @@ export async function buildItems(companyId: number, items: unknown): Promise<Quo
   }));
 }
 
-async function findProducts(companyId: number, forms: ItemForm[]) {
+async function findProducts(companyId: number, forms: JsonRecord[]) {
   const keys = forms.flatMap(form => readKey(form.product_id) ?? []);
   if (keys.length === 0) throw new HttpError(400, 'Selecciona productos o servicios válidos');
   const found = await Product.findAll({
@@ -39,7 +37,7 @@ async function findProducts(companyId: number, forms: ItemForm[]) {
 }
 
 /** Whatever a line leaves out is taken from its product. */
-function completeItem(form: ItemForm, products: Awaited<ReturnType<typeof findProducts>>) {
+function completeItem(form: JsonRecord, products: Awaited<ReturnType<typeof findProducts>>) {
   const product = products.get(readKey(form.product_id) ?? 0);
   if (!product) throw new HttpError(400, `Producto o servicio no encontrado: ${form.product_id ?? ''}`);
   const quantity = roundQuantity(readEmptyAsZero(form.quantity) ?? 1);

@@ -4,23 +4,22 @@ import { HttpError } from '../../lib/errors.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import { Quotation } from '../../model/sales/quotation.ts';
 import { QuotationItem } from '../../model/sales/quotationItem.ts';
-import { readKey } from '../../utils/input.ts';
+import type { JsonRecord } from '../../utils/input.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { takeDayNumber } from '../documentNumberService.ts';
 import { findOwn, requireFound } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
 import { getTerminalsForDropdown } from '../terminals/posTerminalService.ts';
-import { requireTerminalAt } from '../terminals/saleRights.ts';
 import { createCashSale } from './cashSaleService.ts';
 import { draftSale, type SaleForm } from './posSaleService.ts';
-import { calculateTotals, changedTotals, type QuotationForm, readColumns } from './quotationForm.ts';
+import { calculateTotals, changedTotals, readColumns } from './quotationForm.ts';
 import { buildItems, type QuotationLine } from './quotationItems.ts';
 import { getQuotation, NO_QUOTATION } from './quotationReading.ts';
 
 /** Values that no column can hold are refused like any other wrong ones. */
 const store = <Result>(work: () => Promise<Result>) => db.transaction(work).catch(refuse);
 
-export function createQuotation(form: QuotationForm, { company_id, user_id }: RequestUser) {
+export function createQuotation(form: JsonRecord, { company_id, user_id }: RequestUser) {
   return store(async () => {
     const columns = await readColumns(form, company_id);
     const lines = await buildItems(company_id, form.items);
@@ -41,7 +40,7 @@ const generateQuotationNumber = (companyId: number) =>
   takeDayNumber('COT', { table: 'quotations', column: 'quotation_number', companyId });
 
 /** Changes what the form names. A list of lines takes the place of all lines. */
-export function updateQuotation(id: unknown, form: QuotationForm, companyId: number) {
+export function updateQuotation(id: unknown, form: JsonRecord, companyId: number) {
   return store(async () => {
     const quotation = await lockOpen(id, companyId, 'No se puede editar una cotización convertida');
     const { quotation_id } = quotation;
@@ -64,16 +63,11 @@ export function deleteQuotation(id: unknown, companyId: number): Promise<void> {
   });
 }
 
-type ConversionForm = Pick<
-  SaleForm,
-  'location_id' | 'terminal_id' | 'payment_status' | 'payments' | 'payment_method_id' | 'status' | 'notes'
->;
-
 /** Sells what was offered, once. What is paid for it goes into the open register. */
-export function convertToSale(id: unknown, form: ConversionForm, seller: RequestUser) {
+export function convertToSale(id: unknown, form: SaleForm, seller: RequestUser) {
   return store(async () => {
     const quotation = await lockOpen(id, seller.company_id, 'La cotización ya fue convertida');
-    await requirePlace(form, seller);
+    if (!form.location_id) throw new HttpError(400, 'Selecciona una ubicación para convertir la cotización');
     const { sale } = await createCashSale(await saleFromQuotation(quotation, form, seller), seller);
     await quotation.save({ status: 'converted', converted_sale_id: sale.sale_id });
     return { quotation: await getQuotation(quotation.quotation_id, seller.company_id), sale };
@@ -106,16 +100,10 @@ async function isPossible(form: SaleForm, seller: RequestUser): Promise<boolean>
   }
 }
 
-async function requirePlace({ location_id, terminal_id }: ConversionForm, seller: RequestUser) {
-  if (!location_id) throw new HttpError(400, 'Selecciona una ubicación para convertir la cotización');
-  const place = { location_id: readKey(location_id) ?? 0, terminal_id: readKey(terminal_id) ?? null };
-  await requireTerminalAt(place, seller);
-}
-
 /** A sale on credit, unless the form says that it is paid. */
 async function saleFromQuotation(
   quotation: RecordOf<typeof Quotation>,
-  form: ConversionForm,
+  form: SaleForm,
   { user_id }: RequestUser,
 ) {
   const { location_id, terminal_id, payment_status, payments, payment_method_id, status, notes } = form;

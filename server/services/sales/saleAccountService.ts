@@ -8,20 +8,19 @@ import { PosSale } from '../../model/sales/posSale.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { PAGINATION } from '../../utils/constants.ts';
-import { readKey, readText } from '../../utils/input.ts';
+import { type JsonRecord, readKey, readText } from '../../utils/input.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { findListPage } from '../listPage.ts';
 import { findOwn, requireOwn } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
 import { isOnCredit, requireRightAt } from '../terminals/saleRights.ts';
 
-type Form = Record<string, unknown>;
 type Account = RecordOf<typeof SaleAccount>;
 
-const readStatus = ({ status }: Form) => readText(status)?.toUpperCase() || undefined;
+const readStatus = ({ status }: JsonRecord) => readText(status)?.toUpperCase() || undefined;
 
 /** The columns of which the form says something. An empty text says nothing. */
-const readColumns = (form: Form) => ({
+const readColumns = (form: JsonRecord) => ({
   name: readText(form.name) || readText(form.account_name) || undefined,
   reference: readText(form.reference) || readText(form.account_reference) || undefined,
   notes: readText(form.notes) || undefined,
@@ -29,12 +28,15 @@ const readColumns = (form: Form) => ({
 });
 
 /** A page of the company's accounts, the newest first. */
-export function listAccounts(company_id: number, { page, limit = PAGINATION.MAX_LIMIT, ...query }: Form) {
+export function listAccounts(
+  company_id: number,
+  { page, limit = PAGINATION.MAX_LIMIT, ...query }: JsonRecord,
+) {
   const where = { company_id, terminal_id: readKey(query.terminal_id), status: readStatus(query) };
   return findListPage(SaleAccount, { page, limit, sortBy: 'opened_at' }, { where });
 }
 
-export async function createAccount(form: Form, { user_id, company_id }: RequestUser) {
+export async function createAccount(form: JsonRecord, { user_id, company_id }: RequestUser) {
   const { location_id, terminal_id } = form;
   if (location_id) await requireOwn(Location, location_id, company_id, 'Location not found');
   if (terminal_id) await requireOwn(PosTerminal, terminal_id, company_id, 'POS terminal not found');
@@ -50,7 +52,7 @@ export async function createAccount(form: Form, { user_id, company_id }: Request
 }
 
 /** Changes an account of the company, if there is one with the key. */
-export async function updateAccount(id: unknown, form: Form, seller: RequestUser) {
+export async function updateAccount(id: unknown, form: JsonRecord, seller: RequestUser) {
   const account = await findOwn(SaleAccount, id, seller.company_id);
   // Whatever is not open is on no list of tables.
   if (account && (readStatus(form) ?? 'OPEN') !== 'OPEN') await requireMayClose(account, seller);
@@ -79,7 +81,7 @@ const findSales = ({ account_id }: Account) =>
     columns: ['sale_id', 'payment_status', 'status'],
   });
 
-async function changeAccount(account: Account, form: Form, { user_id }: RequestUser) {
+async function changeAccount(account: Account, form: JsonRecord, { user_id }: RequestUser) {
   const changes = readColumns(form);
   const now = formatBusinessDateTime();
   const closing = changes.status === 'CLOSED' && { closed_by: user_id, closed_at: account.closed_at ?? now };
@@ -88,7 +90,7 @@ async function changeAccount(account: Account, form: Form, { user_id }: RequestU
 }
 
 /** The account that a sale goes on: one of the company that fits its place, or a new one that the sale names. */
-export async function findSaleAccount(form: Form, seller: RequestUser) {
+export async function findSaleAccount(form: JsonRecord, seller: RequestUser) {
   if (form.account_id) {
     const account = await findOwn(SaleAccount, form.account_id, seller.company_id);
     if (!account) throw new HttpError(400, 'La cuenta no pertenece a la compañía');

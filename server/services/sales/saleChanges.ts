@@ -14,9 +14,9 @@ import { refuse } from '../refuse.ts';
 import { requireMayCancel, requireRightAt } from '../terminals/saleRights.ts';
 import { settledIfFree } from './creditAccounts.ts';
 import { changePayments, lockReceived } from './paymentChanges.ts';
-import { insertLines } from './posSaleService.ts';
+import { insertLines, type SaleForm } from './posSaleService.ts';
 import type { ReceivedPayment } from './receivedPayments.ts';
-import { changedColumns, type SaleChanges } from './saleColumns.ts';
+import { changedColumns } from './saleColumns.ts';
 import { compareSales, describeChange, requireChangeable, requireRightToChange } from './saleDifferences.ts';
 import { buildSaleItemsData, type SaleLine } from './saleLines.ts';
 import { getSaleById } from './saleReading.ts';
@@ -85,7 +85,7 @@ export function deleteSale(saleId: number, seller: RequestUser): Promise<void> {
 }
 
 /** Changes what the request names. Stock and payments follow. Gives the sale as it is, and what the log says of it. */
-export function updateSale(saleId: number, changes: SaleChanges, editor: RequestUser) {
+export function updateSale(saleId: number, changes: SaleForm, editor: RequestUser) {
   const { company_id, user_id } = editor;
   return changeSale(saleId, editor, async sale => {
     const received = await lockReceived(sale);

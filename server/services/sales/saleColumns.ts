@@ -13,18 +13,10 @@ import {
 import type { StoredSale } from './saleChanges.ts';
 import { readAmount, type SaleLine } from './saleLines.ts';
 
-/** What a request changes of a sale. Whatever it leaves out stays as it is. */
-export interface SaleChanges extends SaleForm {
-  subtotal?: unknown;
-  total_amount?: unknown;
-  /** What the sale had received in all when somebody decided on the change. */
-  paid_before?: unknown;
-}
-
-/** The columns of the sale as the changes leave them. */
+/** The columns of the sale as the changes leave them. Whatever they do not name stays as it is. */
 export async function changedColumns(
   sale: StoredSale,
-  changes: SaleChanges,
+  changes: SaleForm,
   currency: string,
   newLines?: SaleLine[],
 ) {
@@ -50,7 +42,7 @@ export async function changedColumns(
 const statusFor = (payment?: PaymentStatus) => payment && (payment === 'PAID' ? 'COMPLETED' : 'PENDING');
 
 /** Without new lines the total follows the discount and the tax alone, and the request must have it right. */
-function readTotals(sale: StoredSale, changes: SaleChanges, currency: string) {
+function readTotals(sale: StoredSale, changes: SaleForm, currency: string) {
   const read = (name: 'discount' | 'tax' | 'total_amount') =>
     changes[name] === undefined ? sale[name] : roundMoney(readAmount(changes[name]));
   const [discount, tax] = [read('discount'), read('tax')];

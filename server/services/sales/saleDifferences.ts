@@ -14,9 +14,9 @@ import {
   requireRightAt,
 } from '../terminals/saleRights.ts';
 import { isLowered } from './loweredSales.ts';
+import type { SaleForm } from './posSaleService.ts';
 import type { ReceivedPayment } from './receivedPayments.ts';
 import type { StoredSale } from './saleChanges.ts';
-import type { SaleChanges } from './saleColumns.ts';
 import type { getSaleById } from './saleReading.ts';
 
 type Sale = Awaited<ReturnType<typeof getSaleById>>;
@@ -82,7 +82,7 @@ const PAYING = ['payments', 'payment_method_id', 'payment_status', 'status'];
 export function requireChangeable(
   sale: StoredSale,
   received: readonly ReceivedPayment[],
-  changes: SaleChanges,
+  changes: SaleForm,
 ): void {
   if (sale.status === 'CANCELLED' && changes.status !== 'COMPLETED') {
     throw new HttpError(400, 'Cannot update a cancelled sale');

@@ -1,15 +1,15 @@
 import { HttpError } from '../../lib/errors.ts';
-import { atLeast, atMost, containing } from '../../lib/model/conditions.ts';
+import { atLeast, atMost } from '../../lib/model/conditions.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
 import {
   formatBusinessDateTimeForApi,
   normalizeBusinessDateEnd,
   normalizeBusinessDateTime,
 } from '../../utils/businessTime.ts';
-import { PAGINATION } from '../../utils/constants.ts';
 import { readKey, readText } from '../../utils/input.ts';
-import { doublePageInfo, readPage } from '../../utils/pagination.ts';
+import { withOlderNames } from '../../utils/pagination.ts';
 import { UNIT_SUMMARY } from '../catalog/measurementUnitService.ts';
+import { findListPage } from '../listPage.ts';
 import { findReceived } from './receivedPayments.ts';
 
 const PRODUCT = ['product_id', 'name', 'sku', 'unit', 'item_type', 'image'] as const;
@@ -43,12 +43,9 @@ const joined = (...moreOfProduct: 'description'[]) =>
     },
   }) as const;
 
-const TILL_COLUMNS = ['account_id', 'register_session_id'] as const;
-
 const findSale = (saleId: number, companyId: number) =>
   PosSale.findOne({
     where: { sale_id: saleId, company_id: companyId },
-    without: TILL_COLUMNS,
     include: joined('description'),
   });
 
@@ -74,30 +71,27 @@ export async function findSaleKey(name: unknown, company_id: number): Promise<nu
 const EQUAL = ['location_id', 'terminal_id', 'client_id', 'cashier_id', 'payment_status', 'status'] as const;
 
 /** A page of a company's sales as served, the newest first. The filters are those of a query. */
-export async function listSales(companyId: number, filters: Record<string, unknown>) {
-  const wanted = readPage(filters);
-  const page = { ...wanted, limit: Math.min(wanted.limit, PAGINATION.MAX_LIMIT) };
+export async function listSales(company_id: number, { page, limit, ...filters }: Record<string, unknown>) {
   const given = (name: string) => readText(filters[name]) || undefined;
+  const equal = Object.fromEntries(EQUAL.map(name => [name, given(name)]));
   const from = given('from_date');
   const to = given('to_date');
-  const search = given('search');
-  const { rows, count } = await PosSale.findPage({
-    where: {
-      company_id: companyId,
-      ...Object.fromEntries(EQUAL.map(name => [name, given(name)])),
-      invoice_number: search && containing(search),
-      and: [
-        { sale_date: from && atLeast(normalizeBusinessDateTime(from)) },
-        { sale_date: to && atMost(normalizeBusinessDateEnd(to)) },
-      ],
+  const { data, pagination } = await findListPage(
+    PosSale,
+    { page, limit, search: given('search'), ...equal },
+    {
+      searched: ['invoice_number'],
+      where: {
+        company_id,
+        and: [
+          { sale_date: from && atLeast(normalizeBusinessDateTime(from)) },
+          { sale_date: to && atMost(normalizeBusinessDateEnd(to)) },
+        ],
+      },
+      include: joined(),
     },
-    without: TILL_COLUMNS,
-    include: joined(),
-    order: { sale_id: 'desc' },
-    limit: page.limit,
-    offset: (page.page - 1) * page.limit,
-  });
-  return { data: await serveSales(rows), pagination: doublePageInfo(page, count) };
+  );
+  return { data: await serveSales(data), pagination: withOlderNames(pagination) };
 }
 
 type ServedSale = Awaited<ReturnType<typeof serveSales>>[number];
@@ -106,6 +100,9 @@ async function serveSales(sales: JoinedSale[]) {
   const payments = await fetchPaymentsForSaleIds(sales.map(sale => sale.sale_id));
   return sales.map(sale => ({
     ...sale,
+    // Only the till tells these two.
+    account_id: undefined,
+    register_session_id: undefined,
     sale_date: formatBusinessDateTimeForApi(sale.sale_date),
     /** Nobody can change the sale there any more, or sell the same to its client again. */
     is_terminal_gone: sale.terminal_id !== null && sale.terminal?.deleted_at !== null,

@@ -5,9 +5,8 @@ import { findOwn } from '../ownRecords.ts';
 import type { Place } from '../terminals/saleRights.ts';
 import type { StoredSale } from './saleChanges.ts';
 import {
-  applyInventoryForSale,
   getInventoryUnits,
-  restoreInventoryForSale,
+  moveGoods,
   type StockLine,
   saleShouldApplyInventory,
   validateStock,
@@ -26,7 +25,7 @@ export async function returnStock(sale: StoredSale, created_by: number | null): 
   const { sale_id: reference_id, location_id, saleItems } = sale;
   const shelves = divide(saleItems, await findTakenElsewhere(sale), location_id);
   for (const [location_id, lines] of shelves) {
-    await restoreInventoryForSale(lines, { reference_id, location_id, created_by });
+    await moveGoods('IN', lines, { reference_id, location_id, created_by });
   }
   return [...shelves.values()].flat();
 }
@@ -56,7 +55,7 @@ export async function moveStock(
   const lines = newLines ?? sale.saleItems;
   for (const [location_id, some] of divide(lines, isMoved ? [] : returned, shelf)) {
     if (newLines || saleShouldApplyInventory(sale)) await validateStock(some, location_id);
-    await applyInventoryForSale(some, { reference_id: sale.sale_id, location_id, created_by });
+    await moveGoods('OUT', some, { reference_id: sale.sale_id, location_id, created_by });
   }
 }
 

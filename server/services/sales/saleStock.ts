@@ -55,15 +55,29 @@ export async function validateStock(lines: readonly StockLine[], location_id: nu
   }
 }
 
-/** Takes the stock of a sale's lines from its location. */
-export async function applyInventoryForSale(lines: readonly StockLine[], change: StockChange) {
-  const { location_id } = change;
-  const stocked = inLockOrder(lines);
-  for (const line of stocked) {
-    const place = { product_id: line.product_id, location_id };
-    if (!(await takeStock(place, getInventoryUnits(line)))) throw await shortage(place);
+/** Takes the goods of a sale's lines from its location, or gives them back, and writes it into the journal. */
+export async function moveGoods(
+  movement_type: 'OUT' | 'IN',
+  lines: readonly StockLine[],
+  change: StockChange,
+) {
+  // Everybody takes products in the same order, so that no two sales wait for each other.
+  const stocked = withStock(lines).toSorted((a, b) => a.product_id - b.product_id);
+  const isReturn = movement_type === 'IN';
+  const movements = stocked.map(line => ({
+    created_at: formatBusinessDateTime(),
+    ...change,
+    movement_type,
+    reference_type: isReturn ? ('POS_RETURN' as const) : ('POS_SALE' as const),
+    product_id: line.product_id,
+    quantity: getInventoryUnits(line),
+  }));
+  for (const { product_id, location_id, quantity } of movements) {
+    const place = { product_id, location_id };
+    if (isReturn) await addStock(place, quantity);
+    else if (!(await takeStock(place, quantity))) throw await shortage(place);
   }
-  await recordMovements(stocked, { ...change, movement_type: 'OUT', reference_type: 'POS_SALE' });
+  await StockMovement.createMany(movements);
 }
 
 async function shortage(place: StockPlace) {
@@ -74,16 +88,6 @@ async function shortage(place: StockPlace) {
   return new HttpError(404, `Inventory not found for product ${product_id} at location ${location_id}`);
 }
 
-/** Gives the stock of a sale's lines back to its location. */
-export async function restoreInventoryForSale(lines: readonly StockLine[], change: StockChange) {
-  const { location_id } = change;
-  const stocked = inLockOrder(lines);
-  for (const line of stocked) {
-    await addStock({ product_id: line.product_id, location_id }, getInventoryUnits(line));
-  }
-  await recordMovements(stocked, { ...change, movement_type: 'IN', reference_type: 'POS_RETURN' });
-}
-
 /** A product that was deleted is there again when goods of it have come back: nobody would miss them otherwise. */
 export async function restoreProducts(lines: readonly StockLine[]): Promise<void> {
   const deleted = withStock(lines).filter(line => line.product?.deleted_at);
@@ -92,22 +96,3 @@ export async function restoreProducts(lines: readonly StockLine[]): Promise<void
   const stock = await Inventory.findAll({ where, columns: ['product_id'] });
   await Product.update({ deleted_at: null }, { product_id: stock.map(row => row.product_id) });
 }
-
-/** Everybody takes products in the same order, so that no two sales wait for each other. */
-const inLockOrder = (lines: readonly StockLine[]) =>
-  withStock(lines).toSorted((a, b) => a.product_id - b.product_id);
-
-interface Movement extends StockChange {
-  movement_type: 'OUT' | 'IN';
-  reference_type: 'POS_SALE' | 'POS_RETURN';
-}
-
-const recordMovements = (lines: readonly StockLine[], movement: Movement) =>
-  StockMovement.createMany(
-    lines.map(line => ({
-      created_at: formatBusinessDateTime(),
-      ...movement,
-      product_id: line.product_id,
-      quantity: getInventoryUnits(line),
-    })),
-  );

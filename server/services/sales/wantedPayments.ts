@@ -5,7 +5,7 @@ import { normalizePayments, requireMatchingTotal, type SalePayment, sumOf } from
 import type { SaleForm } from './posSaleService.ts';
 import type { ReceivedPayment } from './receivedPayments.ts';
 import type { StoredSale } from './saleChanges.ts';
-import type { changedColumns, SaleChanges } from './saleColumns.ts';
+import type { changedColumns } from './saleColumns.ts';
 
 /** What the payments must know of a change of their sale. */
 export interface PaymentChange {
@@ -13,7 +13,7 @@ export interface PaymentChange {
   /** The columns as the change leaves them. */
   next: Awaited<ReturnType<typeof changedColumns>>;
   received: readonly ReceivedPayment[];
-  changes: SaleChanges;
+  changes: SaleForm;
   /** Who takes the money. */
   editor: RequestUser;
   /** That of the company. */

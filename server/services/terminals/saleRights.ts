@@ -44,11 +44,11 @@ export async function requireRightAt(
   }
 }
 
-/** Whoever is no administrator sells and lends where she works, and no goods of another place. */
-export async function requireMaySellAt(place: Place, seller: RequestUser, isLent = false): Promise<void> {
+/** Whoever is no administrator sells where she works, and no goods of another place. */
+export async function requireMaySellAt(place: Place, seller: RequestUser): Promise<void> {
   if (hasFullAccess(seller)) return;
   await requireTerminalAt(place, seller);
-  await requireRightAt(place, isLent ? LEND : undefined, seller);
+  await requireRightAt(place, undefined, seller);
 }
 
 export const LEND = 'sale.credit.create';

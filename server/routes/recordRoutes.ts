@@ -1,0 +1,22 @@
+import { type RequestHandler, Router } from 'express';
+import type { recordController } from '../controllers/recordController.ts';
+import { short, whole } from '../middleware/aside.ts';
+import { authenticate } from '../middleware/authenticate.ts';
+import { can } from '../middleware/can.ts';
+
+type Resource = 'categories' | 'clients' | 'suppliers' | 'locations' | 'paymentMethods' | 'posTerminals';
+
+/** Who may do what with the records of a kind. The first route gives those that can be chosen. */
+export const recordRoutes = (
+  resource: Resource,
+  controller: ReturnType<typeof recordController> & { getForDropdown: RequestHandler },
+  dropdown = '/dropdown/all',
+) =>
+  Router()
+    .use(authenticate)
+    .get(dropdown, can(resource, 'read'), whole, controller.getForDropdown)
+    .get('/', can(resource, 'read'), controller.getAll)
+    .get('/:id', can(resource, 'read'), short, controller.getById)
+    .post('/', can(resource, 'create'), controller.create)
+    .put('/:id', can(resource, 'update'), controller.update)
+    .delete('/:id', can(resource, 'delete'), controller.delete);
