@@ -1,26 +1,28 @@
 import type { LucideIcon } from 'lucide-react';
-import type { ReactNode } from 'react';
 import { Link } from 'react-router';
+import type { TextKey } from '../shell/texts/translator.ts';
+import { useTexts } from '../shell/texts/useTexts.ts';
 import { Empty } from '../shell/ui/Signs.tsx';
 
 interface DeadEndProps {
   icon: LucideIcon;
-  title: string;
+  title: TextKey;
+  note?: TextKey;
   /** Where it is put right; none for those who may not. */
-  way: { to: string; text: string } | false;
-  children?: ReactNode;
+  way: { to: string; text: TextKey } | false;
 }
 
 /** Says why nothing can be sold yet, and leads to where that is put right. */
-export function DeadEnd({ icon, title, way, children }: DeadEndProps) {
+export function DeadEnd({ icon, title, note, way }: DeadEndProps) {
+  const { t } = useTexts();
   const action = way && (
     <Link className="button" to={way.to}>
-      {way.text}
+      {t(way.text)}
     </Link>
   );
   return (
-    <Empty icon={icon} title={title} action={action}>
-      {children}
+    <Empty icon={icon} title={t(title)} action={action}>
+      {note && t(note)}
     </Empty>
   );
 }

@@ -1,17 +1,25 @@
+import type { InvoiceDue } from '../../server/services/invoicing/invoicedSales.ts';
 import { useMoney } from '../shell/session/companySettings.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { sumOf } from './bill/money.ts';
-import { type ChangedSale, invoiceNotice } from './invoiceNotice.ts';
 import type { PosSale } from './records.ts';
+
+/** What the server answers when a sale was cancelled or changed. */
+export type ChangedSale = InvoiceDue & Partial<Pick<PosSale, 'status' | 'payments'>>;
 
 /** What somebody has to do by hand after the server has cancelled or changed a sale. Other answers ask for nothing. */
 export function useDuties() {
   const { t } = useTexts();
   const money = useMoney();
-  return (stored: Partial<ChangedSale & PosSale>) => {
-    const { status, payments = [] } = stored;
-    const isPaidBack = status === 'CANCELLED' && payments.length > 0;
-    const handBack = isPaidBack && t('posOrders.handBack', { amount: money(sumOf(payments)) });
-    return [handBack, invoiceNotice(stored, t)].filter(duty => typeof duty === 'string');
+  return ({ status, payments = [], invoice_to_credit, undecided_invoice }: ChangedSale) => {
+    const isCancelled = status === 'CANCELLED';
+    const isPaidBack = isCancelled && payments.length > 0;
+    const invoice = invoice_to_credit ?? undecided_invoice;
+    const deed = isCancelled ? 'cancelled' : 'changed';
+    const state = invoice_to_credit ? 'accepted' : 'undecided';
+    return [
+      isPaidBack && t('posOrders.handBack', { amount: money(sumOf(payments)) }),
+      invoice && t(`posOrders.invoiceDue.${deed}.${state}`, { invoice }),
+    ].filter(duty => typeof duty === 'string');
   };
 }

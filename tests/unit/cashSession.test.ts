@@ -1,11 +1,12 @@
+import { createElement } from 'react';
+import { renderToStaticMarkup } from 'react-dom/server';
 import { expect, test, vi } from 'vitest';
 import {
   CLOSE_COLUMNS,
   closingTotals,
   groupRegistersForOpening,
   openingOf,
-  readVisibleColumns,
-  storeVisibleColumns,
+  useVisibleColumns,
 } from '../../client/pos/register/cashSession.ts';
 
 const method = (register_id: number, payment_method_name: string, payment_method_type: string) => ({
@@ -50,15 +51,30 @@ test('a closing compares what was counted with what was sold, and guesses nothin
   expect(unreadable.counted).toBeNaN();
 });
 
+type Columns = ReturnType<typeof useVisibleColumns>;
+
+function Closing({ onOpen }: { onOpen: (columns: Columns) => void }) {
+  onOpen(useVisibleColumns());
+  return null;
+}
+
+/** What a closing that is opened now shows, and how somebody chooses other columns there. */
+function openClosing() {
+  const opened: Columns[] = [];
+  renderToStaticMarkup(createElement(Closing, { onOpen: columns => opened.push(columns) }));
+  const [[visible, show] = []] = opened;
+  return { visible, show };
+}
+
 test('a device keeps the columns that it shows, and never loses those that a closing needs', () => {
   const storage = new Map<string, string>();
   vi.stubGlobal('localStorage', {
     getItem: (key: string) => storage.get(key) ?? null,
     setItem: (key: string, value: string) => storage.set(key, value),
   });
-  expect(readVisibleColumns()).toEqual(CLOSE_COLUMNS);
-  storeVisibleColumns(['note']);
-  expect(readVisibleColumns()).toEqual(['name', 'amount', 'note']);
+  expect(openClosing().visible).toEqual(CLOSE_COLUMNS);
+  openClosing().show?.(['note']);
+  expect(openClosing().visible).toEqual(['name', 'amount', 'note']);
   storage.set('pos_cash_close_visible_columns', '{"note":true}');
-  expect(readVisibleColumns()).toEqual(CLOSE_COLUMNS);
+  expect(openClosing().visible).toEqual(CLOSE_COLUMNS);
 });

@@ -12,13 +12,20 @@ export type Charge = { payments: Payment[]; change: number } | { client_id: stri
 /** What the server is asked for a sale. */
 export function saleRequest(bill: Bill, place: SalePlace, charge: Charge) {
   const { restoreMovement: saved, received } = bill;
+  const isLent = 'client_id' in charge;
+  const client = isLent ? charge.client_id : bill.selectedClientId || saved?.client_id;
+  // What a saved sale has received stays paid.
+  const payments = isLent ? [...bill.final, ...bill.free] : charge.payments;
   const sale = {
-    client_id: Number(bill.selectedClientId) || saved?.client_id || null,
+    client_id: Number(client) || null,
     discount: bill.beside.discount,
     tax: bill.beside.tax,
     notes: [saved?.notes ?? bill.notes, splitNote(bill)].filter(Boolean).join('\n'),
     saleItems: bill.lines.map(itemOf),
-    ...('payments' in charge ? paidBy(charge.payments) : lentTo(charge.client_id, bill)),
+    payment_status: isLent ? 'PENDING' : 'PAID',
+    status: isLent ? 'PENDING' : 'COMPLETED',
+    payments,
+    payment_method_id: payments[0]?.payment_method_id,
   };
   // Somebody else may have taken money for the sale meanwhile: then all of this is to be worked out again.
   const changed = { ...sale, paid_before: sumOf(received) };
@@ -26,21 +33,6 @@ export function saleRequest(bill: Bill, place: SalePlace, charge: Charge) {
     ? ({ path: `/pos-sales/${saved.sale_id}`, method: 'PUT', body: changed } as const)
     : ({ path: '/pos-cash/sales', method: 'POST', body: { ...place, ...sale } } as const);
 }
-
-const paidBy = (payments: Payment[]) => ({
-  payment_status: 'PAID',
-  status: 'COMPLETED',
-  payments,
-  payment_method_id: payments[0]?.payment_method_id,
-});
-
-/** What a saved sale has received stays paid. */
-const lentTo = (client_id: string, { final, free }: Bill) => ({
-  client_id: Number(client_id) || null,
-  payment_status: 'PENDING',
-  status: 'PENDING',
-  payments: [...final, ...free],
-});
 
 function itemOf(line: CartLine) {
   const { product_id, sold_item_id, presentation, quantity, unit_price, cost_price } = line;

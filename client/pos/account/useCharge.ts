@@ -8,15 +8,13 @@ import { forget, keep, newSent, type Sent, sentFor } from '../../shell/sending/s
 import { refreshProfile } from '../../shell/session/profileRefresh.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { type Bill, billOf } from '../bill/bill.ts';
-import type { ChangedSale } from '../invoiceNotice.ts';
 import type { PosSale } from '../records.ts';
+import type { ChangedSale } from '../useDuties.ts';
 import type { SaleTabs } from './useSaleTabs.ts';
 
+/** A changed sale does not tell which register was open when it was made. */
 type StoredSale = Pick<PosSale, 'sale_id' | 'invoice_number' | 'payment_status'> &
-  ChangedSale & {
-    /** The register that was open when the sale was made. A changed sale does not tell it. */
-    register_session_id?: number | null;
-  };
+  ChangedSale & { register_session_id?: number | null };
 
 interface ChargeOptions {
   tabs: SaleTabs;

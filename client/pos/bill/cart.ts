@@ -44,7 +44,7 @@ export function newLine(
   presentation?: LinePresentation | null,
   unit_price = presentation ? presentation.sale_price : product.selling_price,
 ): CartLine {
-  const { product_id, name, item_type, image, inventoryUnit, unit, available_quantity } = product;
+  const { product_id, name, item_type, image, inventoryUnit = null, unit, available_quantity } = product;
   return {
     key: newId(),
     product_id,
@@ -56,14 +56,7 @@ export function newLine(
     discount_rate: 0,
     tax_rate: 0,
     available_quantity,
-    product: {
-      name,
-      item_type,
-      image,
-      selling_price: unit_price,
-      inventoryUnit: inventoryUnit ?? null,
-      unit,
-    },
+    product: { name, item_type, image, selling_price: unit_price, inventoryUnit, unit },
   };
 }
 
@@ -124,11 +117,10 @@ const unitsOf = (line: CartLine, quantity = line.quantity) =>
   isServiceLine(line) ? 0 : roundQuantity(quantity * equivalenceOf(line));
 
 /** What it can take at most, with what its saved sale holds already. Without a figure the server decides. */
-const limitOf = (line: CartLine) =>
-  roundQuantity((line.available_quantity ?? 0) + unitsOf(line, line.restored_quantity ?? 0));
+const limitOf = ({ available_quantity = Number.POSITIVE_INFINITY, ...line }: CartLine) =>
+  roundQuantity(available_quantity + unitsOf(line, line.restored_quantity ?? 0));
 
-export const fallsShort = (line: CartLine) =>
-  line.available_quantity !== undefined && unitsOf(line) > limitOf(line);
+export const fallsShort = (line: CartLine) => unitsOf(line) > limitOf(line);
 
 /** What somebody is told of a line that takes more from the shelf than there is. */
 export const shortageOf = (line: CartLine) => ({

@@ -16,14 +16,19 @@ export const newSplitPayment = (payment_method_id?: number, amount = ''): SplitP
   amount,
 });
 
-export const findMethod = (methods: Methods, id: number | undefined) =>
+type Kind = Pick<SessionMethod, 'payment_method_id'> & { payment_method_type: string | null };
+
+export const findMethod = <Method extends Kind>(methods: readonly Method[], id: number | undefined) =>
   methods.find(method => method.payment_method_id === id);
 
-export const isCash = (method: { payment_method_type: string | null } | undefined) =>
+export const isCash = (method: Pick<Kind, 'payment_method_type'> | undefined) =>
   method?.payment_method_type === 'CASH';
 
 /** The first method that was chosen; until then cash, where the register takes it. */
-export function mainMethod(chosen: readonly Partial<SplitPayment>[], methods: Methods) {
+export function mainMethod<Method extends Kind>(
+  chosen: readonly Partial<SplitPayment>[],
+  methods: readonly Method[],
+) {
   const [first] = chosen.flatMap(row => findMethod(methods, row.payment_method_id) ?? []);
   return first ?? methods.find(isCash) ?? methods[0];
 }

@@ -1,60 +1,60 @@
 import { Check, History, Plus, ShoppingCart } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { forget, type Sent } from '../../shell/sending/sent.ts';
+import { forget } from '../../shell/sending/sent.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Empty, Notice } from '../../shell/ui/Signs.tsx';
-import { type Bill, isOnCredit } from '../bill/bill.ts';
-import { mayDivide } from '../bill/payments.ts';
+import type { SaleTabs } from '../account/useSaleTabs.ts';
+import { isPartPaid } from '../bill/bill.ts';
+import { firstRows, mayDivide } from '../bill/payments.ts';
 import { useLostFocus } from '../useLostFocus.ts';
 import { CartLineRow } from './CartLineRow.tsx';
 import type { Cart } from './useCart.ts';
 import './cart.css';
 
 interface OrderCardProps {
-  bill: Bill;
+  tabs: SaleTabs;
   cart: Cart;
-  /** The charge that was sent, until somebody has read what became of it. */
-  sent: Sent | undefined;
   /** Whether there is something to charge, and a place for the money. */
   mayCharge: boolean;
-  /** Whether the user may give back money of a saved sale. */
-  mayGiveBack: boolean;
   onCharge: () => void;
-  /** Divides anew what an open register holds of a saved sale. */
-  onDivide: () => void;
-  /** Shows the products, where they do not stand beside the order. */
-  onAddProducts: () => void;
+  onOpen: (dialog: 'products' | 'checkout') => void;
   /** What stands over the order: accounts, and whatever keeps from selling. */
   children: ReactNode;
 }
 
 /** What is being bought, with the button that ends it always in sight. */
-export function OrderCard(props: OrderCardProps) {
-  const { bill, cart, sent, mayCharge, mayGiveBack, onCharge, onDivide, onAddProducts, children } = props;
+export function OrderCard({ tabs, cart, mayCharge, onCharge, onOpen, children }: OrderCardProps) {
   const { t } = useTexts();
   const money = useMoney();
   const { hasFullAccess } = usePermissions();
   const place = useLostFocus();
+  const { active: bill, sent } = tabs;
   const { name, restoreMovement, balance } = bill;
-  const { lines, isLocked } = cart;
+  const { lines, isLocked, mayDecrease } = cart;
   const count = lines.length;
   const outcome = sent?.outcome;
   const isStored = outcome?.stored !== undefined;
-  const isPaid = restoreMovement !== undefined && (balance === 0 || (balance < 0 && !mayGiveBack));
+  const isPaid = restoreMovement !== undefined && (balance === 0 || (balance < 0 && !mayDecrease));
   const chargeText = () => {
     if (isStored) return t('sale.showReceipt');
     if (isLocked) return t(outcome ? 'sale.sendAgain' : 'sale.sending');
     if (isPaid) return t('sale.save');
     return t(balance < 0 ? 'sale.giveBack' : 'sale.charge');
   };
+  /** Where the products do not stand beside the order. */
   const addButton = (text: string) => (
-    <Button className="phone-only" icon={Plus} disabled={isLocked} onClick={onAddProducts}>
+    <Button className="phone-only" icon={Plus} disabled={isLocked} onClick={() => onOpen('products')}>
       {text}
     </Button>
   );
+  /** Divides anew what an open register holds of a saved sale. */
+  const divide = () => {
+    tabs.edit(tab => ({ ...tab, splitPayments: firstRows(bill), splitTotal: bill.rest }));
+    onOpen('checkout');
+  };
   return (
     <main ref={place} tabIndex={-1} className="order">
       {children}
@@ -75,11 +75,11 @@ export function OrderCard(props: OrderCardProps) {
           <Notice tone="brand" icon={History}>
             <strong>{t('sale.restored', { invoice: restoreMovement.invoice_number })}</strong>
             <p>
-              {t(isOnCredit(bill) && bill.final.length > 0 ? 'sale.partPaidNote' : 'sale.restoredNote')}{' '}
+              {t(isPartPaid(restoreMovement) ? 'sale.partPaidNote' : 'sale.restoredNote')}{' '}
               {t(hasFullAccess ? 'sale.returnNote' : 'sale.returnNoteForOthers')}
             </p>
             {bill.free.length > 0 && mayDivide(bill) && (
-              <Button disabled={isLocked || !mayCharge} onClick={onDivide}>
+              <Button disabled={isLocked || !mayCharge} onClick={divide}>
                 {t('sale.changePayment')}
               </Button>
             )}
@@ -95,9 +95,7 @@ export function OrderCard(props: OrderCardProps) {
           </Notice>
         )}
         {count === 0 ? (
-          <Empty icon={ShoppingCart} title={t('sale.empty')} action={addButton(t('sale.addProduct'))}>
-            {t('sale.emptyNote')}
-          </Empty>
+          <Empty icon={ShoppingCart} title={t('sale.empty')} action={addButton(t('sale.addProduct'))} />
         ) : (
           <ul>
             {lines.map(line => (

@@ -15,6 +15,7 @@ import { Amounts } from '../Amounts.tsx';
 import { type CartLine, lineVolumeUnit, normalizeLineQuantity } from '../bill/cart.ts';
 import type { Cart } from './useCart.ts';
 
+const MODES = ['volume', 'money'] as const;
 const QUICK_VOLUMES = [
   { amount: '250', unit: millilitre },
   { amount: '500', unit: millilitre },
@@ -40,15 +41,16 @@ export function VolumeCalculatorDialog({ opened, cart, onClose }: VolumeCalculat
   const line = opened.quantity === 0 ? { ...now, quantity: 0 } : now;
   const price = line.unit_price ?? 0;
   const saleUnit = lineVolumeUnit(line) ?? litre;
-  const [entry, setEntry] = useState({ isMoney: false, amount: '', unit: handyUnit(saleUnit) });
+  const [entry, setEntry] = useState({ mode: 'volume', amount: '', unit: handyUnit(saleUnit) });
   const enter = (values: Partial<typeof entry>) => setEntry({ ...entry, ...values });
-  const { isMoney, amount, unit } = entry;
+  const { mode, amount, unit } = entry;
+  const isMoney = mode === 'money';
 
-  const entered = isMoney ? readAmount(amount) : readQuantity(amount);
-  const wanted = isMoney ? (entered ?? 0) / price : convertVolume(entered ?? 0, unit, saleUnit);
+  const entered = (isMoney ? readAmount(amount) : readQuantity(amount)) ?? 0;
+  const wanted = isMoney ? entered / price : convertVolume(entered, unit, saleUnit);
   const quantity = Number.isFinite(wanted) ? normalizeLineQuantity(line, wanted) : 0;
   const total = roundMoney(quantity * price);
-  const more = difference(total, entered ?? 0, currency);
+  const more = difference(total, entered, currency);
   // The quantity of the line, and the same in litres and millilitres.
   const others = quantity > 0 ? [millilitre, litre] : [];
   const measures = [...new Set([saleUnit, ...others])].map(
@@ -63,10 +65,6 @@ export function VolumeCalculatorDialog({ opened, cart, onClose }: VolumeCalculat
   const quick = isMoney
     ? QUICK_AMOUNTS.map(each => ({ text: money(each), amount: writeAmount(each) }))
     : QUICK_VOLUMES.map(each => ({ text: `${each.amount} ${each.unit.symbol}`, ...each }));
-  const ordered = [
-    t('volumeCalculator.ordered', { amount: money(entered ?? 0) }),
-    more ? t('volumeCalculator.difference', { amount: money(more) }) : t('volumeCalculator.exact'),
-  ] as const;
 
   return (
     <FormDialog
@@ -81,12 +79,9 @@ export function VolumeCalculatorDialog({ opened, cart, onClose }: VolumeCalculat
       <div className="whole">
         <Choice
           label={t('volumeCalculator.mode')}
-          value={isMoney ? 'money' : 'volume'}
-          onChoose={way => enter({ isMoney: way === 'money', amount: '' })}
-          options={[
-            { value: 'volume', text: t('volumeCalculator.volume') },
-            { value: 'money', text: t('volumeCalculator.money') },
-          ]}
+          value={mode}
+          onChoose={mode => enter({ mode, amount: '' })}
+          options={MODES.map(value => ({ value, text: t(`volumeCalculator.${value}`) }))}
         />
       </div>
       {isMoney ? (
@@ -97,7 +92,7 @@ export function VolumeCalculatorDialog({ opened, cart, onClose }: VolumeCalculat
           <VolumeUnitField
             label={t('volumeCalculator.unit')}
             value={unit}
-            onChoose={chosen => enter({ unit: chosen })}
+            onChoose={unit => enter({ unit })}
           />
         </>
       )}
@@ -112,7 +107,11 @@ export function VolumeCalculatorDialog({ opened, cart, onClose }: VolumeCalculat
         rows={[
           [t('volumeCalculator.sale'), measures.join(' · ')],
           [t(isMoney ? 'volumeCalculator.total' : 'volumeCalculator.estimate'), money(total)],
-          ...(isMoney && quantity > 0 ? [ordered] : []),
+          isMoney &&
+            quantity > 0 && [
+              t('volumeCalculator.ordered', { amount: money(entered) }),
+              more ? t('volumeCalculator.difference', { amount: money(more) }) : t('volumeCalculator.exact'),
+            ],
         ]}
       />
       <p className="note whole">{t('volumeCalculator.note')}</p>

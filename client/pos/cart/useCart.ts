@@ -65,8 +65,6 @@ export function useCart({ tabs, counter, isLocked, onOpen }: CartOptions) {
     return `${t('sale.shortage', shortageOf(line))} ${mayDecrease ? '' : t('sale.askToRemove')}`;
   };
   const add = (line: CartLine) => {
-    if (line.available_quantity !== undefined && line.available_quantity <= 0)
-      return toastService.error(t('sale.outOfStock'), t('sale.outOfStockNote'));
     const known = lines.find(each => isAlike(each, line));
     if (known && isMeasured(known)) return measure(known);
     const next = known ? { ...known, quantity: known.quantity + 1 } : line;
@@ -84,6 +82,7 @@ export function useCart({ tabs, counter, isLocked, onOpen }: CartOptions) {
     lines,
     isLocked,
     isVerifying,
+    mayDecrease,
     /** Names what keeps the account from being charged, and who can help. */
     problem: lines.map(problemOf).find(Boolean),
     /** Whoever lacks a right or goods sees it. What the order itself keeps is explained to whoever presses. */

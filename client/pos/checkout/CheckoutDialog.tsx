@@ -8,7 +8,6 @@ import { type Bill, type BillDialogProps, isOnCredit } from '../bill/bill.ts';
 import { isDivided, settle } from '../bill/payments.ts';
 import { pendingGuests } from '../bill/splitGuests.ts';
 import { PendingGuestsDialog } from '../split/PendingGuestsDialog.tsx';
-import { SplitGuestsDialog } from '../split/SplitGuestsDialog.tsx';
 import { CheckoutStep } from './CheckoutStep.tsx';
 import { CreditCheckoutPanel } from './CreditCheckoutPanel.tsx';
 import { PayStep } from './PayStep.tsx';
@@ -37,7 +36,7 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
     const isChosen = saved && isDivided(bill);
     return hasChoice(bill, due) && !isChosen ? 'choice' : 'pay';
   });
-  const [guests, showGuests] = useState<'pending' | 'all'>();
+  const [isReminding, remind] = useState(false);
   const [client_id, chooseClient] = useState(String(saved?.client_id ?? bill.selectedClientId));
   /** Why nobody can lend it. */
   const noCredit = [
@@ -50,10 +49,35 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
     <IconButton icon={ArrowLeft} label={t('checkout.back')} onClick={() => goTo('choice')} />
   );
 
-  switch (step) {
-    case 'choice':
-      return (
-        <CheckoutStep total={total} missing={due} onClose={onClose}>
+  const isPaidAtOnce = !saved && splitGuests.length === 0;
+  /** What ends each step. The choice only leads to another one. */
+  const ends = {
+    choice: undefined,
+    credit: {
+      icon: HandCoins,
+      text: `${t('checkout.credit')} ${money(due)}`,
+      isReady: client_id !== '',
+      onPress: () => onCharge({ client_id }),
+    },
+    pay: {
+      icon: Check,
+      text: t(saved && due === 0 ? 'sale.save' : 'checkout.charge'),
+      isReady: !problem,
+      onPress: () => (pendingGuests(bill, bill.currency).length > 0 ? remind(true) : onCharge(settlement)),
+    },
+  };
+
+  return (
+    <CheckoutStep
+      total={total}
+      // What a saved sale has received and persons have paid is here; the rest is not.
+      missing={step === 'pay' && (isPaidAtOnce || isDivided(bill)) ? missing : due}
+      change={step === 'pay' ? change : 0}
+      end={ends[step]}
+      onClose={onClose}
+    >
+      {step === 'choice' && (
+        <>
           <div className="ways pair">
             <Button autoFocus icon={Receipt} onClick={() => goTo('pay')}>
               {t('checkout.charge')} <span className="money">{money(due)}</span>
@@ -63,57 +87,20 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
             </Button>
           </div>
           {noCredit && <p className="note">{noCredit}</p>}
-        </CheckoutStep>
-      );
-
-    case 'credit':
-      return (
-        <CheckoutStep
-          total={total}
-          missing={due}
-          end={{
-            icon: HandCoins,
-            text: `${t('checkout.credit')} ${money(due)}`,
-            isReady: client_id !== '',
-            onPress: () => onCharge({ client_id }),
-          }}
-          onClose={onClose}
-        >
+        </>
+      )}
+      {step === 'credit' && (
+        <>
           <div className="line">{back}</div>
           <CreditCheckoutPanel clientId={client_id} onChoose={chooseClient} />
-        </CheckoutStep>
-      );
-
-    case 'pay': {
-      const isPaidAtOnce = !saved && splitGuests.length === 0;
-      const hideGuests = () => showGuests(undefined);
-      return (
-        <CheckoutStep
-          total={total}
-          // What a saved sale has received and persons have paid is here; the rest is not.
-          missing={isPaidAtOnce || isDivided(bill) ? missing : due}
-          change={change}
-          end={{
-            icon: Check,
-            text: t(saved && due === 0 ? 'sale.save' : 'checkout.charge'),
-            isReady: !problem,
-            onPress: () =>
-              pendingGuests(bill, bill.currency).length > 0 ? showGuests('pending') : onCharge(settlement),
-          }}
-          onClose={onClose}
-        >
-          <PayStep {...{ bill, methods, settlement, onEdit, back }} onReceive={text => hand({ text, due })} />
-          {guests === 'pending' && !problem && (
-            <PendingGuestsDialog
-              {...props}
-              change={change}
-              onReview={() => showGuests('all')}
-              onClose={hideGuests}
-            />
-          )}
-          {guests === 'all' && <SplitGuestsDialog {...props} onClose={hideGuests} />}
-        </CheckoutStep>
-      );
-    }
-  }
+        </>
+      )}
+      {step === 'pay' && (
+        <PayStep {...{ bill, methods, settlement, onEdit, back }} onReceive={text => hand({ text, due })} />
+      )}
+      {isReminding && !problem && (
+        <PendingGuestsDialog {...props} change={change} onClose={() => remind(false)} />
+      )}
+    </CheckoutStep>
+  );
 }

@@ -51,10 +51,7 @@ export function CreditCheckoutPanel({ clientId, onChoose }: CreditCheckoutPanelP
       {isAdding && (
         <ContactModal
           kind="client"
-          onSaved={async ({ client_id }) => {
-            await clients.refetch();
-            onChoose(String(client_id));
-          }}
+          onSaved={({ client_id }) => onChoose(String(client_id))}
           onClose={() => setAdding(false)}
         />
       )}

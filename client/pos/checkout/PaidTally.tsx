@@ -6,14 +6,13 @@ import type { Bill } from '../bill/bill.ts';
 import { sumOf } from '../bill/money.ts';
 import { isDivided } from '../bill/payments.ts';
 
-/** What a saved sale has received and persons have paid, and what is left of the bill for now. */
-export function PaidTally({ bill, due }: { bill: Bill; due: number }) {
+/** What a saved sale has received, and persons have paid. */
+export function PaidTally({ bill }: { bill: Bill }) {
   const { t } = useTexts();
   const money = useMoney();
   const { splitGuests } = bill;
   // What an open register holds is among the rows that are typed.
-  const isSplit = isDivided(bill);
-  const received = bill.received.filter(payment => payment.is_counted || !isSplit);
+  const received = bill.received.filter(payment => payment.is_counted || !isDivided(bill));
   if (received.length === 0 && splitGuests.length === 0) return null;
   return (
     <Amounts
@@ -30,7 +29,6 @@ export function PaidTally({ bill, due }: { bill: Bill; due: number }) {
         ),
         ...splitGuests.map(({ name, payments }) => [name, money(sumOf(payments))] as const),
       ]}
-      sum={!isSplit && [t('checkout.rest'), money(due)]}
     />
   );
 }

@@ -11,6 +11,8 @@ import { PaidTally } from './PaidTally.tsx';
 import { PaymentRows } from './PaymentRows.tsx';
 import { SinglePayment } from './SinglePayment.tsx';
 
+const WAYS = ['single', 'divided'] as const;
+
 interface PayStepProps extends Omit<BillDialogProps, 'onClose'> {
   settlement: Settlement;
   onReceive: (cash: string) => void;
@@ -37,14 +39,11 @@ export function PayStep(props: PayStepProps) {
             label={t('checkout.title')}
             value={isSplit ? 'divided' : 'single'}
             onChoose={way => pay(...(way === 'divided' ? firstRows(bill, method) : [single]))}
-            options={[
-              { value: 'single', text: t('checkout.single') },
-              { value: 'divided', text: t('checkout.divided') },
-            ]}
+            options={WAYS.map(value => ({ value, text: t(`checkout.${value}`) }))}
           />
         )}
       </div>
-      <PaidTally bill={bill} due={due} />
+      <PaidTally bill={bill} />
       {isSplit ? (
         <PaymentRows
           rows={bill.splitPayments}

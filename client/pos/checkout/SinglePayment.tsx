@@ -2,6 +2,7 @@ import type { SessionMethod } from '../../operations/openRegister.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
+import { Choice } from '../../shell/ui/Choices.tsx';
 import { AmountField } from '../../shell/ui/Field.tsx';
 import { writeAmount } from '../../shell/values/amounts.ts';
 import { isCash, quickAmounts, type Settlement } from '../bill/payments.ts';
@@ -23,19 +24,16 @@ export function SinglePayment(props: SinglePaymentProps) {
   const lacks = back < 0;
   return (
     <>
-      <div className="methods" role="radiogroup" aria-label={t('checkout.method')}>
-        {methods.map(({ payment_method_id, payment_method_name }) => (
-          <label key={payment_method_id}>
-            <input
-              type="radio"
-              name="method"
-              checked={payment_method_id === method?.payment_method_id}
-              onChange={() => onChoose(payment_method_id)}
-            />
-            {payment_method_name}
-          </label>
-        ))}
-      </div>
+      <Choice
+        look="methods"
+        label={t('checkout.method')}
+        value={`${method?.payment_method_id}`}
+        onChoose={id => onChoose(Number(id))}
+        options={methods.map(each => ({
+          value: `${each.payment_method_id}`,
+          text: each.payment_method_name,
+        }))}
+      />
       <div className="pair">
         <AmountField
           label={t('checkout.received')}

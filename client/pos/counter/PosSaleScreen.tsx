@@ -12,12 +12,11 @@ import { type Charge, saleRequest } from '../account/saleRequests.ts';
 import { useCharge } from '../account/useCharge.ts';
 import { useReopenedSale } from '../account/useReopenedSale.ts';
 import { useSaleTabs } from '../account/useSaleTabs.ts';
-import { firstRows, savesAtOnce, settle } from '../bill/payments.ts';
+import { savesAtOnce, settle } from '../bill/payments.ts';
 import { hasData } from '../bill/posTab.ts';
 import { OrderCard } from '../cart/OrderCard.tsx';
 import { useCart } from '../cart/useCart.ts';
 import { ChangeDue } from '../checkout/ChangeDue.tsx';
-import { invoiceNotice } from '../invoiceNotice.ts';
 import { ProductPicker } from '../picker/ProductPicker.tsx';
 import { ClosedRegister } from '../register/ClosedRegister.tsx';
 import { GoneTerminal } from '../register/GoneTerminal.tsx';
@@ -37,11 +36,11 @@ export default function PosSaleScreen() {
   const navigate = useNavigate();
   const { t } = useTexts();
   const money = useMoney();
+  const dutiesOf = useDuties();
   const [showsTabs, setShowsTabs] = useState(false);
 
   const counter = useCounter(terminalId);
   const { session, locationId, reading } = counter;
-  const mayDecrease = counter.may('cart.quantity.decrease');
   const tabs = useSaleTabs(terminalId);
   const { active, sent } = tabs;
   const { restoreMovement } = active;
@@ -58,7 +57,7 @@ export default function PosSaleScreen() {
     onSold: (sale, changeDue) => {
       const { tabs: left, activeTabId } = tabs.accounts.get();
       if (!left.some(hasData)) setChange({ amount: changeDue, accountId: activeTabId });
-      show({ dialog: 'receipt', saleId: sale.sale_id, changeDue, notice: invoiceNotice(sale, t) });
+      show({ dialog: 'receipt', saleId: sale.sale_id, changeDue, notice: dutiesOf(sale).join(' ') });
     },
   });
   const isLocked = isBusy || sent !== undefined;
@@ -75,7 +74,7 @@ export default function PosSaleScreen() {
     (session !== undefined || isSaved) &&
     // What an account of an earlier version holds is known once its sale has been read.
     restoreMovement?.readAt !== 0 &&
-    (active.balance >= 0 || mayDecrease) &&
+    (active.balance >= 0 || cart.mayDecrease) &&
     !cart.isVerifying &&
     !cart.problem;
 
@@ -96,27 +95,18 @@ export default function PosSaleScreen() {
         onRegister={openRegister}
       />
       <OrderCard
-        bill={active}
-        sent={sent}
-        cart={cart}
-        mayCharge={mayCharge}
-        mayGiveBack={mayDecrease}
+        {...{ tabs, cart, mayCharge }}
+        onOpen={dialog => show({ dialog })}
         onCharge={() => {
           if (sent) goOn(active, sent);
           else if (isSaved) charge(settle(active, counter.methods));
           else show({ dialog: 'checkout' });
         }}
-        onDivide={() => {
-          const division = { splitPayments: firstRows(active), splitTotal: active.rest };
-          tabs.edit(tab => ({ ...tab, ...division }));
-          show({ dialog: 'checkout' });
-        }}
-        onAddProducts={() => show({ dialog: 'products' })}
       >
         <Outdated />
         <SentRequests
           except={active.id}
-          dutiesOf={useDuties()}
+          dutiesOf={dutiesOf}
           onShow={(account, sent) => {
             if (account.terminalId !== terminalId) return navigate(`/pos-sale/${account.terminalId}`);
             if (tabs.tabs.some(({ id }) => id === account.id)) return tabs.show(account.id);
@@ -124,20 +114,14 @@ export default function PosSaleScreen() {
             goOn(active, sent);
           }}
         />
-        {showsTabs && <SaleTabBar {...tabs} mayDecrease={mayDecrease} />}
+        {showsTabs && <SaleTabBar {...tabs} mayDecrease={cart.mayDecrease} />}
         <ChangeDue amount={isWaiting ? change.amount : (sent?.account?.changeDue ?? 0)} />
         {counter.isGone && <GoneTerminal />}
         {reading.error && !reading.data && !counter.isGone && <Failure of={reading} />}
         {reopened.error && !reopened.data && <Failure of={reopened} />}
         {!maySell && <Notice tone="warn">{t('sale.mayNotSell')}</Notice>}
         {cart.problem && !isLocked && <Notice tone="warn">{cart.problem}</Notice>}
-        {counter.isReady && !session && (
-          <ClosedRegister
-            mayOpen={counter.may('session.open')}
-            onOpen={openRegister}
-            onLookAgain={reading.refetch}
-          />
-        )}
+        {counter.isReady && !session && <ClosedRegister counter={counter} onOpen={openRegister} />}
       </OrderCard>
       <ProductPicker locationId={locationId} isDisabled={isLocked} onPick={cart.pick} />
 

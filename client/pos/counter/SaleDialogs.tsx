@@ -28,7 +28,7 @@ interface SaleDialogsProps {
 /** What opens over the counter, one at a time. */
 export function SaleDialogs(props: SaleDialogsProps) {
   const { open, terminalId, counter, tabs, cart, onCharge, onClose } = props;
-  const { session, methods, locationId, may } = counter;
+  const { session, methods, may } = counter;
   const bill = { bill: tabs.active, methods, onEdit: tabs.edit, onClose };
   const unanswered = useSent()
     .filter(({ account, outcome }) => account?.terminalId === terminalId && !outcome?.stored)
@@ -40,14 +40,7 @@ export function SaleDialogs(props: SaleDialogsProps) {
     case 'closing':
       return <CloseRegisterDialog {...{ ...open, paidByGuests, unanswered, onClose }} />;
     case 'products':
-      return (
-        <ProductSheet
-          {...{ locationId, onClose }}
-          place={counter.reading}
-          isDisabled={cart.isLocked}
-          onPick={cart.pick}
-        />
-      );
+      return <ProductSheet {...{ counter, cart, onClose }} />;
     case 'presentations':
       return <PresentationChoiceDialog product={open.product} onAdd={cart.add} onClose={onClose} />;
     case 'volume':

@@ -1,5 +1,5 @@
 import { Trash2 } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { toastService } from '../../shell/notifications.ts';
 import { desktop } from '../../shell/start/desktop.ts';
 import type { Translate } from '../../shell/texts/translator.ts';
@@ -25,15 +25,13 @@ export function TerminalSwitch({ tabs, counter, onClear }: TerminalSwitchProps) 
   const { t } = useTexts();
   const [blocked, setBlocked] = useState<{ from: string; to: string; blockers: string[] }>();
   const close = () => setBlocked(undefined);
-  const findBlockers = () => blockersOf(tabs, counter, t);
-  const ask = useRef(findBlockers);
-  ask.current = findBlockers;
+  const findBlockers = useEffectEvent(() => blockersOf(tabs, counter, t));
 
   useEffect(() => {
     const { onTerminalSwitchRequest, resolveTerminalSwitchRequest } = desktop()?.pos ?? {};
     if (!onTerminalSwitchRequest || !resolveTerminalSwitchRequest) return;
     return onTerminalSwitchRequest(({ requestId, from, to }) => {
-      const blockers = ask.current();
+      const blockers = findBlockers();
       if (blockers.length === 0) return resolveTerminalSwitchRequest(requestId, true);
       resolveTerminalSwitchRequest(requestId, false, blockers);
       setBlocked({ from: from.label, to: to.label, blockers });

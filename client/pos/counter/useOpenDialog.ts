@@ -7,7 +7,7 @@ export type OpenDialog =
   | { dialog: 'opening' | 'products' | 'checkout' }
   | { dialog: 'closing'; sessionId: number }
   | CartQuestion
-  | { dialog: 'receipt'; saleId: number; changeDue: number; notice: string | undefined };
+  | { dialog: 'receipt'; saleId: number; changeDue: number; notice: string };
 
 /**
  * The dialog over the counter, one at a time. It goes when another window has ended what it is about: it would

@@ -7,12 +7,10 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Figures } from '../../shell/ui/Figures.tsx';
 import { Empty } from '../../shell/ui/Signs.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
-import { PosSaleViewModal } from '../history/PosSaleViewModal.tsx';
 import { CreditClient } from './CreditClient.tsx';
 import { CreditClients } from './CreditClients.tsx';
 import { CreditHistory } from './CreditHistory.tsx';
 import { ACCOUNTS, type CreditAccount, type Debts } from './records.ts';
-import { SettlementDialog, type SettleTarget } from './SettlementDialog.tsx';
 import './credit.css';
 
 interface Chosen {
@@ -25,8 +23,6 @@ interface Chosen {
 export default function CreditAccountsScreen() {
   const { t } = useTexts();
   const [chosen, setChosen] = useState<Chosen>();
-  const [viewed, view] = useState<number>();
-  const [target, setTarget] = useState<SettleTarget>();
   const details = useRef<HTMLDivElement>(null);
   const choose = (account: CreditAccount) => {
     setChosen({ account });
@@ -50,19 +46,15 @@ export default function CreditAccountsScreen() {
           <CreditClients list={list} chosen={account} onChoose={choose} />
         </div>
         <div ref={details}>
-          {account && (
-            <CreditClient key={account.client_id} account={account} onView={view} onSettle={setTarget} />
-          )}
+          {account && <CreditClient key={account.client_id} account={account} />}
           {!account && list.rows.data && list.isNarrowed && (
             <section className="card">
               <Empty icon={HandCoins} title={t('creditAccounts.choose')} />
             </section>
           )}
         </div>
-        {account && <CreditHistory account={account} onView={view} />}
+        {account && <CreditHistory account={account} />}
       </div>
-      {viewed && <PosSaleViewModal saleId={viewed} onClose={() => view(undefined)} />}
-      {target && <SettlementDialog target={target} onClose={() => setTarget(undefined)} />}
     </>
   );
 }

@@ -1,5 +1,7 @@
 import { CircleCheck, Eye, HandCoins } from 'lucide-react';
+import { useState } from 'react';
 import { useList } from '../../shell/records/lists.ts';
+import { useReading } from '../../shell/records/useReading.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -8,27 +10,24 @@ import { DataTable } from '../../shell/ui/DataTable.tsx';
 import { ListCard } from '../../shell/ui/ListCard.tsx';
 import { RowActions } from '../../shell/ui/RowActions.tsx';
 import { Badge, Empty } from '../../shell/ui/Signs.tsx';
+import { PosSaleViewModal } from '../history/PosSaleViewModal.tsx';
 import { useSaleTime } from '../useSaleTime.ts';
-import { CreditPayments } from './CreditPayments.tsx';
+import { CreditInvoice } from './CreditInvoice.tsx';
 import { ACCOUNTS, type CreditAccount, type CreditSale, creditClientName } from './records.ts';
-import type { SettleTarget } from './SettlementDialog.tsx';
-import { useOpenCredits } from './useOpenCredits.ts';
-
-interface CreditClientProps {
-  account: CreditAccount;
-  onView: (saleId: number) => void;
-  onSettle: (target: SettleTarget) => void;
-}
+import { SettlementDialog } from './SettlementDialog.tsx';
 
 /** What a client has not paid yet, the oldest sale first. */
-export function CreditClient({ account, onView, onSettle }: CreditClientProps) {
+export function CreditClient({ account }: { account: CreditAccount }) {
   const { t } = useTexts();
   const money = useMoney();
   const timeOf = useSaleTime();
   const maySettle = useRights('posOrders', { withCashiers: true }).update;
   const { client_id: clientId } = account;
   const client = creditClientName(clientId, account.name, t);
-  const credits = useOpenCredits(clientId);
+  /** What somebody begins to pay: one sale, or all of them. */
+  const [paid, pay] = useState<{ invoice?: string }>();
+  const [viewed, view] = useState<number>();
+  const credits = useReading<CreditSale[]>([ACCOUNTS, 'open', clientId], `${ACCOUNTS}/open/${clientId}`);
   const { data: sales = [] } = credits;
   const list = useList<CreditSale>(ACCOUNTS, {
     parameters: { sortBy: 'sale_date' },
@@ -39,20 +38,10 @@ export function CreditClient({ account, onView, onSettle }: CreditClientProps) {
       title={client}
       noun="openCredits"
       list={list}
-      tools={
-        <p className="note">
-          {t('creditAccounts.chosen')} ·{' '}
-          {account.phone || account.email || t('creditAccounts.noContactStored')}
-        </p>
-      }
+      note={`${t('creditAccounts.chosen')} · ${account.phone || account.email || t('creditAccounts.noContactStored')}`}
       action={
         maySettle && (
-          <Button
-            kind="primary"
-            icon={HandCoins}
-            disabled={sales.length === 0}
-            onClick={() => onSettle({ clientId, client, sales })}
-          >
+          <Button kind="primary" icon={HandCoins} disabled={sales.length === 0} onClick={() => pay({})}>
             {t('creditAccounts.pay')}
           </Button>
         )
@@ -66,14 +55,9 @@ export function CreditClient({ account, onView, onSettle }: CreditClientProps) {
             title: t('creditAccounts.invoice'),
             place: 'item-cell',
             cell: sale => (
-              <>
-                <strong>{sale.invoice_number}</strong>{' '}
+              <CreditInvoice sale={sale} facts={[timeOf(sale.sale_date), sale.terminal_name]}>
                 <Badge tone="warn">{t('creditAccounts.pending')}</Badge>
-                <p className="note">
-                  {[timeOf(sale.sale_date), sale.terminal_name].filter(Boolean).join(' · ')}
-                </p>
-                <CreditPayments sale={sale} />
-              </>
+              </CreditInvoice>
             ),
           },
           {
@@ -88,12 +72,11 @@ export function CreditClient({ account, onView, onSettle }: CreditClientProps) {
             cell: sale => (
               <RowActions
                 actions={[
-                  { icon: Eye, label: t('common.view'), onChoose: () => onView(sale.sale_id) },
+                  { icon: Eye, label: t('common.view'), onChoose: () => view(sale.sale_id) },
                   maySettle && {
                     icon: HandCoins,
                     label: t('creditAccounts.pay'),
-                    onChoose: () =>
-                      onSettle({ clientId, client, sales: [sale], invoice: sale.invoice_number }),
+                    onChoose: () => pay({ invoice: sale.invoice_number }),
                   },
                 ]}
               />
@@ -102,6 +85,10 @@ export function CreditClient({ account, onView, onSettle }: CreditClientProps) {
         ]}
         empty={<Empty icon={CircleCheck} title={t('creditAccounts.allPaid')} />}
       />
+      {paid && (
+        <SettlementDialog {...{ clientId, client, credits, ...paid }} onClose={() => pay(undefined)} />
+      )}
+      {viewed && <PosSaleViewModal saleId={viewed} onClose={() => view(undefined)} />}
     </ListCard>
   );
 }

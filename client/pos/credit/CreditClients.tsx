@@ -24,12 +24,8 @@ export function CreditClients({ list, chosen, onChoose }: CreditClientsProps) {
       title={t('creditAccounts.title')}
       noun="clients"
       list={list}
-      tools={
-        <>
-          <p className="note">{t('creditAccounts.note')}</p>
-          <SearchBox search={list.search} label={t('creditAccounts.search')} />
-        </>
-      }
+      note={t('creditAccounts.note')}
+      tools={<SearchBox search={list.search} label={t('creditAccounts.search')} />}
     >
       <DataTable
         query={list.rows}

@@ -3,28 +3,27 @@ import { useState } from 'react';
 import { useList } from '../../shell/records/lists.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
+import { IconButton } from '../../shell/ui/Button.tsx';
 import { Choice } from '../../shell/ui/Choices.tsx';
 import { DataTable } from '../../shell/ui/DataTable.tsx';
 import { ListCard } from '../../shell/ui/ListCard.tsx';
-import { RowActions } from '../../shell/ui/RowActions.tsx';
 import { Badge, Empty } from '../../shell/ui/Signs.tsx';
+import { PosSaleViewModal } from '../history/PosSaleViewModal.tsx';
 import { StatusBadge } from '../history/SaleBadges.tsx';
 import { useSaleTime } from '../useSaleTime.ts';
-import { CreditPayments } from './CreditPayments.tsx';
-import { type CreditAccount, type CreditSale, creditClientName, HISTORY } from './records.ts';
+import { CreditInvoice } from './CreditInvoice.tsx';
+import { ACCOUNTS, type CreditAccount, type CreditSale, creditClientName } from './records.ts';
 
-interface CreditHistoryProps {
-  account: CreditAccount;
-  onView: (saleId: number) => void;
-}
+const MODES = ['person', 'all'] as const;
 
 /** What the chosen client has bought and paid, or what all clients have. */
-export function CreditHistory({ account, onView }: CreditHistoryProps) {
+export function CreditHistory({ account }: { account: CreditAccount }) {
   const { t } = useTexts();
   const money = useMoney();
   const timeOf = useSaleTime();
-  const [mode, setMode] = useState<'person' | 'all'>('person');
-  const list = useList<CreditSale>(HISTORY, {
+  const [mode, setMode] = useState<(typeof MODES)[number]>('person');
+  const [viewed, view] = useState<number>();
+  const list = useList<CreditSale>(`${ACCOUNTS}/history`, {
     parameters: { sortBy: 'sale_id', client_id: mode === 'person' ? account.client_id : undefined },
     pageSize: 10,
   });
@@ -36,19 +35,14 @@ export function CreditHistory({ account, onView }: CreditHistoryProps) {
       title={t('creditAccounts.historyTitle')}
       noun="credits"
       list={list}
+      note={t('creditAccounts.historyNote')}
       tools={
-        <>
-          <p className="note">{t('creditAccounts.historyNote')}</p>
-          <Choice
-            label={t('creditAccounts.historyTitle')}
-            value={mode}
-            onChoose={setMode}
-            options={[
-              { value: 'person', text: t('creditAccounts.person') },
-              { value: 'all', text: t('creditAccounts.all') },
-            ]}
-          />
-        </>
+        <Choice
+          label={t('creditAccounts.historyTitle')}
+          value={mode}
+          onChoose={setMode}
+          options={MODES.map(value => ({ value, text: t(`creditAccounts.${value}`) }))}
+        />
       }
     >
       <DataTable
@@ -59,14 +53,13 @@ export function CreditHistory({ account, onView }: CreditHistoryProps) {
             title: t('creditAccounts.invoice'),
             place: 'item-cell',
             cell: sale => (
-              <>
-                <strong>{sale.invoice_number}</strong>
-                <p className="note">
-                  {mode === 'all' && `${creditClientName(sale.client_id, sale.client_name, t)} · `}
-                  {timeOf(sale.sale_date)}
-                </p>
-                <CreditPayments sale={sale} />
-              </>
+              <CreditInvoice
+                sale={sale}
+                facts={[
+                  mode === 'all' && creditClientName(sale.client_id, sale.client_name, t),
+                  timeOf(sale.sale_date),
+                ]}
+              />
             ),
           },
           {
@@ -84,14 +77,13 @@ export function CreditHistory({ account, onView }: CreditHistoryProps) {
             title: t('common.actions'),
             place: 'row-actions',
             cell: ({ sale_id }) => (
-              <RowActions
-                actions={[{ icon: Eye, label: t('common.view'), onChoose: () => onView(sale_id) }]}
-              />
+              <IconButton icon={Eye} label={t('common.view')} onClick={() => view(sale_id)} />
             ),
           },
         ]}
         empty={<Empty icon={History} title={t('creditAccounts.historyEmpty')} />}
       />
+      {viewed && <PosSaleViewModal saleId={viewed} onClose={() => view(undefined)} />}
     </ListCard>
   );
 }

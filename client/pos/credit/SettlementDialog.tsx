@@ -3,9 +3,8 @@ import { useState } from 'react';
 import { roundMoney } from '../../../shared/amounts.ts';
 import { difference } from '../../../shared/money.ts';
 import { noteOfClient, noteOfSale } from '../../../shared/settlementNotes.ts';
-import { saleScreenAddress } from '../../operations/openSaleScreen.ts';
 import { useChange } from '../../shell/records/changes.ts';
-import { together } from '../../shell/records/lists.ts';
+import { type Reading, together } from '../../shell/records/lists.ts';
 import { SentRequests } from '../../shell/sending/SentRequests.tsx';
 import { useMoney, useSettings } from '../../shell/session/companySettings.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
@@ -17,34 +16,31 @@ import { Notice } from '../../shell/ui/Signs.tsx';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
 import { DeadEnd } from '../DeadEnd.tsx';
 import type { CreditSale } from './records.ts';
-import { TillFields } from './TillFields.tsx';
-import { useOpenCredits } from './useOpenCredits.ts';
-import { useTill } from './useTill.ts';
+import { useTill } from './useTill.tsx';
 
-/** What a payment on account is for. */
-export interface SettleTarget {
+interface SettlementDialogProps {
   clientId: number;
   client: string;
-  /** As they were when somebody began to pay. */
-  sales: readonly CreditSale[];
+  /** All that the client has not paid yet. */
+  credits: Reading<CreditSale[]>;
   /** The only sale that is paid; none when the payment is for all that the client owes. */
   invoice?: string;
+  onClose: () => void;
 }
 
-const balanceOf = (sales: readonly CreditSale[]) =>
-  roundMoney(sales.reduce((sum, { balance }) => sum + balance, 0));
-
 /** Takes money for what a client owes. */
-export function SettlementDialog({ target, onClose }: { target: SettleTarget; onClose: () => void }) {
-  const { clientId, client, invoice } = target;
+export function SettlementDialog(props: SettlementDialogProps) {
+  const { clientId, client, credits, invoice, onClose } = props;
   const { t } = useTexts();
+  const money = useMoney();
   const path = `/pos-cash/clients/${clientId}/settle`;
   const { currency } = useSettings();
-  const credits = useOpenCredits(clientId);
   const sales = credits.data?.filter(sale => !invoice || sale.invoice_number === invoice) ?? [];
-  const balance = balanceOf(sales);
-  const till = useTill(sales);
-  const { register, method } = till;
+  const balance = roundMoney(sales.reduce((sum, sale) => sum + sale.balance, 0));
+  // When somebody began to pay. Others may be quicker.
+  const [owed] = useState(balance);
+  const taken = roundMoney(owed - balance);
+  const { reading, hasRegister, register, method, fields } = useTill(sales);
 
   const [typed, type] = useState<string>();
   const text = typed ?? writeAmount(balance);
@@ -74,14 +70,13 @@ export function SettlementDialog({ target, onClose }: { target: SettleTarget; on
     onDone: onClose,
   });
   const isSending = paying.isPending;
-  const hasRegister = till.registers.length > 0;
   const mayPay = sales.length > 0 || isSending;
   return (
     <FormDialog
       title={t('settlement.title')}
       note={t('settlement.note')}
       submit={t(isSending ? 'settlement.sending' : 'settlement.confirm')}
-      record={together(credits, till.reading)}
+      record={together(credits, reading)}
       isReady={Boolean(register && method && amount && !fault)}
       saving={paying}
       onSubmit={() => paying.mutate()}
@@ -89,8 +84,20 @@ export function SettlementDialog({ target, onClose }: { target: SettleTarget; on
     >
       {/* What was booked before may be the same payment, and may have to be sent again. */}
       <SentRequests about={path} except={paying.sentId} />
-      <Debt target={target} balance={balance} count={sales.length} />
-      {!isSending && <Taken amount={roundMoney(balanceOf(target.sales) - balance)} left={balance} />}
+      <dl className="debt whole">
+        <dt className="note">{t('creditAccounts.balance')}</dt>
+        <dd className="title strong">{money(balance)}</dd>
+        <dd className="note">
+          {invoice
+            ? t('settlement.invoice', { invoice })
+            : t('settlement.accounts', { count: sales.length, client })}
+        </dd>
+      </dl>
+      {!isSending && taken > 0 && (
+        <Notice tone="warn">
+          {t(`settlement.${balance ? 'taken' : 'gone'}`, { taken: money(taken), balance: money(balance) })}
+        </Notice>
+      )}
       {mayPay && !hasRegister && <NoRegister sale={sales[0]} />}
       {mayPay && hasRegister && (
         <>
@@ -108,52 +115,25 @@ export function SettlementDialog({ target, onClose }: { target: SettleTarget; on
               </Button>
             }
           />
-          <TillFields till={till} disabled={isSending} />
+          <fieldset className="boxless" disabled={isSending}>
+            {fields}
+          </fieldset>
         </>
       )}
     </FormDialog>
   );
 }
 
-function Debt({ target, balance, count }: { target: SettleTarget; balance: number; count: number }) {
-  const { t } = useTexts();
-  const money = useMoney();
-  const { client, invoice } = target;
-  return (
-    <dl className="debt whole">
-      <dt className="note">{t('creditAccounts.balance')}</dt>
-      <dd className="title strong">{money(balance)}</dd>
-      <dd className="note">
-        {invoice ? t('settlement.invoice', { invoice }) : t('settlement.accounts', { count, client })}
-      </dd>
-    </dl>
-  );
-}
-
-/** Says that somebody else was quicker. */
-function Taken({ amount, left }: { amount: number; left: number }) {
-  const { t } = useTexts();
-  const money = useMoney();
-  if (amount <= 0) return null;
-  const values = { taken: money(amount), balance: money(left) };
-  return <Notice tone="warn">{t(left ? 'settlement.taken' : 'settlement.gone', values)}</Notice>;
-}
-
 /** Leads to where a register is opened: to the terminal of the sale, if there still is one. */
 function NoRegister({ sale }: { sale: CreditSale | undefined }) {
-  const { t } = useTexts();
   const mayOpen = usePermissions().hasPermission('posRegisterSessions', 'create');
-  const { terminal_id, terminal_name } = sale ?? {};
-  const to = terminal_id
-    ? saleScreenAddress({ terminal_id, terminal_name: terminal_name ?? '' })
-    : '/pos-terminals';
+  const to = sale?.terminal_id ? `/pos-sale/${sale.terminal_id}` : '/pos-terminals';
   return (
     <DeadEnd
       icon={LockKeyhole}
-      title={t('settlement.noRegister')}
-      way={mayOpen && { to, text: t('settlement.openRegister') }}
-    >
-      {t('settlement.noRegisterNote')}
-    </DeadEnd>
+      title="settlement.noRegister"
+      note="settlement.noRegisterNote"
+      way={mayOpen && { to, text: 'settlement.openRegister' }}
+    />
   );
 }

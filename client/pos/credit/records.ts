@@ -13,7 +13,6 @@ export type CreditSale = Answer<typeof listOpenCredits>[number];
 export type OpenRegister = Answer<typeof listOpenRegisters>[number];
 
 export const ACCOUNTS = '/credit-accounts';
-export const HISTORY = '/credit-accounts/history';
 
 /** Who gave no name has the client 0, or none; one that was deleted keeps its number. */
 export const creditClientName = (id: number | null, name: string | null, t: Translate) =>

@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { useChange } from '../../shell/records/changes.ts';
 import { useRecord } from '../../shell/records/lists.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
@@ -6,36 +5,31 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { ConfirmationDialog, Dialog } from '../../shell/ui/Dialog.tsx';
 import { useDoublePress } from '../counter/useDoublePress.ts';
-import type { ChangedSale } from '../invoiceNotice.ts';
 import type { PosSale } from '../records.ts';
-import { useDuties } from '../useDuties.ts';
+import { type ChangedSale, useDuties } from '../useDuties.ts';
 
 /** Voids a sale, if it is really meant. What is to be done then stands until somebody has read it. */
 export function CancelSaleDialog({ sale, onClose }: { sale: PosSale; onClose: () => void }) {
   const { t } = useTexts();
   const money = useMoney();
-  const [due, setDue] = useState<string[]>();
   // A second press on the question would close what follows it, unread.
   const guardPresses = useDoublePress();
   const dutiesOf = useDuties();
   // The list may be old, and another till have taken more money since.
   const { data: current } = useRecord<PosSale>('/pos-sales', sale.sale_id);
-  const [handBack] = current ? dutiesOf({ ...current, status: 'CANCELLED' }) : [];
-  const cancelling = useChange<void, ChangedSale & PosSale>({
+  const [handBack] = dutiesOf({ ...current, status: 'CANCELLED' });
+  const cancelling = useChange<void, ChangedSale>({
     change: () => ({ method: 'POST', path: `/pos-sales/${sale.sale_id}/cancel` }),
     title: `${t('posOrders.cancelSale')}: ${sale.invoice_number} · ${money(sale.total_amount)}`,
     done: t('posOrders.saleCancelled'),
     doneNote: t('posOrders.saleCancelledDesc'),
     failed: t('posOrders.cancelError'),
-    onDone: cancelled => {
-      const duties = dutiesOf(cancelled);
-      if (duties.length > 0) setDue(duties);
-      else onClose();
-    },
+    onDone: cancelled => dutiesOf(cancelled).length === 0 && onClose(),
   });
+  const due = dutiesOf(cancelling.data ?? {});
   return (
     <div onClickCapture={guardPresses}>
-      {due ? (
+      {due.length > 0 ? (
         <Dialog
           title={t('posOrders.saleCancelled')}
           footer={<Button onClick={onClose}>{t('common.close')}</Button>}

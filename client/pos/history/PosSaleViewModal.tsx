@@ -17,7 +17,26 @@ interface PosSaleViewModalProps {
 /** A saved sale to read, with all that was sold. */
 export function PosSaleViewModal({ saleId, onClose }: PosSaleViewModalProps) {
   const { t } = useTexts();
-  const detailsOf = useSaleDetails();
+  const money = useMoney();
+  const timeOf = useSaleTime();
+  const detailsOf = (sale: PosSale): Details => {
+    const { location, terminal, client } = sale;
+    const paid = sale.payments.map(
+      ({ paymentMethod, amount, received_at }) =>
+        `${paymentMethod.name}: ${money(amount)} · ${timeOf(received_at)}`,
+    );
+    return [
+      [t('posOrders.invoiceNumber'), sale.invoice_number],
+      [t('posOrders.date'), timeOf(sale.sale_date)],
+      [t('posOrders.location'), linesOf(location?.name, location?.address)],
+      [t('posOrders.terminal'), terminal?.terminal_name],
+      [t('posOrders.client'), linesOf(client?.name, client?.email, client?.phone) ?? t('posOrders.walkIn')],
+      [t('posOrders.cashier'), cashierOf(sale)],
+      [t('posOrders.paymentMethod'), linesOf(...paid)],
+      [t('posOrders.paymentStatus'), <PaymentBadge key="payment" sale={sale} />],
+      [t('posOrders.status'), <StatusBadge key="status" status={sale.status} />],
+    ];
+  };
   return (
     <RecordDialog<PosSale>
       path="/pos-sales"
@@ -32,32 +51,5 @@ export function PosSaleViewModal({ saleId, onClose }: PosSaleViewModalProps) {
   );
 }
 
-function useSaleDetails() {
-  const { t } = useTexts();
-  const money = useMoney();
-  const timeOf = useSaleTime();
-  return (sale: PosSale): Details => {
-    const { location, terminal, client } = sale;
-    const paid = sale.payments.map(
-      ({ paymentMethod, amount, received_at }) =>
-        `${paymentMethod.name}: ${money(amount)} · ${timeOf(received_at)}`,
-    );
-    return [
-      [t('posOrders.invoiceNumber'), sale.invoice_number],
-      [t('posOrders.date'), timeOf(sale.sale_date)],
-      [t('posOrders.location'), location ? linesOf(location.name, location.address) : undefined],
-      [t('posOrders.terminal'), terminal?.terminal_name],
-      [
-        t('posOrders.client'),
-        client ? linesOf(client.name, client.email, client.phone) : t('posOrders.walkIn'),
-      ],
-      [t('posOrders.cashier'), cashierOf(sale)],
-      [t('posOrders.paymentMethod'), paid.length > 0 ? linesOf(...paid) : undefined],
-      [t('posOrders.paymentStatus'), <PaymentBadge key="payment" sale={sale} />],
-      [t('posOrders.status'), <StatusBadge key="status" status={sale.status} />],
-    ];
-  };
-}
-
 /** What is known, each on a line of its own. */
-const linesOf = (...lines: (string | null)[]) => lines.filter(Boolean).join('\n');
+const linesOf = (...lines: (string | null | undefined)[]) => lines.filter(Boolean).join('\n') || undefined;

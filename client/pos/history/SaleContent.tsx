@@ -1,8 +1,10 @@
 import { ProductPicture } from '../../catalog/products/ProductPicture.tsx';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
+import { DetailsList } from '../../shell/ui/DetailsList.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
+import { Amounts } from '../Amounts.tsx';
 import type { PosSale, SaleItem } from '../records.ts';
 
 /** What was sold, what it comes to, and what somebody noted. */
@@ -13,39 +15,26 @@ export function SaleContent({ sale }: { sale: PosSale }) {
   return (
     <>
       <h3>{t('posOrders.items')}</h3>
-      <ul className="sale-items">
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a long one scrolls, and that must be possible with keys, too */}
+      <ul className="sale-items" tabIndex={0}>
         {saleItems.map(item => (
           <Item key={item.item_id} item={item} />
         ))}
       </ul>
-      {/* A long sale scrolls, and that must be possible with keys, too. */}
-      <dl className="sale-totals" tabIndex={0}>
-        <dt>{t('posOrders.subtotal')}</dt>
-        <dd>{money(subtotal)}</dd>
-        {discount > 0 && (
-          <>
-            <dt>{t('posOrders.discount')}</dt>
-            <dd className="bad">-{money(discount)}</dd>
-          </>
-        )}
-        {tax > 0 && (
-          <>
-            <dt>{t('posOrders.tax')}</dt>
-            <dd className="good">+{money(tax)}</dd>
-          </>
-        )}
-        <dt className="strong">{t('posOrders.total')}</dt>
-        <dd className="title strong">{money(total_amount)}</dd>
-      </dl>
-      {notes && (
-        <>
-          <h3>{t('posOrders.notes')}</h3>
-          <p className="sale-notes">{notes}</p>
-        </>
-      )}
+      <Amounts
+        rows={[
+          [t('posOrders.subtotal'), money(subtotal)],
+          discount > 0 && [t('posOrders.discount'), tinted('bad', `-${money(discount)}`)],
+          tax > 0 && [t('posOrders.tax'), tinted('good', `+${money(tax)}`)],
+        ]}
+        sum={[t('posOrders.total'), money(total_amount)]}
+      />
+      {notes && <DetailsList details={[[t('posOrders.notes'), notes]]} />}
     </>
   );
 }
+
+const tinted = (tone: 'bad' | 'good', amount: string) => <Badge tone={tone}>{amount}</Badge>;
 
 function Item({ item }: { item: SaleItem }) {
   const { t } = useTexts();

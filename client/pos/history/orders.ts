@@ -48,11 +48,8 @@ export const paymentText = (payment_status: PosSale['payment_status']) =>
   payment_status === 'PAID' ? 'posOrders.paid' : 'posOrders.pending';
 
 /** Among the sales on the device the search knows more than their numbers. */
-export const isFound = (sale: PosSale, search: string) =>
-  [
-    sale.invoice_number,
-    sale.location?.name,
-    sale.terminal?.terminal_name,
-    sale.client?.name,
-    cashierOf(sale),
-  ].some(text => plainText(text ?? '').includes(plainText(search)));
+export function isFound(sale: PosSale, search: string): boolean {
+  const { invoice_number, location, terminal, client } = sale;
+  const texts = [invoice_number, location?.name, terminal?.terminal_name, client?.name, cashierOf(sale)];
+  return plainText(texts.join('\n')).includes(plainText(search));
+}

@@ -14,7 +14,7 @@ import './picker.css';
 
 const WAITING = Array.from({ length: 12 }, (_, index) => index);
 
-export interface ProductPickerProps extends Omit<PickRowProps, 'product'> {
+interface ProductPickerProps extends Omit<PickRowProps, 'product'> {
   /** None while nobody knows where the terminal stands; null when nobody will. */
   locationId: number | null | undefined;
   /** A list for a phone in place of the tiles. */
@@ -32,9 +32,9 @@ export function ProductPicker({ locationId, isCompact = false, isDisabled, onPic
   const shelf = useShelf(locationId);
   const [typed, type] = useState('');
   const [category, choose] = useState('');
-  const categories = useMemo(() => shelf.data && categoriesOf(shelf.data), [shelf.data]);
+  const categories = useMemo(() => categoriesOf(shelf.data ?? []), [shelf.data]);
   // With its last piece a category goes from the choice, and would hide all the others out of sight.
-  if (category && categories?.includes(category) === false) choose('');
+  if (category && !categories.includes(category)) choose('');
   const text = useDeferredValue(plainText(typed));
   const found = useMemo(
     () =>
@@ -59,12 +59,7 @@ export function ProductPicker({ locationId, isCompact = false, isDisabled, onPic
     <section className="products" aria-label={t('sale.products')}>
       <div className="tools">
         <SearchBox search={{ typed, type: fromTheTop(type) }} label={t('productPicker.search')} />
-        <CategoryFilter
-          categories={categories ?? []}
-          category={category}
-          choose={fromTheTop(choose)}
-          isCompact={isCompact}
-        />
+        <CategoryFilter {...{ categories, category, isCompact }} choose={fromTheTop(choose)} />
       </div>
       {locationId === null && <Empty icon={Package} title={t('productPicker.noLocation')} />}
       {shelf.error && !found && <Failure of={shelf} />}

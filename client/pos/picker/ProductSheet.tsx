@@ -1,18 +1,20 @@
-import type { Reading } from '../../shell/records/lists.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Dialog } from '../../shell/ui/Dialog.tsx';
 import { Failure } from '../../shell/ui/Signs.tsx';
-import { ProductPicker, type ProductPickerProps } from './ProductPicker.tsx';
+import type { Cart } from '../cart/useCart.ts';
+import type { Counter } from '../register/register.ts';
+import { ProductPicker } from './ProductPicker.tsx';
 
-interface ProductSheetProps extends Omit<ProductPickerProps, 'isCompact'> {
-  /** Tells where the terminal stands. The sheet covers what the counter says when that cannot be read. */
-  place: Reading<unknown>;
+interface ProductSheetProps {
+  counter: Counter;
+  cart: Cart;
   onClose: () => void;
 }
 
 /** The products on a phone, where they have no room beside the order. */
-export function ProductSheet({ place, onPick, onClose, ...shelf }: ProductSheetProps) {
+export function ProductSheet({ counter, cart, onClose }: ProductSheetProps) {
   const { t } = useTexts();
+  const { locationId, reading } = counter;
   const title = (
     <>
       <small className="note">{t('productPicker.menu')}</small>
@@ -21,15 +23,17 @@ export function ProductSheet({ place, onPick, onClose, ...shelf }: ProductSheetP
   );
   return (
     <Dialog className="picker" title={title} onClose={onClose}>
-      {place.error && shelf.locationId === undefined ? (
-        <Failure of={place} />
+      {/* It covers what the counter says when nobody can tell where the terminal stands. */}
+      {reading.error && locationId === undefined ? (
+        <Failure of={reading} />
       ) : (
         <ProductPicker
-          {...shelf}
           isCompact
+          locationId={locationId}
+          isDisabled={cart.isLocked}
           onPick={product => {
             onClose();
-            onPick(product);
+            cart.pick(product);
           }}
         />
       )}

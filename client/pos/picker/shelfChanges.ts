@@ -28,14 +28,13 @@ export function withChanges(shelf: Shelf, { mark, changed = [], products = [] }:
   if (changed.length === 0) return { ...shelf, mark };
   const there = new Map(products.map(product => [product.product_id, withWords(product)]));
   const touched = new Set(changed);
-  const kept: ShelfProduct[] = [];
-  for (const product of shelf.products) {
+  const kept = shelf.products.flatMap(product => {
     const { product_id, name } = product;
+    if (!touched.has(product_id)) return product;
     const next = there.get(product_id);
-    if (!touched.has(product_id)) kept.push(product);
     // Under another name it stands elsewhere.
-    else if (next?.name === name && there.delete(product_id)) kept.push(next);
-  }
+    return next?.name === name && there.delete(product_id) ? next : [];
+  });
   for (const product of there.values()) {
     const place = kept.findIndex(({ name }) => compare(name, product.name) > 0);
     kept.splice(place < 0 ? kept.length : place, 0, product);

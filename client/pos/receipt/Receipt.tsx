@@ -45,13 +45,11 @@ export function Receipt({ sale, currency, hasAddress }: ReceiptProps) {
           {sale.status} | {sale.payment_status}
         </Fact>
       </section>
-      {saleItems.length > 0 && (
-        <ul>
-          {saleItems.map(item => (
-            <Item key={item.item_id} item={item} money={money} />
-          ))}
-        </ul>
-      )}
+      <ul>
+        {saleItems.map(item => (
+          <Item key={item.item_id} item={item} money={money} />
+        ))}
+      </ul>
       <dl>
         <Amount label="Subtotal">{money(sale.subtotal)}</Amount>
         {discount > 0 && <Amount label="Descuento">-{money(discount)}</Amount>}

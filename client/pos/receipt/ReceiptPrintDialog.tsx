@@ -1,5 +1,4 @@
 import { Printer } from 'lucide-react';
-import { useEffect } from 'react';
 import { useRecord } from '../../shell/records/lists.ts';
 import { useSettings } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -15,7 +14,7 @@ interface ReceiptPrintDialogProps {
   /** What the customer still waits for. It is no part of the paper. */
   changeDue?: number;
   /** What is to be done about the sale, beside the receipt. */
-  notice?: string | undefined;
+  notice?: string;
   hasAddress?: boolean;
   onClose: () => void;
 }
@@ -27,7 +26,6 @@ export function ReceiptPrintDialog(props: ReceiptPrintDialogProps) {
   const { currency } = useSettings();
   const sale = useRecord<PosSale>('/pos-sales', saleId);
   const { data, error, isPending } = sale;
-  usePrintedTitle(data && `Recibo POS - ${data.invoice_number}`);
   return (
     <Dialog
       title={t('receipt.title')}
@@ -46,19 +44,9 @@ export function ReceiptPrintDialog(props: ReceiptPrintDialogProps) {
       <p className="note">{t('receipt.note')}</p>
       {isPending && <Skeleton width="70%" />}
       {error && !data && <Failure of={sale} />}
+      {/* What is printed is named after the page. */}
+      {data && <title>{`Recibo POS - ${data.invoice_number}`}</title>}
       {data && <Receipt sale={data} currency={currency} hasAddress={hasAddress} />}
     </Dialog>
   );
-}
-
-/** What is printed is named after the page. */
-function usePrintedTitle(title: string | undefined) {
-  useEffect(() => {
-    if (!title) return;
-    const pageTitle = document.title;
-    document.title = title;
-    return () => {
-      document.title = pageTitle;
-    };
-  }, [title]);
 }

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { useForm } from 'react-hook-form';
 import { SESSIONS, type SessionMethod, type SessionSummary } from '../../operations/openRegister.ts';
 import { useChange } from '../../shell/records/changes.ts';
-import { useReading } from '../../shell/records/useReading.ts';
+import { useRecord } from '../../shell/records/lists.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { asked } from '../../shell/ui/asked.ts';
@@ -13,8 +13,6 @@ import { FormHead } from '../../shell/ui/FormHead.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
 import { useSaleTime } from '../useSaleTime.ts';
-import { CloseColumnSettings } from './CloseColumnSettings.tsx';
-import { type CloseColumn, readVisibleColumns, storeVisibleColumns } from './cashSession.ts';
 import { type ClosingValues, useCloseColumns } from './useCloseColumns.tsx';
 import { useOvertaken } from './useOvertaken.ts';
 import './register.css';
@@ -43,9 +41,7 @@ export function CloseRegisterDialog(props: CloseRegisterDialogProps) {
   const money = useMoney();
   const timeOf = useSaleTime();
   // Other windows may have sold since this one read the session, or closed it.
-  const session = useReading<SessionSummary>([SESSIONS, 'closing', sessionId], `${SESSIONS}/${sessionId}`, {
-    gcTime: 0,
-  });
+  const session = useRecord<SessionSummary>(SESSIONS, sessionId);
   const { methods = [] } = session.data ?? {};
   // What was counted stays when the register has sold more meanwhile.
   const [counted, setCounted] = useState<ClosingValues>();
@@ -56,12 +52,7 @@ export function CloseRegisterDialog(props: CloseRegisterDialogProps) {
     ...method,
     counted: readAmount(typed[index]?.counted ?? '') ?? Number.NaN,
   }));
-  const [visible, setVisible] = useState(readVisibleColumns);
-  const columns = useCloseColumns(visible, rows, form);
-  const show = (columns: readonly CloseColumn[]) => {
-    setVisible(columns);
-    storeVisibleColumns(columns);
-  };
+  const { columns, settings } = useCloseColumns(rows, form);
 
   /** Whoever it was, also the user whose answer was lost: this is what the session keeps. */
   const wasClosed = ({ session, totals }: SessionSummary) =>
@@ -110,9 +101,7 @@ export function CloseRegisterDialog(props: CloseRegisterDialogProps) {
       {unanswered.length > 0 && (
         <Notice tone="warn">{t('register.unanswered', { accounts: unanswered.join(', ') })}</Notice>
       )}
-      <FormHead title={t('register.summary')}>
-        <CloseColumnSettings visible={visible} onChange={show} />
-      </FormHead>
+      <FormHead title={t('register.summary')}>{settings}</FormHead>
       <FieldTable columns={columns} rows={rows} keyOf={row => row.session_method_id} hasTotals />
       <TextField isWhole {...asked(t, 'register.remark')} {...form.register('description')} />
     </FormDialog>

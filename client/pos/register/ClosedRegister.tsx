@@ -1,17 +1,12 @@
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
-
-interface ClosedRegisterProps {
-  mayOpen: boolean;
-  onOpen: () => void;
-  /** Somebody else may have opened it since. */
-  onLookAgain: () => void;
-}
+import type { Counter } from './register.ts';
 
 /** Why nothing can be charged. On a phone the button that opens the register is a picture among others. */
-export function ClosedRegister({ mayOpen, onOpen, onLookAgain }: ClosedRegisterProps) {
+export function ClosedRegister({ counter, onOpen }: { counter: Counter; onOpen: () => void }) {
   const { t } = useTexts();
+  const mayOpen = counter.may('session.open');
   return (
     <Notice tone="warn">
       <div className="marks">
@@ -21,7 +16,8 @@ export function ClosedRegister({ mayOpen, onOpen, onLookAgain }: ClosedRegisterP
             {t('register.open')}
           </Button>
         ) : (
-          <Button onClick={onLookAgain}>{t('controls.retry')}</Button>
+          // Somebody else may have opened it since.
+          <Button onClick={counter.reading.refetch}>{t('controls.retry')}</Button>
         )}
       </div>
     </Notice>

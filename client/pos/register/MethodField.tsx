@@ -9,19 +9,17 @@ interface MethodFieldProps {
   methods: readonly Method[];
   method: Method | undefined;
   error?: string | undefined;
-  disabled?: boolean;
   onChoose: (payment_method_id: number) => void;
 }
 
 /** One of the ways of paying that the open register takes. */
-export function MethodField({ label, methods, method, error, disabled, onChoose }: MethodFieldProps) {
+export function MethodField({ label, methods, method, error, onChoose }: MethodFieldProps) {
   const { t } = useTexts();
   return (
     <SelectField
       label={label}
       value={method?.payment_method_id ?? ''}
       error={error}
-      disabled={disabled}
       onChange={event => onChoose(Number(event.target.value))}
     >
       <option value="" disabled>

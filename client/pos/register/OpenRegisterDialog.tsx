@@ -1,16 +1,18 @@
+import { Wallet } from 'lucide-react';
 import { useForm } from 'react-hook-form';
 import type { OpenRegister, SessionSummary } from '../../operations/openRegister.ts';
 import { useChange } from '../../shell/records/changes.ts';
 import { useReading } from '../../shell/records/useReading.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
+import { usePermissions } from '../../shell/session/permissions.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { TextField } from '../../shell/ui/Field.tsx';
 import { FieldTable } from '../../shell/ui/FieldTable.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { readAmount } from '../../shell/values/amounts.ts';
+import { DeadEnd } from '../DeadEnd.tsx';
 import { useWayBack } from '../useWayBack.ts';
 import { groupRegistersForOpening, openingOf, type RegisterMethod } from './cashSession.ts';
-import { NoRegisters } from './NoRegisters.tsx';
 import { keyOfRegister, type OpeningValues, useOpenColumns } from './useOpenColumns.tsx';
 import { useOvertaken } from './useOvertaken.ts';
 import './register.css';
@@ -32,6 +34,7 @@ export function OpenRegisterDialog({ terminalId, opened, onClose }: OpenRegister
   const { t } = useTexts();
   const money = useMoney();
   const goBack = useWayBack();
+  const mayAddRegisters = usePermissions().hasPermission('posTerminals', 'update');
   const address = `/pos-cash/registers?terminal_id=${terminalId}`;
   const registers = useReading<RegisterMethod[]>(['/pos-cash/registers', terminalId], address, { gcTime: 0 });
   const rows = groupRegistersForOpening(registers.data ?? []);
@@ -85,7 +88,11 @@ export function OpenRegisterDialog({ terminalId, opened, onClose }: OpenRegister
           />
         </>
       ) : (
-        <NoRegisters />
+        <DeadEnd
+          icon={Wallet}
+          title="register.none"
+          way={mayAddRegisters && { to: '/pos-terminals', text: 'sale.terminals' }}
+        />
       )}
     </FormDialog>
   );

@@ -1,7 +1,7 @@
 import { roundMoney } from '../../../shared/amounts.ts';
 import type { SessionMethod } from '../../operations/openRegister.ts';
-import { readStored, store } from '../../shell/storage.ts';
-import { isCash } from '../bill/payments.ts';
+import { usePersistentState } from '../../shell/usePersistentState.ts';
+import { mainMethod } from '../bill/payments.ts';
 
 /** The server keeps a row for each payment method of a register. */
 export interface RegisterMethod {
@@ -28,7 +28,7 @@ export function groupRegistersForOpening(rows: readonly RegisterMethod[]) {
 
 /** What lies in a drawer is stored once: with its first method that takes cash, else with its first. */
 export function openingOf({ methods }: CashSessionRow, base: number, opening_note: string) {
-  const holder = methods.find(isCash) ?? methods[0];
+  const holder = mainMethod([], methods);
   return methods.map(method => ({
     register_id: method.register_id,
     payment_method_id: method.payment_method_id,
@@ -65,17 +65,9 @@ export type CloseColumn = (typeof CLOSE_COLUMNS)[number];
 /** Without these nobody could close a register. */
 export const isRequiredColumn = (column: CloseColumn) => column === 'name' || column === 'amount';
 
-const VISIBLE_COLUMNS = 'pos_cash_close_visible_columns';
-
 /** What this device shows of a closing; everything, where it keeps no choice that can be read. */
-export function readVisibleColumns(): readonly CloseColumn[] {
-  try {
-    const kept: unknown = JSON.parse(readStored(VISIBLE_COLUMNS) ?? '');
-    if (Array.isArray(kept))
-      return CLOSE_COLUMNS.filter(each => isRequiredColumn(each) || kept.includes(each));
-  } catch {}
-  return CLOSE_COLUMNS;
+export function useVisibleColumns() {
+  const [kept, show] = usePersistentState<unknown>('pos_cash_close_visible_columns', CLOSE_COLUMNS);
+  const chosen = Array.isArray(kept) ? kept : CLOSE_COLUMNS;
+  return [CLOSE_COLUMNS.filter(each => isRequiredColumn(each) || chosen.includes(each)), show] as const;
 }
-
-export const storeVisibleColumns = (columns: readonly CloseColumn[]) =>
-  store(VISIBLE_COLUMNS, JSON.stringify(columns));

@@ -8,7 +8,8 @@ import { AmountField, TextField } from '../../shell/ui/Field.tsx';
 import { type FieldColumn, namesOf } from '../../shell/ui/FieldTable.tsx';
 import { readAmount } from '../../shell/values/amounts.ts';
 import { isCash } from '../bill/payments.ts';
-import { type CloseColumn, type CountedMethod, closingTotals } from './cashSession.ts';
+import { CloseColumnSettings } from './CloseColumnSettings.tsx';
+import { type CloseColumn, type CountedMethod, closingTotals, useVisibleColumns } from './cashSession.ts';
 
 export interface ClosingValues {
   description: string;
@@ -17,15 +18,12 @@ export interface ClosingValues {
 
 type Column = FieldColumn<CountedMethod>;
 
-/** What is shown of a closing: what the session knows, and what somebody counts. */
-export function useCloseColumns(
-  visible: readonly CloseColumn[],
-  rows: readonly CountedMethod[],
-  form: UseFormReturn<ClosingValues>,
-): Column[] {
+/** What is shown of a closing: what the session knows, and what somebody counts. Each device chooses among it. */
+export function useCloseColumns(rows: readonly CountedMethod[], form: UseFormReturn<ClosingValues>) {
   const { t } = useTexts();
   const money = useMoney();
   const { currency } = useSettings();
+  const [visible, show] = useVisibleColumns();
   const totals = closingTotals(rows);
   const amounts = (amountOf: (row: typeof totals) => number) => ({
     isAmount: true,
@@ -72,5 +70,8 @@ export function useCloseColumns(
       ),
     },
   };
-  return visible.map(key => ({ key, title: titleOf(key), ...columns[key] }));
+  return {
+    columns: visible.map(key => ({ key, title: titleOf(key), ...columns[key] })),
+    settings: <CloseColumnSettings visible={visible} onChange={show} />,
+  };
 }

@@ -6,15 +6,15 @@ import { useMoney, useSettings } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { AmountField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
+import { Badge } from '../../shell/ui/Signs.tsx';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
 import { Amounts } from '../Amounts.tsx';
-import { isCash } from '../bill/payments.ts';
+import { findMethod, isCash } from '../bill/payments.ts';
 import type { SplitGuest } from '../bill/posTab.ts';
 import { type Guest, payShare } from '../bill/splitGuests.ts';
 import { MethodField } from '../register/MethodField.tsx';
-import { GuestPayments } from './SplitGuestCard.tsx';
 
-interface GuestPaymentDialogProps {
+export interface GuestPaymentDialogProps {
   guest: Guest;
   methods: readonly SessionMethod[];
   method: SessionMethod | undefined;
@@ -80,5 +80,23 @@ export function GuestPaymentDialog(props: GuestPaymentDialogProps) {
         onChange={event => type(event.target.value)}
       />
     </FormDialog>
+  );
+}
+
+/** The payments of a person, the first one first. */
+export function GuestPayments({ guest, methods }: Pick<GuestPaymentDialogProps, 'guest' | 'methods'>) {
+  const { t } = useTexts();
+  const money = useMoney();
+  if (guest.payments.length === 0) return null;
+  return (
+    <p className="marks">
+      {guest.payments.map(({ id, payment_method_id, amount }) => (
+        <Badge key={id}>
+          {findMethod(methods, payment_method_id)?.payment_method_name ??
+            `${t('checkout.method')} ${payment_method_id}`}{' '}
+          {money(amount)}
+        </Badge>
+      ))}
+    </p>
   );
 }

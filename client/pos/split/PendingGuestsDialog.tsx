@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
@@ -8,20 +9,21 @@ import { type BillDialogProps, billOf } from '../bill/bill.ts';
 import { mainMethod, settle } from '../bill/payments.ts';
 import type { PosTab } from '../bill/posTab.ts';
 import { payAllShares, pendingGuests, sharedLine } from '../bill/splitGuests.ts';
+import { SplitGuestsDialog } from './SplitGuestsDialog.tsx';
 import './split.css';
 
 interface PendingGuestsDialogProps extends BillDialogProps {
   /** What is given back of the cash that was handed over for all of them. */
   change: number;
   onCharge: (charge: Charge) => void;
-  onReview: () => void;
 }
 
 /** Reminds of the persons who have not paid before their bill is charged. */
 export function PendingGuestsDialog(props: PendingGuestsDialogProps) {
-  const { bill, methods, change, onEdit, onCharge, onReview, onClose } = props;
+  const { bill, methods, change, onEdit, onCharge, onClose } = props;
   const { t } = useTexts();
   const money = useMoney();
+  const [isReviewing, review] = useState(false);
   const { currency } = bill;
   const pending = pendingGuests(bill, currency);
   const method = mainMethod(bill.splitPayments, methods);
@@ -33,6 +35,7 @@ export function PendingGuestsDialog(props: PendingGuestsDialogProps) {
     onCharge({ ...settle(billOf(pay(bill), currency), methods), change });
   };
 
+  if (isReviewing) return <SplitGuestsDialog {...props} />;
   return (
     <Dialog
       className="reminder"
@@ -41,7 +44,7 @@ export function PendingGuestsDialog(props: PendingGuestsDialogProps) {
       footer={
         <>
           <Button onClick={onClose}>{t('common.cancel')}</Button>
-          <Button onClick={onReview}>{t('splitBill.review')}</Button>
+          <Button onClick={() => review(true)}>{t('splitBill.review')}</Button>
           <Button kind="primary" onClick={payAll}>
             {t('splitBill.payAll')}
           </Button>

@@ -1,5 +1,5 @@
 import { HandCoins, Undo2, UserMinus } from 'lucide-react';
-import type { SessionMethod } from '../../operations/openRegister.ts';
+import { useState } from 'react';
 import { toastService } from '../../shell/notifications.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -7,23 +7,20 @@ import { Button, IconButton } from '../../shell/ui/Button.tsx';
 import { AmountField, TextField } from '../../shell/ui/Field.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { writeAmount } from '../../shell/values/amounts.ts';
-import { findMethod } from '../bill/payments.ts';
-import type { SplitGuest } from '../bill/posTab.ts';
-import { type Guest, isPending } from '../bill/splitGuests.ts';
+import { isPending } from '../bill/splitGuests.ts';
+import { GuestPaymentDialog, type GuestPaymentDialogProps, GuestPayments } from './GuestPaymentDialog.tsx';
 
-interface SplitGuestCardProps {
-  guest: Guest;
-  methods: readonly SessionMethod[];
-  onChange: (values: (guest: Guest) => Partial<SplitGuest>) => void;
-  onPay: () => void;
+interface SplitGuestCardProps extends Omit<GuestPaymentDialogProps, 'onClose'> {
   onRemove: () => void;
 }
 
 /** One person: the share, what was paid of it, and what can be done about it. */
-export function SplitGuestCard({ guest, methods, onChange, onPay, onRemove }: SplitGuestCardProps) {
+export function SplitGuestCard({ onRemove, ...props }: SplitGuestCardProps) {
+  const { guest, methods, onChange } = props;
   const { t } = useTexts();
   const money = useMoney();
   const { name, amount, share, paid, balance } = guest;
+  const [isPaying, setPaying] = useState(false);
   const hasPaid = guest.payments.length > 0;
   const isOwing = isPending(guest);
   const undo = () => {
@@ -59,7 +56,7 @@ export function SplitGuestCard({ guest, methods, onChange, onPay, onRemove }: Sp
       </p>
       <GuestPayments guest={guest} methods={methods} />
       <div className="line">
-        <Button kind="soft" icon={HandCoins} disabled={!isOwing} onClick={onPay}>
+        <Button kind="soft" icon={HandCoins} disabled={!isOwing} onClick={() => setPaying(true)}>
           {t('splitBill.charge')}
         </Button>
         <Button icon={Undo2} disabled={!hasPaid} onClick={undo}>
@@ -67,26 +64,7 @@ export function SplitGuestCard({ guest, methods, onChange, onPay, onRemove }: Sp
         </Button>
         <IconButton icon={UserMinus} label={t('splitBill.remove')} disabled={hasPaid} onClick={onRemove} />
       </div>
+      {isPaying && <GuestPaymentDialog {...props} onClose={() => setPaying(false)} />}
     </li>
-  );
-}
-
-/** The payments of a person, the first one first. */
-export function GuestPayments({ guest, methods }: Pick<SplitGuestCardProps, 'guest' | 'methods'>) {
-  const { t } = useTexts();
-  const money = useMoney();
-  if (guest.payments.length === 0) return null;
-  return (
-    <ul className="marks">
-      {guest.payments.map(({ id, payment_method_id, amount }) => (
-        <li key={id}>
-          <Badge>
-            {findMethod(methods, payment_method_id)?.payment_method_name ??
-              `${t('checkout.method')} ${payment_method_id}`}{' '}
-            {money(amount)}
-          </Badge>
-        </li>
-      ))}
-    </ul>
   );
 }

@@ -11,7 +11,6 @@ import { Amounts } from '../Amounts.tsx';
 import type { BillDialogProps } from '../bill/bill.ts';
 import { amountsOf } from '../bill/cart.ts';
 import { mainMethod } from '../bill/payments.ts';
-import type { SplitGuest } from '../bill/posTab.ts';
 import {
   editGuest,
   type Guest,
@@ -21,7 +20,6 @@ import {
   removeSplitGuest,
   sharedLine,
 } from '../bill/splitGuests.ts';
-import { GuestPaymentDialog } from './GuestPaymentDialog.tsx';
 import { SplitGuestCard } from './SplitGuestCard.tsx';
 import './split.css';
 
@@ -29,15 +27,11 @@ import './split.css';
 export function SplitGuestsDialog({ bill, methods, onEdit, onClose }: BillDialogProps) {
   const { t } = useTexts();
   const money = useMoney();
-  const [payingId, setPayingId] = useState<string>();
   // The next person is likely to pay as the last one did.
   const [payment_method_id, chooseMethod] = useState<number>();
   const { currency } = bill;
   const guests = guestsOf(bill, currency);
   const line = sharedLine(bill);
-  const paying = guests.find(({ id }) => id === payingId);
-  const change = (id: string) => (values: (guest: Guest) => Partial<SplitGuest>) =>
-    onEdit(tab => editGuest(tab, id, currency, values));
 
   const add = () => {
     const guest = newGuest(t('splitBill.person', { number: guests.length + 1 }), writeAmount(0));
@@ -69,8 +63,9 @@ export function SplitGuestsDialog({ bill, methods, onEdit, onClose }: BillDialog
             key={guest.id}
             guest={guest}
             methods={methods}
-            onChange={change(guest.id)}
-            onPay={() => setPayingId(guest.id)}
+            onChange={values => onEdit(tab => editGuest(tab, guest.id, currency, values))}
+            method={mainMethod([{ payment_method_id }], methods)}
+            onChooseMethod={chooseMethod}
             onRemove={() => remove(guest)}
           />
         ))}
@@ -78,16 +73,6 @@ export function SplitGuestsDialog({ bill, methods, onEdit, onClose }: BillDialog
       <Button icon={Plus} onClick={add}>
         {t('splitBill.add')}
       </Button>
-      {paying && (
-        <GuestPaymentDialog
-          guest={paying}
-          methods={methods}
-          method={mainMethod([{ payment_method_id }], methods)}
-          onChooseMethod={chooseMethod}
-          onChange={change(paying.id)}
-          onClose={() => setPayingId(undefined)}
-        />
-      )}
     </Dialog>
   );
 }

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { toastService } from '../../shell/notifications.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { TextField } from '../../shell/ui/Field.tsx';
+import { NumberField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
@@ -41,10 +41,9 @@ export function SplitProductDialog({ line, bill, onEdit, onClose }: SplitProduct
     >
       {hasPayments && <Notice tone="warn">{t('splitBill.hasPayments')}</Notice>}
       <Amounts rows={[[`${formatQuantity(line.quantity)} × ${product}`, money(amountsOf(line).total)]]} />
-      <TextField
+      <NumberField
         isWhole
         autoFocus
-        className="number"
         inputMode="numeric"
         maxLength={2}
         label={t('splitBill.count')}

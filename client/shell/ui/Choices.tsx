@@ -32,7 +32,7 @@ interface ChoiceProps<Value extends string> {
   value: Value;
   onChoose: (value: Value) => void;
   /** Tabs of the library weigh too much for the sign-in page. */
-  look?: 'choice' | 'tabs';
+  look?: 'choice' | 'tabs' | 'methods';
 }
 
 /** One of a few, all of them in sight. */

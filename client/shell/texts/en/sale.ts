@@ -54,8 +54,6 @@ export const sale: typeof es.sale = {
   mayNotClose: 'You cannot close the register',
   mayNotCloseNote: 'Your user may not close the register of this terminal.',
   mayNotSell: 'You may not record sales. Ask an administrator for that right.',
-  outOfStock: 'Out of stock',
-  outOfStockNote: 'This product is currently unavailable at this location.',
   insufficientStock: 'Insufficient stock',
   onlyLeft: 'Only {{limit}} {{limit|unit is|units are}} available at this location.',
   presentationNeeds:
@@ -123,7 +121,6 @@ export const checkout: typeof es.checkout = {
   fillNote: 'Fill in what is missing',
   addRow: 'Add payment',
   removeRow: 'Remove payment {{number}}',
-  rest: 'Left to charge',
   noMethods: 'The register takes no methods',
   nothingDue: 'There is nothing to charge',
   unfinished: 'Complete the marked payments',

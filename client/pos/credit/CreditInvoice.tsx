@@ -1,0 +1,31 @@
+import type { ReactNode } from 'react';
+import { useDate, useMoney } from '../../shell/session/companySettings.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { writeClock } from '../../shell/values/times.ts';
+import type { CreditSale } from './records.ts';
+
+interface CreditInvoiceProps {
+  sale: CreditSale;
+  /** Which of the sales it is, as far as it is known. */
+  facts: readonly (string | false | null)[];
+  children?: ReactNode;
+}
+
+/** A sale on credit, and what was paid of it on which day. Clients remember the day of the week. */
+export function CreditInvoice({ sale, facts, children }: CreditInvoiceProps) {
+  const { t, language } = useTexts();
+  const money = useMoney();
+  const writeDate = useDate();
+  const dayOf = (time: string) => `${writeClock(time, 'weekday', language)} ${writeDate(time)}`;
+  return (
+    <>
+      <strong>{sale.invoice_number}</strong> {children}
+      <p className="note">{facts.filter(Boolean).join(' · ')}</p>
+      {sale.payments.map(({ sale_payment_id, amount, received_at }) => (
+        <p key={sale_payment_id} className="note">
+          {t('creditAccounts.paid', { amount: money(amount), day: dayOf(received_at) })}
+        </p>
+      ))}
+    </>
+  );
+}

@@ -1,0 +1,40 @@
+import { useState } from 'react';
+import { useReading } from '../../shell/records/useReading.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Options, SelectField } from '../../shell/ui/Field.tsx';
+import { mainMethod } from '../bill/payments.ts';
+import { MethodField } from '../register/MethodField.tsx';
+import { ACCOUNTS, type CreditSale, type OpenRegister } from './records.ts';
+
+/** The open register that takes the money: that of the sales, or the one that somebody chooses in its place. */
+export function useTill(sales: readonly CreditSale[]) {
+  const { t } = useTexts();
+  const [terminalId, chooseTerminal] = useState<number>();
+  const [methodId, chooseMethod] = useState<number>();
+  const reading = useReading<OpenRegister[]>([ACCOUNTS, 'registers'], `${ACCOUNTS}/registers`, {
+    gcTime: 0,
+  });
+  const { data: registers = [] } = reading;
+  const findRegister = (id: number | null | undefined) => registers.find(each => each.terminal_id === id);
+  const [own] = sales.flatMap(({ terminal_id }) => findRegister(terminal_id) ?? []);
+  const register = findRegister(terminalId) ?? own ?? (registers.length === 1 ? registers[0] : undefined);
+  const methods = register?.methods ?? [];
+  const method = mainMethod([{ payment_method_id: methodId }], methods);
+  const fields = (
+    <>
+      <SelectField
+        label={t('settlement.terminal')}
+        {...(!own && { note: t('settlement.otherTerminal') })}
+        value={register?.terminal_id ?? ''}
+        onChange={event => chooseTerminal(Number(event.target.value))}
+      >
+        <option value="" disabled>
+          {t('settlement.chooseTerminal')}
+        </option>
+        <Options of={registers.map(({ terminal_id, terminal_name }) => [terminal_id, terminal_name])} />
+      </SelectField>
+      <MethodField label={t('settlement.method')} methods={methods} method={method} onChoose={chooseMethod} />
+    </>
+  );
+  return { reading, hasRegister: registers.length > 0, register, method, fields };
+}
