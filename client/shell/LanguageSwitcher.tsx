@@ -1,5 +1,5 @@
 import { ChevronDown } from 'lucide-react';
-import { useState } from 'react';
+import type { ChangeEvent } from 'react';
 import unitedKingdom from '../../public/flags/en.svg';
 import spain from '../../public/flags/es.svg';
 import { toastService } from './notifications.ts';
@@ -10,14 +10,12 @@ const FLAGS: Record<Language, string> = { es: spain, en: unitedKingdom };
 
 export function LanguageSwitcher() {
   const { t, language } = useTexts();
-  // Shown before its texts are there: otherwise nobody could choose the other one again.
-  const [chosen, choose] = useState(language);
-  const speak = async (wanted: Language) => {
-    choose(wanted);
+  // The choice shows before its texts are there: otherwise nobody could choose the other one again.
+  const speak = async ({ target }: ChangeEvent<HTMLSelectElement>) => {
     try {
-      await setLanguage(wanted);
+      await setLanguage(target.value as Language);
     } catch {
-      choose(currentTexts().language);
+      target.value = currentTexts().language;
       toastService.error(t('common.error'), t('requests.unreachable'));
     }
   };
@@ -31,11 +29,7 @@ export function LanguageSwitcher() {
         {language.toUpperCase()}
       </span>
       <ChevronDown aria-hidden className="small not-phone" />
-      <select
-        aria-label={t('settings.language')}
-        value={chosen}
-        onChange={event => speak(event.target.value as Language)}
-      >
+      <select aria-label={t('settings.language')} defaultValue={language} onChange={speak}>
         <option value="es">{t('languages.es')}</option>
         <option value="en">{t('languages.en')}</option>
       </select>

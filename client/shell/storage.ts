@@ -8,6 +8,15 @@ export function readStored(key: string): string | null {
   }
 }
 
+/** What a stored text holds; null where there is none, and where it is damaged. */
+export function parseStored(text: string | null) {
+  try {
+    return JSON.parse(text ?? 'null');
+  } catch {
+    return null;
+  }
+}
+
 /** The keys that begin so. */
 export function storedKeys(prefix: string): string[] {
   try {

@@ -19,7 +19,7 @@ const ON_NUMBERS = ['gte', 'lte', 'equals'] as const;
 const advancedFilterFields = (t: Translate): QueryFields<SellingReportLine> => {
   const words = (names: readonly ('COMPLETED' | 'PENDING' | 'CANCELLED' | 'PAID')[]) => ({
     type: 'boolean' as const,
-    options: names.map(value => ({ value, text: t(`reports.words.${value}`) })),
+    options: names.map(value => [value, t(`reports.words.${value}`)] as const),
   });
   const read = () => undefined;
   return [

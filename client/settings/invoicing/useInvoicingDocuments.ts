@@ -6,8 +6,8 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { hasStoredCertificate } from './configuration.ts';
 import { type DianDocument, hasFailed, visibleDocumentErrors } from './documents.ts';
 import { type DocumentAction, electronicInvoicingApi } from './electronicInvoicingApi.ts';
-import { useDeed } from './useDeed.ts';
-import { readAgain, type useInvoicingForm } from './useInvoicingForm.ts';
+import { useTask } from './useTask.ts';
+import { readNow, type useInvoicingForm } from './useInvoicingForm.ts';
 
 /** What the next test document is made of. */
 const FIRST_TEST = {
@@ -75,7 +75,7 @@ export function useInvoicingDocuments(
     }
   };
 
-  const createTestDocument = useDeed(showError, async (test: TestDocument) => {
+  const createTestDocument = useTask(showError, async (test: TestDocument) => {
     if (!hasStoredCertificate(await readStored())) throw new Error(t('invoicing.tests.noCertificate'));
     const body = {
       document_type: test.type,
@@ -87,9 +87,9 @@ export function useInvoicingDocuments(
     return t('invoicing.tests.created');
   });
 
-  const runDocumentAction = useDeed(showError, async ({ id, action, onReal }: Deed) => {
+  const runDocumentAction = useTask(showError, async ({ id, action, onReal }: Deed) => {
     // Another window may have gone to production since. Where that cannot be read, nothing is done.
-    if (onReal && (await readAgain(stored)).environment !== 'HABILITATION') {
+    if (onReal && (await readNow(stored)).environment !== 'HABILITATION') {
       onReal();
       return undefined;
     }
@@ -98,7 +98,7 @@ export function useInvoicingDocuments(
     return t(`invoicing.documents.${data.credit_note_due ? 'creditNoteDue' : 'done'}`);
   });
 
-  const checkZipKeyStatus = useDeed(showError, async ({ zipKey, id }: { zipKey: string; id?: number }) => {
+  const checkZipKeyStatus = useTask(showError, async ({ zipKey, id }: { zipKey: string; id?: number }) => {
     const { data } = await whileListed(electronicInvoicingApi.validateZipKey(zipKey.trim(), id));
     const { is_valid, status_description, status_message } = data?.response ?? {};
     const result = status_description || status_message || t('invoicing.tests.zipKeyChecked');

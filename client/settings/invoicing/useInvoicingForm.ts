@@ -12,11 +12,11 @@ import {
   nonEmptyFields,
 } from './configuration.ts';
 import { electronicInvoicingApi } from './electronicInvoicingApi.ts';
-import { announce, useDeed } from './useDeed.ts';
+import { announce, useTask } from './useTask.ts';
 
 const KEY = ['/dian/configuration'];
 
-export async function readAgain<Data>(reading: UseQueryResult<Data>): Promise<Data> {
+export async function readNow<Data>(reading: UseQueryResult<Data>): Promise<Data> {
   const { data } = await reading.refetch({ throwOnError: true });
   return data as Data;
 }
@@ -55,23 +55,23 @@ export function useInvoicingForm(showError: (message: string | undefined) => voi
 
   const store = async () => {
     await electronicInvoicingApi.updateConfiguration(form);
-    const current = await readAgain(stored);
+    const current = await readNow(stored);
     // What was typed meanwhile is not stored yet.
     setEdits(latest => (latest === edits ? {} : latest));
     return current;
   };
 
-  const saveInvoicingConfiguration = useDeed(showError, async () => {
+  const saveInvoicingConfiguration = useTask(showError, async () => {
     await store();
     return t('invoicing.saved');
   });
 
-  const uploadSigningCertificate = useDeed(showError, async () => {
+  const uploadSigningCertificate = useTask(showError, async () => {
     const { file, password } = certificate;
     if (!file) return undefined;
     await electronicInvoicingApi.updateConfiguration(nonEmptyFields(form));
     const { data: uploaded } = await electronicInvoicingApi.uploadCertificate(file, password);
-    const current = { ...(await readAgain(stored)), ...uploaded };
+    const current = { ...(await readNow(stored)), ...uploaded };
     if (!hasStoredCertificate(current)) throw new Error(t('invoicing.certificate.notKept'));
     queryClient.setQueryData(KEY, current);
     setCertificate(NO_CERTIFICATE);
@@ -87,7 +87,7 @@ export function useInvoicingForm(showError: (message: string | undefined) => voi
       announce(t('invoicing.presetApplied'));
     },
     /** What the server has, after it was given whatever has been typed. */
-    readStored: () => (Object.keys(edits).length > 0 ? store() : readAgain(stored)),
+    readStored: () => (Object.keys(edits).length > 0 ? store() : readNow(stored)),
     forgetEdits: () => setEdits({}),
     saveInvoicingConfiguration,
     certificate,

@@ -3,9 +3,9 @@ import { createContext, useContext, useState } from 'react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { type InvoicingStep, missingInvoicingFields } from './configuration.ts';
 import { electronicInvoicingApi } from './electronicInvoicingApi.ts';
-import { useDeed } from './useDeed.ts';
 import { useInvoicingDocuments } from './useInvoicingDocuments.ts';
-import { readAgain, useInvoicingForm } from './useInvoicingForm.ts';
+import { readNow, useInvoicingForm } from './useInvoicingForm.ts';
+import { useTask } from './useTask.ts';
 
 /** Everything about the electronic invoices of a company that its screen shows and does. */
 export function useInvoicingSetup() {
@@ -18,8 +18,8 @@ export function useInvoicingSetup() {
     queryKey: ['/dian/catalogs/divipola'],
     queryFn: electronicInvoicingApi.getDivipolaCatalog,
   });
-  const loadInvoicingSetup = useDeed(showError, async () => {
-    await Promise.all([readAgain(form.stored), readAgain(work.documents)]);
+  const loadInvoicingSetup = useTask(showError, async () => {
+    await Promise.all([readNow(form.stored), readNow(work.documents)]);
     form.forgetEdits();
     void catalog.refetch();
     return undefined;

@@ -2,7 +2,7 @@ import { X } from 'lucide-react';
 import { useDeferredValue, useId, useMemo } from 'react';
 import { useTexts } from '../texts/useTexts.ts';
 import { Button } from '../ui/Button.tsx';
-import { AmountField, NumberField, SelectField, TextField } from '../ui/Field.tsx';
+import { AmountField, NumberField, Options, SelectField, TextField } from '../ui/Field.tsx';
 import {
   buildFieldOptions,
   type FieldOption,
@@ -26,7 +26,7 @@ export function QueryRuleValue<Row>(props: QueryRuleValueProps<Row>) {
   const { rows, field, rule, onChange } = props;
   const options = useMemo(() => {
     if (field.options || isNumeric(field)) return field.options ?? [];
-    return buildFieldOptions(rows ?? [], field).map(text => ({ value: text, text }));
+    return buildFieldOptions(rows ?? [], field).map(text => [text, text] as const);
   }, [rows, field]);
   const choice = <TextChoice options={options} chosen={rule.values[0]} onChoose={text => onChange([text])} />;
   if (field.options) return choice;
@@ -76,7 +76,9 @@ function PartOfText({ options, rule, onChange }: TextsProps) {
         value={rule.values[0] ?? ''}
         onChange={({ target }) => onChange([target.value])}
       />
-      <datalist id={suggestions}>{options.map(asOption)}</datalist>
+      <datalist id={suggestions}>
+        <Options of={options} />
+      </datalist>
     </>
   );
 }
@@ -111,7 +113,7 @@ function TextChoice({ options, chosen = '', onChoose }: TextChoiceProps) {
   const { t } = useTexts();
   // Nobody should wait for thousands of names before the dialog shows.
   const drawn = useDeferredValue(options, []);
-  const choices = useMemo(() => drawn.map(asOption), [drawn]);
+  const choices = useMemo(() => <Options of={drawn} />, [drawn]);
   return (
     <SelectField
       label={t('queryFilter.value')}
@@ -124,9 +126,3 @@ function TextChoice({ options, chosen = '', onChoose }: TextChoiceProps) {
     </SelectField>
   );
 }
-
-const asOption = ({ value, text }: FieldOption) => (
-  <option key={value} value={value}>
-    {text}
-  </option>
-);

@@ -5,7 +5,7 @@ import { plainText } from '../values/plainText.ts';
 const NUMBER_OPERATORS = ['gte', 'lte', 'equals', 'between'] as const;
 
 /** How a rule may ask about each type of field; a new rule asks in the first way. */
-export const OPERATORS = {
+const OPERATORS = {
   text: ['in', 'contains', 'equals'],
   number: NUMBER_OPERATORS,
   money: NUMBER_OPERATORS,
@@ -30,10 +30,7 @@ export interface QueryField<Row> {
   options?: readonly FieldOption[];
 }
 
-export interface FieldOption {
-  value: string;
-  text: string;
-}
+export type FieldOption = readonly [value: string, text: string];
 
 export type QueryFields<Row> = readonly [QueryField<Row>, ...QueryField<Row>[]];
 

@@ -12,7 +12,6 @@ import { Empty } from '../ui/Signs.tsx';
 import { WordButton } from '../ui/WordButton.tsx';
 import type { List } from './lists.ts';
 import { RecordDialog } from './RecordDialog.tsx';
-import { RecordName } from './RecordName.tsx';
 import { RecordRemoval } from './RecordRemoval.tsx';
 
 /** The texts that every kind of record has, under the same names. */
@@ -96,13 +95,19 @@ export function RecordsScreen<Row extends Named>(props: RecordsScreenProps<Row>)
     title: texts.name,
     place: 'item-cell',
     cell: row => (
-      <RecordName
-        id={idOf(row)}
-        name={nameOf(row)}
-        icon={icon}
-        picture={pictureOf?.(row)}
-        mark={props.markOf?.(row)}
-      />
+      <div className="item">
+        {pictureOf?.(row) ?? (
+          <span className="picture">
+            <props.icon aria-hidden />
+          </span>
+        )}
+        <div>
+          <strong>{nameOf(row)}</strong>
+          <p className="note">
+            {props.markOf?.(row)} {t('fallback.id')}: #{idOf(row)}
+          </p>
+        </div>
+      </div>
     ),
   };
   const actionsFor = (row: Row) => {

@@ -1,8 +1,9 @@
 import { storeLasting } from '../disk.ts';
 import { newId } from '../records/newId.ts';
+import type { RequestError } from '../session/api.ts';
 import { currentSession } from '../session/session.ts';
 import { hasJoinedAnotherServer } from '../start/device.ts';
-import { readStored, storedKeys } from '../storage.ts';
+import { parseStored, readStored, storedKeys } from '../storage.ts';
 import { createStore } from '../store.ts';
 
 /** What the server is asked to change. */
@@ -16,11 +17,7 @@ export interface Wish {
 }
 
 /** Why the server has turned a request away. */
-export interface Refusal {
-  message: string;
-  status: number | undefined;
-  data?: unknown;
-}
+export type Refusal = Pick<RequestError, 'message' | 'status' | 'data'>;
 
 /** What became of a request: what the server has stored, or why it has stored nothing. */
 export interface Outcome {
@@ -61,13 +58,9 @@ const byTime = (one: Sent, other: Sent) => one.sentAt - other.sentAt;
 
 /** None where the entry is damaged, which takes no others with it. */
 function readSent(text: string | null): Sent[] {
-  try {
-    const sent = JSON.parse(text ?? '');
-    const isWhole = [sent.id, sent.path, sent.title].every(part => typeof part === 'string');
-    return isWhole ? [sent] : [];
-  } catch {
-    return [];
-  }
+  const sent = parseStored(text);
+  const isWhole = [sent?.id, sent?.path, sent?.title].every(part => typeof part === 'string');
+  return isWhole ? [sent] : [];
 }
 
 /** Reads what the device has kept, and hears of what other windows send and find out. */

@@ -39,17 +39,13 @@ export async function request<Data>(path: string, options: Options = {}): Promis
   const session = currentSession();
   if (!session) throw new RequestError('No authentication token found');
   try {
-    return await send(path, options, { authorization: `Bearer ${session.token}` });
+    return await requestPublicly(path, options, { authorization: `Bearer ${session.token}` });
   } catch (error) {
     if (!(error instanceof RequestError && error.status === 401)) throw error;
     endSession(session.token);
     throw new RequestError(currentTexts().t('requests.sessionExpiredDesc'), 401);
   }
 }
-
-/** Asks before anybody has signed in. */
-export const requestPublicly = <Data>(path: string, options: Options = {}): Promise<Envelope<Data>> =>
-  send(path, options);
 
 /** How long an answer may take, in milliseconds. Whoever waits longer has gone to look what is wrong. */
 const PATIENCE = 20_000;
@@ -63,11 +59,8 @@ function patienceFor({ body, asksOutside }: Options) {
   return body instanceof FormData ? PATIENCE_WITH_PICTURE : PATIENCE;
 }
 
-async function send<Data>(
-  path: string,
-  options: Options,
-  headers: Record<string, string> = {},
-): Promise<Envelope<Data>> {
+/** Asks in nobody's name, as before the sign-in, unless the headers say in whose. */
+export async function requestPublicly<Data>(path: string, options: Options = {}, headers = {}) {
   const { method = 'GET', body } = options;
   const isForm = body instanceof FormData;
   const response = await fetch(apiConfig.apiUrl + path, {
@@ -76,7 +69,7 @@ async function send<Data>(
     body: isForm ? body : JSON.stringify(body),
     signal: AbortSignal.timeout(patienceFor(options)),
   }).catch(failWithoutAnswer);
-  return readAnswer(response);
+  return readAnswer<Data>(response);
 }
 
 function failWithoutAnswer(): never {
@@ -99,7 +92,7 @@ async function readAnswer<Data>(response: Response): Promise<Envelope<Data>> {
 }
 
 /** Several requests may find out that a session is over, the last of them when the next one has begun. */
-export function endSession(token: string) {
+function endSession(token: string) {
   if (currentSession()?.token !== token) return;
   // Another window may have changed the password, and hold the token that counts now.
   if (readStored('token') && followStoredSession()) return;

@@ -1,8 +1,7 @@
-import { useQuery } from '@tanstack/react-query';
 import { formatMoney } from '../../../shared/money.ts';
+import { useReading } from '../records/useReading.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import { type DateValue, formatDisplayDate, formatDisplayDateTime } from '../values/times.ts';
-import { request } from './api.ts';
 import { usePermissions } from './permissions.ts';
 import { type CompanySettings, useSession } from './session.ts';
 
@@ -10,9 +9,7 @@ import { type CompanySettings, useSession } from './session.ts';
 export function useSettings() {
   const { hasPermission } = usePermissions();
   const company = useSession()?.user.company;
-  const { data } = useQuery({
-    queryKey: ['companies', 'current'],
-    queryFn: async () => (await request<CompanySettings>('/companies/current')).data,
+  const { data } = useReading<CompanySettings>(['companies', 'current'], '/companies/current', {
     enabled: hasPermission('company', 'read'),
     staleTime: 300_000,
   });

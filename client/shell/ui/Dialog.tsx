@@ -107,14 +107,8 @@ interface ConfirmationDialogProps {
 }
 
 /** Asks before something is lost. */
-export function ConfirmationDialog({
-  title,
-  children,
-  action,
-  saving,
-  onConfirm,
-  onClose,
-}: ConfirmationDialogProps) {
+export function ConfirmationDialog(props: ConfirmationDialogProps) {
+  const { title, children, action, saving, onConfirm, onClose } = props;
   const { isPending: isBusy = false, isLost = false } = saving ?? {};
   const { t } = useTexts();
   const returnFocus = useFocusReturn();

@@ -4,7 +4,7 @@ import { currencySign } from '../../../shared/money.ts';
 import { useSettings } from '../session/companySettings.ts';
 import { classes } from './classes.ts';
 
-interface Explained {
+export interface Explained {
   label: string;
   /** What is wrong with the value, in the user's language. */
   error?: string | undefined;
@@ -14,11 +14,11 @@ interface Explained {
 }
 
 interface FieldProps extends Explained {
-  /** Draws the control, which is tied to its label and messages by the given attributes. */
+  /** Draws the control, with what ties it to its label and messages, and with all that the field was given for it. */
   children: (control: { id: string; 'aria-invalid'?: true; 'aria-describedby'?: string }) => ReactNode;
 }
 
-export function Field({ label, error, note, isWhole, children }: FieldProps) {
+export function Field({ label, error, note, isWhole, children, ...ofControl }: FieldProps) {
   const id = useId();
   const explanation = `${id}-explanation`;
   return (
@@ -28,18 +28,13 @@ export function Field({ label, error, note, isWhole, children }: FieldProps) {
         id,
         ...(error && { 'aria-invalid': true }),
         ...((error || note) && { 'aria-describedby': explanation }),
+        ...ofControl,
       })}
-      {error ? (
-        <p className="error" id={explanation}>
-          <CircleAlert aria-hidden className="small" />
-          {error}
+      {(error || note) && (
+        <p className={error ? 'error' : 'note'} id={explanation}>
+          {error && <CircleAlert aria-hidden className="small" />}
+          {error || note}
         </p>
-      ) : (
-        note && (
-          <p className="note" id={explanation}>
-            {note}
-          </p>
-        )
       )}
     </div>
   );
@@ -51,28 +46,17 @@ interface TextFieldProps extends Explained, ComponentProps<'input'> {
   after?: ReactNode;
 }
 
-export function TextField({
-  label,
-  error,
-  note,
-  isWhole,
-  before,
-  after,
-  className,
-  ...more
-}: TextFieldProps) {
-  return (
-    <Field {...{ label, error, note, isWhole }}>
-      {control => (
-        <span className={classes('input', className)}>
-          {before}
-          <input {...control} {...more} />
-          {after}
-        </span>
-      )}
-    </Field>
-  );
-}
+export const TextField = ({ before, after, className, ...more }: TextFieldProps) => (
+  <Field {...more}>
+    {control => (
+      <span className={classes('input', className)}>
+        {before}
+        <input {...control} />
+        {after}
+      </span>
+    )}
+  </Field>
+);
 
 /** A number, typed as people write it. What is typed takes the place of what stood there: 6 shall not become 61. */
 export const NumberField = (props: TextFieldProps) => (
@@ -91,37 +75,29 @@ export function AmountField(props: TextFieldProps) {
   return <NumberField before={<span>{currencySign(currency)}</span>} placeholder="0" {...props} />;
 }
 
-export function TextArea({
-  label,
-  error,
-  note,
-  isWhole = true,
-  ...more
-}: Explained & ComponentProps<'textarea'>) {
-  return (
-    <Field {...{ label, error, note, isWhole }}>
-      {control => <textarea className="input" rows={3} {...control} {...more} />}
-    </Field>
-  );
-}
+export const TextArea = (props: Explained & ComponentProps<'textarea'>) => (
+  <Field isWhole {...props}>
+    {control => <textarea className="input" rows={3} {...control} />}
+  </Field>
+);
 
 interface SelectFieldProps extends Explained, ComponentProps<'select'> {
   /** What stands behind the list: a way to add what it lacks. */
   after?: ReactNode;
 }
 
-export function SelectField({ label, error, note, isWhole, after, ...more }: SelectFieldProps) {
-  return (
-    <Field {...{ label, error, note, isWhole }}>
-      {control => (
-        <span className="with-sign">
-          <select className="input" {...control} {...more} />
-          {after}
-        </span>
-      )}
-    </Field>
-  );
-}
+export const SelectField = ({ after, children, ...more }: SelectFieldProps) => (
+  <Field {...more}>
+    {control => (
+      <span className="with-sign">
+        <select className="input" {...control}>
+          {children}
+        </select>
+        {after}
+      </span>
+    )}
+  </Field>
+);
 
 interface OptionsProps {
   of: readonly (readonly [value: string | number | undefined, text: ReactNode])[] | undefined;

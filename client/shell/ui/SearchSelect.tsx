@@ -1,27 +1,21 @@
 import { ChevronDown } from 'lucide-react';
 import { Popover } from 'radix-ui';
-import { type ComponentProps, type KeyboardEvent, type ReactNode, type Ref, useId, useRef } from 'react';
+import { type ComponentProps, type KeyboardEvent, type ReactNode, useId, useRef } from 'react';
 import { useTexts } from '../texts/useTexts.ts';
-import { Field } from './Field.tsx';
+import { type Explained, Field } from './Field.tsx';
 import { type Searchable, useSearchSelect } from './useSearchSelect.ts';
 import './searchSelect.css';
 
-type FieldProps = Pick<ComponentProps<typeof Field>, 'label' | 'error' | 'note' | 'isWhole'>;
+type InputProps = Pick<ComponentProps<'input'>, 'placeholder' | 'disabled' | 'ref' | 'aria-label'>;
 
-interface SearchSelectProps<Item> extends Searchable<Item>, FieldProps {
-  placeholder?: string;
-  /** What the field is called by ear, where its label does not say enough. */
-  'aria-label'?: string;
-  disabled?: boolean | undefined;
+interface SearchSelectProps<Item> extends Searchable<Item>, Explained, InputProps {
   /** What stands behind the field: a way to add what it lacks. */
   after?: ReactNode;
-  ref?: Ref<HTMLInputElement>;
 }
 
 /** One of many: what one types narrows them, and no more of them are drawn than somebody looks at. */
 export function SearchSelect<Item>(props: SearchSelectProps<Item>) {
-  const { label, error, note, isWhole, placeholder, disabled, after, ref, keyOf, textOf } = props;
-  const name = props['aria-label'];
+  const { items, keyOf, textOf, value, onChoose, after, ...field } = props;
   const { t } = useTexts();
   const frame = useRef<HTMLSpanElement>(null);
   const id = useId();
@@ -40,22 +34,19 @@ export function SearchSelect<Item>(props: SearchSelectProps<Item>) {
   };
   return (
     <Popover.Root open={isOpen} onOpenChange={isNowOpen => !isNowOpen && close()}>
-      <Field {...{ label, error, note, isWhole }}>
+      <Field {...field}>
         {control => (
           <span className="with-sign">
             <Popover.Anchor asChild>
               <span className="input" ref={frame}>
                 <input
                   {...control}
-                  ref={ref}
                   role="combobox"
                   aria-expanded={isOpen}
                   aria-controls={`${id}list`}
                   aria-activedescendant={isOpen && active ? id + keyOf(active) : undefined}
                   aria-autocomplete="list"
                   autoComplete="off"
-                  {...{ placeholder, disabled }}
-                  aria-label={name}
                   value={shown}
                   onChange={event => type(event.target.value)}
                   onFocus={event => event.target.select()}
@@ -73,7 +64,7 @@ export function SearchSelect<Item>(props: SearchSelectProps<Item>) {
       <Popover.Portal>
         <Popover.Content
           className="menu found"
-          aria-label={name ?? label}
+          aria-label={field['aria-label'] ?? field.label}
           align="start"
           sideOffset={4}
           // The focus stays in the field, where one goes on typing.
@@ -84,7 +75,7 @@ export function SearchSelect<Item>(props: SearchSelectProps<Item>) {
             if (frame.current?.contains(event.target as Node)) event.preventDefault();
           }}
         >
-          <div role="listbox" id={`${id}list`} aria-label={label}>
+          <div role="listbox" id={`${id}list`} aria-label={field.label}>
             {found.map(item => (
               // biome-ignore lint/a11y/useKeyWithClickEvents: the keys belong to the field, which has the focus
               <div

@@ -135,9 +135,9 @@ export function writeClock(text: string, style: Style, language: Language = 'es'
 }
 
 /** Writes a moment as the clock of this device shows it. What is no time stays as it came. */
-export function writeHere(text: string, style: Style, language: Language = 'es'): string {
+export function writeHere(text: string, style: Style): string {
   const time = Date.parse(text.replace(' ', 'T'));
-  return Number.isNaN(time) ? text : formatOf(LOCALES[language], STYLES[style]).format(time);
+  return Number.isNaN(time) ? text : formatOf(LOCALES.es, STYLES[style]).format(time);
 }
 
 /** The day on this device, as its owner writes it. */

@@ -156,13 +156,10 @@ export const auth: typeof es.auth = {
     email: 'Email of the user',
     emailNote: 'The email must exist in Vantiro for that company.',
     send: 'Send link',
-    chooseCompany: 'Select a company',
-    chooseCompanyDesc: 'First choose the company whose password you want to recover.',
     sent: 'Email sent',
     sentDesc: 'Check your inbox to open the recovery link.',
     notSent: 'The email could not be sent. Try again later or tell the administrator.',
     failed: 'The password could not be recovered',
-    failedDesc: 'Check the details and try again.',
   },
   register: {
     title: 'Create an account',

@@ -158,13 +158,10 @@ export const auth = {
     email: 'Correo del usuario',
     emailNote: 'El correo debe existir en Vantiro para esa empresa.',
     send: 'Enviar enlace',
-    chooseCompany: 'Selecciona una empresa',
-    chooseCompanyDesc: 'Elige primero la empresa para recuperar la clave.',
     sent: 'Correo enviado',
     sentDesc: 'Revisa tu bandeja para abrir el enlace de recuperacion.',
     notSent: 'El correo no pudo salir. Intenta más tarde o avisa al administrador.',
     failed: 'No se pudo recuperar la clave',
-    failedDesc: 'Revisa los datos e intenta de nuevo.',
   },
   register: {
     title: 'Crear una cuenta',

@@ -6,7 +6,7 @@ const TITLE = 'DIAN';
 export const announce = (text: string) => toastService.success(TITLE, text);
 
 /** Something that the server does. It says how it went, and its failure stays in sight until the next one begins. */
-export const useDeed = <Values = void>(
+export const useTask = <Values = void>(
   showError: (message: string | undefined) => void,
   deed: (values: Values) => Promise<string | undefined>,
 ) =>
