@@ -16,7 +16,6 @@ export default function RolesScreen() {
   const isOwn = ({ name }: Role) => roleNamesOf(me).includes(name);
   return (
     <RecordsScreen<Role>
-      path="/roles"
       list={useList('/roles', { parameters: { sortBy: 'role_id' } })}
       idOf={role => role.role_id}
       icon={ShieldCheck}

@@ -32,7 +32,6 @@ export default function UsersScreen() {
   return (
     <>
       <RecordsScreen<User>
-        path="/users"
         list={useList('/users')}
         idOf={user => user.user_id}
         icon={UserRound}

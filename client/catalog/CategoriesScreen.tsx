@@ -11,7 +11,6 @@ export default function CategoriesScreen() {
   const descriptionOf = ({ description }: Category) => description || t('fallback.noDescription');
   return (
     <RecordsScreen<Category>
-      path="/categories"
       list={useList('/categories', { parameters: { sortBy: 'category_id' } })}
       idOf={category => category.category_id}
       icon={Shapes}

@@ -39,7 +39,6 @@ const KINDS = {
 function ContactsScreen({ kind }: { kind: ContactKind }) {
   const { t } = useTexts();
   const timesOf = useTimes();
-  const path = `/${kind}s`;
   const key = `${kind}_id` as const;
   const { icon, textsOf } = KINDS[kind];
   const texts = { ...recordTexts(t, `${kind}s`), ...textsOf(t) };
@@ -49,8 +48,7 @@ function ContactsScreen({ kind }: { kind: ContactKind }) {
   const phoneOf = ({ phone }: Contact) => phone || t('fallback.noPhone');
   return (
     <RecordsScreen<Contact>
-      path={path}
-      list={useList(path, { parameters: { sortBy: key } })}
+      list={useList(`/${kind}s`, { parameters: { sortBy: key } })}
       idOf={idOf}
       icon={icon}
       rights={useRights(`${kind}s`, { withCashiers: true })}
@@ -58,11 +56,7 @@ function ContactsScreen({ kind }: { kind: ContactKind }) {
       columns={[
         { title: t(`${kind}s.contact`), isSpare: true, cell: personOf },
         { title: t(`${kind}s.email`), cell: emailOf },
-        {
-          title: t(`${kind}s.phone`),
-          place: 'detail',
-          cell: contact => <span className="code">{phoneOf(contact)}</span>,
-        },
+        { title: t(`${kind}s.phone`), place: 'detail', text: 'code', cell: phoneOf },
       ]}
       detailsOf={contact => [
         [texts.name, contact.name],

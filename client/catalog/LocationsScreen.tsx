@@ -14,7 +14,6 @@ export default function LocationsScreen() {
   const phoneOf = ({ phone }: Location) => phone || t('fallback.noPhone');
   return (
     <RecordsScreen<Location>
-      path="/locations"
       list={useList('/locations', { parameters: { sortBy: 'location_id' } })}
       idOf={location => location.location_id}
       icon={MapPin}
@@ -30,11 +29,7 @@ export default function LocationsScreen() {
       }}
       columns={[
         { title: t('locations.address'), cell: addressOf },
-        {
-          title: t('common.phone'),
-          place: 'detail',
-          cell: location => <span className="code">{phoneOf(location)}</span>,
-        },
+        { title: t('common.phone'), place: 'detail', text: 'code', cell: phoneOf },
       ]}
       detailsOf={location => [
         [t('fallback.locationName'), location.name],

@@ -20,7 +20,6 @@ export default function PaymentMethodsScreen() {
 
   return (
     <RecordsScreen
-      path="/payment-methods"
       list={list}
       idOf={row => row.payment_method_id}
       icon={CreditCard}

@@ -6,6 +6,7 @@ import type { Location } from '../catalog/records.ts';
 import { useChoices } from '../shell/records/choices.ts';
 import { together } from '../shell/records/lists.ts';
 import { useRecordForm } from '../shell/records/recordForm.ts';
+import { filled } from '../shell/records/rules.ts';
 import { useRights } from '../shell/session/rights.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { asked } from '../shell/ui/asked.ts';
@@ -71,7 +72,7 @@ export function PosTerminalModal({ id, onClose }: { id?: number | undefined; onC
         label={t('posTerminals.location')}
         {...field('location_id', {
           // `required` would ask the list, which does not show yet what was created a moment ago.
-          validate: choice => choice !== '' || t('terminalForm.locationRequired'),
+          validate: filled(t('terminalForm.locationRequired')),
           onChange: ({ target }) => choosePlace(target.value, target.selectedOptions[0]?.text),
         })}
         value={form.watch('location_id')}
@@ -81,9 +82,7 @@ export function PosTerminalModal({ id, onClose }: { id?: number | undefined; onC
       </SelectField>
       <TextField
         {...asked(t, 'posTerminals.terminalName')}
-        {...field('terminal_name', {
-          validate: name => name.trim() !== '' || t('terminalForm.nameRequired'),
-        })}
+        {...field('terminal_name', { validate: filled(t('terminalForm.nameRequired')) })}
       />
       {isAdvanced && (
         <SelectField label={t('posTerminals.status')} {...form.register('status')}>

@@ -1,4 +1,4 @@
-import { MonitorSmartphone, Plus } from 'lucide-react';
+import { MonitorSmartphone } from 'lucide-react';
 import { useState } from 'react';
 import { useList } from '../shell/records/lists.ts';
 import { RecordRemoval } from '../shell/records/RecordRemoval.tsx';
@@ -7,7 +7,7 @@ import { useRights } from '../shell/session/rights.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { ListCard, SearchBox } from '../shell/ui/ListCard.tsx';
 import { Empty, Failure, Skeleton } from '../shell/ui/Signs.tsx';
-import { WordButton } from '../shell/ui/WordButton.tsx';
+import { AddButton } from '../shell/ui/WordButton.tsx';
 import { PosTerminalModal } from './PosTerminalModal.tsx';
 import type { Terminal } from './records.ts';
 import { REGISTER_ACCESS } from './registerAccess.ts';
@@ -25,12 +25,7 @@ export default function PosTerminalsScreen() {
   const { rows, ...list } = useList<Terminal>(PATH, { parameters: { sortBy: 'terminal_id' }, pageSize: 12 });
   const close = () => setOpen(undefined);
   const addButton = rights.create && (
-    <WordButton
-      kind="primary"
-      icon={Plus}
-      label={t('posTerminals.addTerminal')}
-      onClick={() => setOpen({ dialog: 'edit' })}
-    />
+    <AddButton label={t('posTerminals.addTerminal')} onClick={() => setOpen({ dialog: 'edit' })} />
   );
 
   return (

@@ -1,4 +1,4 @@
-import { changesOf } from '../shell/records/recordValues.ts';
+import { changesOf, valuesIn } from '../shell/records/recordValues.ts';
 import type { Register, Terminal } from './records.ts';
 
 /** A register as the form has it. */
@@ -23,19 +23,15 @@ export const newTerminal = (register: RegisterRow) => ({
 
 export type TerminalFormValues = ReturnType<typeof newTerminal>;
 
-const toRegisterRow = ({ register_id, name, code, status, payment_method_ids }: Register) => ({
-  register_id,
-  name,
-  code,
-  status,
-  payment_method_ids,
+const toRegisterRow = (register: Register): RegisterRow => ({
+  ...valuesIn(register, newRegister('')),
+  register_id: register.register_id,
 });
 
 /** A terminal that has no register yet begins with the given one. */
 export const toFormValues = (terminal: Terminal, register: RegisterRow): TerminalFormValues => ({
+  ...valuesIn(terminal, newTerminal(register)),
   location_id: String(terminal.location_id),
-  terminal_name: terminal.terminal_name,
-  status: terminal.status,
   registers: terminal.registers.length > 0 ? terminal.registers.map(toRegisterRow) : [register],
 });
 

@@ -7,6 +7,8 @@ export interface CalculatorPlace {
   /** What was typed stays while it is closed. */
   isOpen: boolean;
   onClose: () => void;
+  /** Leads to the other calculators of the form. */
+  choice?: ReactNode;
 }
 
 interface CalculatorProps extends CalculatorPlace {
@@ -21,7 +23,8 @@ interface CalculatorProps extends CalculatorPlace {
 }
 
 /** A small calculator in the middle of a form. */
-export function Calculator({ isOpen, onClose, title, note, use, result, onUse, children }: CalculatorProps) {
+export function Calculator(props: CalculatorProps) {
+  const { isOpen, onClose, choice, title, note, use, result, onUse, children } = props;
   const { t } = useTexts();
   const frame = useRef<HTMLFieldSetElement>(null);
   // It may open below the edge of the dialog.
@@ -46,6 +49,7 @@ export function Calculator({ isOpen, onClose, title, note, use, result, onUse, c
       <FormHead title={title} note={note}>
         <Button onClick={onClose}>{t('common.close')}</Button>
       </FormHead>
+      {choice}
       {children}
       <Button className="whole" disabled={!result} onClick={takeOver}>
         {use}

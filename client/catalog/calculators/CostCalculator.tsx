@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import { useState } from 'react';
 import { formatMoney } from '../../../shared/money.ts';
 import { useSettings } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -17,11 +17,10 @@ interface CostCalculatorProps extends CalculatorPlace {
   /** How the shop writes that measure. */
   symbol: string | undefined;
   onUse: (cost: number) => void;
-  children: ReactNode;
 }
 
 /** Finds what a litre costs from what a canister has cost. */
-export function CostCalculator({ ownUnit, symbol, onUse, children, ...place }: CostCalculatorProps) {
+export function CostCalculator({ ownUnit, symbol, onUse, ...place }: CostCalculatorProps) {
   const { t } = useTexts();
   const { currency } = useSettings();
   const [quantity, setQuantity] = useState('');
@@ -30,17 +29,15 @@ export function CostCalculator({ ownUnit, symbol, onUse, children, ...place }: C
   const unit = chosen ?? handyUnit(ownUnit ?? litre);
   const purchase = { quantity: readAmount(quantity) ?? 0, unit, total: readAmount(total) ?? 0 };
   const { bought, cost } = ownUnit ? costPerUnit(purchase, ownUnit) : { bought: 0, cost: 0 };
-  const calculator = {
-    ...place,
-    title: t('modals.product.calculator.title'),
-    note: t('modals.product.calculator.volumeNote'),
-    use: t('modals.product.calculator.useCost'),
-    result: cost,
-    onUse,
-  };
   return (
-    <Calculator {...calculator}>
-      {children}
+    <Calculator
+      {...place}
+      title={t('modals.product.calculator.title')}
+      note={t('modals.product.calculator.volumeNote')}
+      use={t('modals.product.calculator.useCost')}
+      result={cost}
+      onUse={onUse}
+    >
       {ownUnit ? (
         <>
           <NumberField

@@ -1,8 +1,9 @@
-import { type ReactNode, useState } from 'react';
+import { useState } from 'react';
 import { formatMoney } from '../../../shared/money.ts';
 import { useSettings } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Choice } from '../../shell/ui/Choices.tsx';
+import { DetailsList } from '../../shell/ui/DetailsList.tsx';
 import { AmountField, NumberField } from '../../shell/ui/Field.tsx';
 import { isUnreadable, readAmount } from '../../shell/values/amounts.ts';
 import { Calculator, type CalculatorPlace } from './Calculator.tsx';
@@ -14,11 +15,10 @@ interface MarginCalculatorProps extends CalculatorPlace {
   /** What the form says that the product costs. */
   cost: string;
   onUse: (price: number, baseCost: number) => void;
-  children: ReactNode;
 }
 
 /** Finds a price that earns a percentage of the cost. */
-export function MarginCalculator({ cost, onUse, children, ...place }: MarginCalculatorProps) {
+export function MarginCalculator({ cost, onUse, ...place }: MarginCalculatorProps) {
   const { t } = useTexts();
   const { currency } = useSettings();
   const [typed, setTyped] = useState({ baseCost: cost, cost });
@@ -27,17 +27,15 @@ export function MarginCalculator({ cost, onUse, children, ...place }: MarginCalc
   const baseCost = cost && cost !== typed.cost ? cost : typed.baseCost;
   const base = readAmount(baseCost || cost) ?? 0;
   const { price, profit } = suggestPrice(base, readAmount(percentage) ?? 0);
-  const calculator = {
-    ...place,
-    title: t('modals.product.calculator.title'),
-    note: t('modals.product.calculator.marginNote'),
-    use: t('modals.product.calculator.usePrice'),
-    result: isUnreadable(percentage) ? undefined : price,
-    onUse: (result: number) => onUse(result, base),
-  };
   return (
-    <Calculator {...calculator}>
-      {children}
+    <Calculator
+      {...place}
+      title={t('modals.product.calculator.title')}
+      note={t('modals.product.calculator.marginNote')}
+      use={t('modals.product.calculator.usePrice')}
+      result={isUnreadable(percentage) ? undefined : price}
+      onUse={result => onUse(result, base)}
+    >
       <AmountField
         label={t('modals.product.calculator.baseCost')}
         placeholder={cost || '0'}
@@ -61,16 +59,13 @@ export function MarginCalculator({ cost, onUse, children, ...place }: MarginCalc
           options={USUAL_PROFITS.map(value => ({ value, text: `${value}%` }))}
         />
       </div>
-      <dl className="figures whole">
-        <div>
-          <dt>{t('modals.product.calculator.price')}</dt>
-          <dd>{formatMoney(price, currency, 2)}</dd>
-        </div>
-        <div>
-          <dt>{t('modals.product.calculator.profit')}</dt>
-          <dd>{formatMoney(profit, currency, 2)}</dd>
-        </div>
-      </dl>
+      <DetailsList
+        className="figures whole"
+        details={[
+          [t('modals.product.calculator.price'), formatMoney(price, currency, 2)],
+          [t('modals.product.calculator.profit'), formatMoney(profit, currency, 2)],
+        ]}
+      />
     </Calculator>
   );
 }

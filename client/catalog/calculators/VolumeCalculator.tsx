@@ -28,15 +28,14 @@ export function VolumeCalculator({ ownUnit, precision, onUse, ...place }: Volume
   const units = volumeUnits.filter(unit => unit === ownUnit || USUAL_UNITS.includes(unit.key));
   const unit = units.find(each => each === chosen) ?? handyUnit(ownUnit);
   const quantity = countMeasured(readQuantity(amount) ?? 0, unit, ownUnit, precision);
-  const calculator = {
-    ...place,
-    title: t('modals.stockMovement.volume.title'),
-    use: t('modals.stockMovement.volume.use'),
-    result: quantity,
-    onUse,
-  };
   return (
-    <Calculator {...calculator}>
+    <Calculator
+      {...place}
+      title={t('modals.stockMovement.volume.title')}
+      use={t('modals.stockMovement.volume.use')}
+      result={quantity}
+      onUse={onUse}
+    >
       <NumberField
         {...asked(t, 'modals.stockMovement.volume.amount')}
         value={amount}

@@ -1,7 +1,6 @@
 import type { Reading } from '../../shell/records/lists.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Figures } from '../../shell/ui/Figures.tsx';
-import { formatQuantity } from '../../shell/values/formatting.ts';
 import { type Movement, NEWEST } from './movements.ts';
 
 interface MovementFiguresProps {
@@ -12,8 +11,7 @@ interface MovementFiguresProps {
 /** How many of the newest movements there are of each kind. */
 export function MovementFigures({ movements, isFiltered }: MovementFiguresProps) {
   const { t } = useTexts();
-  const count = (isCounted: (movement: Movement) => boolean) =>
-    movements.data && formatQuantity(movements.data.filter(isCounted).length);
+  const count = (isCounted: (movement: Movement) => boolean) => movements.data?.filter(isCounted).length;
   return (
     <Figures
       hasFailed={movements.error !== null}

@@ -2,6 +2,7 @@ import { Plus } from 'lucide-react';
 import { type ReactNode, useMemo, useState } from 'react';
 import { useController } from 'react-hook-form';
 import { useChoices } from '../../shell/records/choices.ts';
+import { rulesOf } from '../../shell/records/rules.ts';
 import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { asked } from '../../shell/ui/asked.ts';
@@ -15,17 +16,17 @@ import { choiceOf, type MovementForm } from './movementForm.ts';
 
 interface MovementPlaceProps {
   form: MovementForm;
-  isProductFixed: boolean | undefined;
-  isLocationFixed: boolean | undefined;
+  /** Both have been decided before. */
+  isFixed: boolean;
 }
 
 /** What moves and where. What the shop lacks is created on the way, and then chosen. */
-export function MovementPlace({ form, isProductFixed, isLocationFixed }: MovementPlaceProps) {
+export function MovementPlace({ form, isFixed }: MovementPlaceProps) {
   const { t } = useTexts();
   const products = useChoices<ProductChoice>('/products');
   const locations = useChoices<Location>('/locations');
-  const mayAddProduct = useRights('products').create;
-  const mayAddLocation = useRights('locations').create;
+  const mayAddProduct = useRights('products').create && !isFixed;
+  const mayAddLocation = useRights('locations').create && !isFixed;
   const goods = useMemo(
     () => products.data?.filter(({ item_type }) => item_type !== 'service') ?? [],
     [products.data],
@@ -33,7 +34,7 @@ export function MovementPlace({ form, isProductFixed, isLocationFixed }: Movemen
   const { field: product, fieldState } = useController({
     control: form.control,
     name: 'product_id',
-    rules: { validate: choice => choice !== '' || t('validation.required') },
+    rules: rulesOf(t).required,
   });
   const chooseProduct = async ({ product_id, item_type }: Product) => {
     await products.refetch();
@@ -51,16 +52,16 @@ export function MovementPlace({ form, isProductFixed, isLocationFixed }: Movemen
         ref={product.ref}
         {...asked(t, 'modals.stockMovement.product', '*')}
         error={fieldState.error?.message}
-        disabled={isProductFixed}
+        disabled={isFixed}
         items={goods}
         keyOf={keyOf}
         textOf={textOf}
         value={product.value}
         onChoose={product.onChange}
         after={
-          !isProductFixed && (
+          mayAddProduct && (
             <Addition
-              label={mayAddProduct && t('modals.stockMovement.addProduct')}
+              label={t('modals.stockMovement.addProduct')}
               editor={close => <ProductModal onSaved={chooseProduct} onClose={close} />}
             />
           )
@@ -70,11 +71,11 @@ export function MovementPlace({ form, isProductFixed, isLocationFixed }: Movemen
         isWhole
         {...choiceOf(form, 'location_id', t)}
         label={`${t('modals.stockMovement.location')} *`}
-        disabled={isLocationFixed}
+        disabled={isFixed}
         after={
-          !isLocationFixed && (
+          mayAddLocation && (
             <Addition
-              label={mayAddLocation && t('modals.stockMovement.addLocation')}
+              label={t('modals.stockMovement.addLocation')}
               editor={close => <LocationModal onSaved={chooseLocation} onClose={close} />}
             />
           )
@@ -91,14 +92,13 @@ const keyOf = ({ product_id }: ProductChoice) => String(product_id);
 const textOf = ({ name, sku }: ProductChoice) => (sku ? `${name} (${sku})` : name);
 
 interface AdditionProps {
-  /** What the button says that creates what the list lacks; false for those who may not. */
-  label: string | false;
+  label: string;
   editor: (close: () => void) => ReactNode;
 }
 
+/** Creates what a list lacks. */
 function Addition({ label, editor }: AdditionProps) {
   const [isAdding, setAdding] = useState(false);
-  if (!label) return;
   return (
     <>
       <IconButton icon={Plus} label={label} onClick={() => setAdding(true)} />

@@ -21,23 +21,15 @@ import {
 } from './movementForm.ts';
 
 interface StockMovementModalProps {
-  /** For those who may correct the stock and do nothing else to it. */
-  adjustmentOnly?: boolean;
-  prefillData?: Partial<MovementPreset>;
   /** What has been decided before and cannot be changed here. */
-  disabledFields?: Partial<Record<keyof MovementPreset, boolean>>;
+  prefillData: Partial<MovementPreset>;
   onClose: () => void;
 }
 
 /** Goods that arrive or leave without a sale. */
-export function StockMovementModal(props: StockMovementModalProps) {
-  const { adjustmentOnly = false, prefillData = {}, disabledFields = {}, onClose } = props;
+export function StockMovementModal({ prefillData, onClose }: StockMovementModalProps) {
   const { t } = useTexts();
-  const form = useForm({
-    defaultValues: newMovement(
-      adjustmentOnly ? { ...prefillData, reference_type: 'ADJUSTMENT' } : prefillData,
-    ),
-  });
+  const form = useForm({ defaultValues: newMovement(prefillData) });
   const [type, direction] = form.watch(['reference_type', 'movement_type']);
   const isOut = direction === 'OUT';
   const products = useChoices<ProductChoice>('/products');
@@ -65,7 +57,7 @@ export function StockMovementModal(props: StockMovementModalProps) {
         {...typeChoice}
         label={`${t('modals.stockMovement.type')} *`}
         note={type === 'TRANSFER' ? t('modals.stockMovement.transferNote') : undefined}
-        disabled={adjustmentOnly || disabledFields.reference_type}
+        disabled={prefillData.reference_type !== undefined}
         onChange={event => {
           typeChoice.onChange(event);
           if (onlyArrives(event.target.value)) form.setValue('movement_type', 'IN', { shouldValidate: true });
@@ -78,17 +70,13 @@ export function StockMovementModal(props: StockMovementModalProps) {
         {...choiceOf(form, 'movement_type', t)}
         label={`${t('modals.stockMovement.movementType')} *`}
         note={onlyArrives(type) ? t('fallback.autoInForType') : undefined}
-        disabled={onlyArrives(type) || disabledFields.movement_type}
+        disabled={onlyArrives(type) || prefillData.movement_type !== undefined}
       >
         <option value="">{t('fallback.selectMovementType')}</option>
         <option value="IN">{t('fallback.in')}</option>
         <option value="OUT">{t('fallback.out')}</option>
       </SelectField>
-      <MovementPlace
-        form={form}
-        isProductFixed={disabledFields.product_id}
-        isLocationFixed={disabledFields.location_id}
-      />
+      <MovementPlace form={form} isFixed={prefillData.product_id !== undefined} />
       <MovementQuantity form={form} />
       {direction === 'IN' && <MovementArrival form={form} />}
       <TextArea

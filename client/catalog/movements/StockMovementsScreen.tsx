@@ -1,4 +1,4 @@
-import { ArrowLeftRight, Plus } from 'lucide-react';
+import { ArrowLeftRight } from 'lucide-react';
 import { useState } from 'react';
 import { QueryFilterButton, QueryFilterChips } from '../../shell/filter/QueryFilter.tsx';
 import { useQueryFilter } from '../../shell/filter/useQueryFilter.ts';
@@ -10,13 +10,15 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { DataTable } from '../../shell/ui/DataTable.tsx';
 import { ListCard } from '../../shell/ui/ListCard.tsx';
 import { Empty } from '../../shell/ui/Signs.tsx';
-import { WordButton } from '../../shell/ui/WordButton.tsx';
+import { AddButton } from '../../shell/ui/WordButton.tsx';
 import { MovementFigures } from './MovementFigures.tsx';
 import { type Movement, movementFields, NEWEST } from './movements.ts';
 import { StockMovementModal } from './StockMovementModal.tsx';
 import { useMovementColumns } from './useMovementColumns.tsx';
 
 const PATH = '/stockMovements';
+/** Some may correct the stock and do nothing else to it. */
+const ADJUSTMENT = { reference_type: 'ADJUSTMENT' } as const;
 const FORM = { withCashiers: true, offers: ['products', 'locations'] };
 
 export default function StockMovementsScreen() {
@@ -31,9 +33,7 @@ export default function StockMovementsScreen() {
   const list = useList<Movement>(PATH, { parameters: { sortBy: 'movement_id' }, among: filter.among });
 
   const addButton = mayAdd && (
-    <WordButton
-      kind="primary"
-      icon={Plus}
+    <AddButton
       label={t(mayAddAll ? 'stockMovements.addMovement' : 'stockMovements.addAdjustment')}
       onClick={() => setAdding(true)}
     />
@@ -64,7 +64,9 @@ export default function StockMovementsScreen() {
             </Empty>
           }
         />
-        {isAdding && <StockMovementModal adjustmentOnly={!mayAddAll} onClose={() => setAdding(false)} />}
+        {isAdding && (
+          <StockMovementModal prefillData={mayAddAll ? {} : ADJUSTMENT} onClose={() => setAdding(false)} />
+        )}
       </ListCard>
     </>
   );

@@ -1,12 +1,12 @@
 import type { UseFormReturn } from 'react-hook-form';
-import { fieldsOf } from '../../shell/records/rules.ts';
+import { fieldsOf, rulesOf } from '../../shell/records/rules.ts';
 import type { Translate } from '../../shell/texts/translator.ts';
 import { readQuantity } from '../../shell/values/amounts.ts';
 
 /** What people write down by hand. Sales record their own movements. */
 export const MANUAL_TYPES = ['ADJUSTMENT', 'OPENING_STOCK', 'TRANSFER', 'ORDER_PURCHASE'] as const;
 
-/** What is chosen from lists, and may have been decided before the form opens. */
+/** What is chosen from lists, unless it was decided before the form opens. */
 export interface MovementPreset {
   reference_type: (typeof MANUAL_TYPES)[number];
   movement_type: 'IN' | 'OUT';
@@ -33,7 +33,7 @@ export type MovementForm = UseFormReturn<MovementValues>;
 /** A list whose choice the form holds. */
 export const choiceOf = (form: MovementForm, field: keyof MovementPreset, t: Translate) => ({
   // `required` would ask the list, which does not show yet what was created a moment ago.
-  ...fieldsOf(form)(field, { validate: choice => choice !== '' || t('validation.required') }),
+  ...fieldsOf(form)(field, rulesOf(t).required),
   value: form.watch(field),
 });
 

@@ -17,7 +17,8 @@ export function useMovementColumns(): Column<Movement>[] {
     {
       title: t('stockMovements.date'),
       place: 'detail',
-      cell: ({ created_at }) => <span className="code">{writeTime(created_at)}</span>,
+      text: 'code',
+      cell: row => writeTime(row.created_at),
     },
     {
       title: t('stockMovements.product'),
@@ -33,10 +34,7 @@ export function useMovementColumns(): Column<Movement>[] {
         </>
       ),
     },
-    {
-      title: t('stockMovements.location'),
-      cell: ({ location }) => <span className="name">{location?.name}</span>,
-    },
+    { title: t('stockMovements.location'), text: 'name', cell: ({ location }) => location?.name },
     {
       title: t('stockMovements.movementType'),
       cell: movement => (
@@ -46,17 +44,12 @@ export function useMovementColumns(): Column<Movement>[] {
       ),
     },
     { title: t('stockMovements.reference'), cell: movement => referenceTypeLabel(movement, t) },
-    {
-      title: t('stockMovements.lot'),
-      isSpare: true,
-      cell: ({ lot_number }) => <span className="code">{lot_number || '-'}</span>,
-    },
+    { title: t('stockMovements.lot'), isSpare: true, text: 'code', cell: row => row.lot_number || '-' },
     {
       title: t('stockMovements.expiry'),
       isSpare: true,
-      cell: ({ expiration_date }) => (
-        <span className="code">{expiration_date ? writeDate(expiration_date) : '-'}</span>
-      ),
+      text: 'code',
+      cell: ({ expiration_date }) => (expiration_date ? writeDate(expiration_date) : '-'),
     },
     {
       title: t('stockMovements.notes'),

@@ -7,6 +7,7 @@ import type { Product } from '../records.ts';
 import { useAvailableStock } from '../stock/stock.ts';
 import { marginOf, worthOf } from './catalogWorth.ts';
 import { type Lot, useExpiries } from './expiries.ts';
+import { isService } from './productRules.ts';
 
 interface CatalogFiguresProps {
   catalog: Reading<Product[]>;
@@ -21,32 +22,26 @@ export function CatalogFigures({ catalog, filtered }: CatalogFiguresProps) {
   const { data: products } = catalog;
   const stock = useAvailableStock();
   const expiries = useExpiries();
-  const count = products && formatQuantity(products.length);
-  const services = products?.filter(({ item_type }) => item_type === 'service').length ?? 0;
-  const categories = new Set(products?.flatMap(({ category }) => category?.name || []));
   const worth = products && stock.data && worthOf(products, stock.data);
   const lots = expiries.data && [...expiries.data.values()];
   const countLots = (...wanted: Lot['status'][]) =>
-    formatQuantity(lots?.filter(({ status }) => wanted.includes(status)).length ?? 0);
+    lots?.filter(({ status }) => wanted.includes(status)).length;
 
-  const figure = (name: 'all' | 'filtered' | 'categories' | 'margin', value: string | undefined) => ({
+  const figure = (name: 'all' | 'filtered' | 'categories' | 'margin', value: Figure['value']) => ({
     label: t(`catalog.${name}`),
     value,
-    note: t(`catalog.${name}Note`, { count }),
+    note: t(`catalog.${name}Note`, { count: products && formatQuantity(products.length) }),
+  });
+  const kind = (name: 'product' | 'service') => ({
+    label: t(`products.kinds.${name}`),
+    value: products?.filter(product => isService(product) === (name === 'service')).length,
+    note: t(`catalog.${name}sNote`),
   });
   const figures: Figure[] = [
-    filtered === undefined ? figure('all', count) : figure('filtered', formatQuantity(filtered)),
-    {
-      label: t('products.kinds.product'),
-      value: products && formatQuantity(products.length - services),
-      note: t('catalog.productsNote'),
-    },
-    {
-      label: t('products.kinds.service'),
-      value: products && formatQuantity(services),
-      note: t('catalog.servicesNote'),
-    },
-    figure('categories', products && formatQuantity(categories.size)),
+    filtered === undefined ? figure('all', products?.length) : figure('filtered', filtered),
+    kind('product'),
+    kind('service'),
+    figure('categories', products && new Set(products.flatMap(({ category }) => category?.name || [])).size),
     {
       label: t('catalog.value'),
       value: worth && money(worth.value),
@@ -60,7 +55,7 @@ export function CatalogFigures({ catalog, filtered }: CatalogFiguresProps) {
     figure('margin', products && `${marginOf(products)}%`),
     {
       label: t('catalog.expiring'),
-      value: lots && formatQuantity(lots.length),
+      value: lots?.length,
       note:
         lots &&
         t('catalog.expiringNote', { critical: countLots('expired', 'critical'), soon: countLots('warning') }),

@@ -1,6 +1,6 @@
 import { Star, Trash2 } from 'lucide-react';
 import { type UseFormReturn, useWatch } from 'react-hook-form';
-import { fieldsOf } from '../../shell/records/rules.ts';
+import { fieldsOf, filled } from '../../shell/records/rules.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { asked } from '../../shell/ui/asked.ts';
 import { Button, IconButton } from '../../shell/ui/Button.tsx';
@@ -67,9 +67,7 @@ export function PresentationFields(props: PresentationFieldsProps) {
       <TextField
         {...asked(t, 'presentations.name')}
         maxLength={100}
-        {...field(`${row}.name`, {
-          validate: text => text.trim() !== '' || t('presentations.nameRequired'),
-        })}
+        {...field(`${row}.name`, { validate: filled(t('presentations.nameRequired')) })}
       />
       <AmountField
         label={t('presentations.price')}

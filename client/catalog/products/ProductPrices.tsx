@@ -37,11 +37,10 @@ export function ProductPrices({ form, unit, stored }: ProductPricesProps) {
   const isAmount = (text: string) => !isUnreadable(text) || t('controls.badAmount');
   const write = (name: 'cost_price' | 'selling_price', amount: number) =>
     form.setValue(name, writeAmount(amount), { shouldDirty: true, shouldValidate: true });
-  const close = () => setCalculator(undefined);
   const keeping = stored?.presentations?.filter(each => each.is_active && !followsPrice(each, stored)) ?? [];
   const kept = keeping.map(({ name, sale_price }) => `${name} (${money(sale_price)})`).join(', ');
 
-  const calculatorChoice = kind === 'product' && (
+  const choice = kind === 'product' && (
     <div className="whole">
       <Choice
         label={t('modals.product.calculator.title')}
@@ -54,6 +53,11 @@ export function ProductPrices({ form, unit, stored }: ProductPricesProps) {
       />
     </div>
   );
+  const placeOf = (name: typeof calculator) => ({
+    isOpen: calculator === name,
+    onClose: () => setCalculator(undefined),
+    choice,
+  });
   return (
     <>
       <FormHead title={t('modals.product.prices')} note={t('modals.product.pricesNote')} />
@@ -85,21 +89,17 @@ export function ProductPrices({ form, unit, stored }: ProductPricesProps) {
         {...field('selling_price', { validate: isAmount })}
       />
       <CostCalculator
-        isOpen={calculator === 'volume'}
+        {...placeOf('volume')}
         ownUnit={volumeUnit}
         symbol={unit?.symbol || volumeUnit?.symbol}
-        onClose={close}
         onUse={amount => {
           write('cost_price', amount);
           setCalculator('margin');
         }}
-      >
-        {calculatorChoice}
-      </CostCalculator>
+      />
       <MarginCalculator
-        isOpen={calculator === 'margin'}
+        {...placeOf('margin')}
         cost={cost}
-        onClose={close}
         onUse={(price, baseCost) => {
           write('selling_price', price);
           if (readAmount(cost) && cost !== takenCost) return;
@@ -107,9 +107,7 @@ export function ProductPrices({ form, unit, stored }: ProductPricesProps) {
           write('cost_price', baseCost);
           setTakenCost(writeAmount(baseCost));
         }}
-      >
-        {calculatorChoice}
-      </MarginCalculator>
+      />
     </>
   );
 }

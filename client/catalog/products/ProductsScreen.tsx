@@ -46,7 +46,6 @@ export default function ProductsScreen() {
     <>
       <CatalogFigures catalog={catalog} filtered={filter.among && list.total} />
       <RecordsScreen<Product>
-        path={PATH}
         list={list}
         hasSizes
         idOf={product => product.product_id}

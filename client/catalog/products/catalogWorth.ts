@@ -1,14 +1,12 @@
 import type { Product } from '../records.ts';
-import type { Stock } from '../stock/stock.ts';
-
-type Available = Pick<Stock, 'product_id' | 'available_quantity'>;
+import type { AvailableStock } from '../stock/stock.ts';
 
 /** What so much of a product is worth, at cost. What was promised beyond the stock is worth nothing. */
 export const atCost = (cost: number | null | undefined, available: number) =>
   Math.max(available, 0) * (cost ?? 0);
 
 /** What lies on the shelves, at cost, as far as it belongs to the products. */
-export function worthOf(products: readonly Product[], stock: readonly Available[]) {
+export function worthOf(products: readonly Product[], stock: AvailableStock) {
   const costs = new Map(products.map(({ product_id, cost_price }) => [product_id, cost_price]));
   const there = stock.filter(row => row.available_quantity > 0 && costs.has(row.product_id));
   const paid = there.filter(({ product_id }) => costs.get(product_id));

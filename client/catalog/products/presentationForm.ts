@@ -1,21 +1,23 @@
+import { valuesIn } from '../../shell/records/recordValues.ts';
 import { readAmount, readQuantity, writeAmount, writeQuantity } from '../../shell/values/amounts.ts';
 import type { MeasurementUnit, Presentation, Product } from '../records.ts';
 
-/** What the form of a presentation holds, as it is typed and chosen. */
-export interface PresentationValues {
-  presentation_id?: number;
-  presentation_unit_id: string;
-  name: string;
-  equivalence_units: string;
-  sale_price: string;
+const EMPTY = {
+  presentation_unit_id: '',
+  name: '',
+  equivalence_units: '1',
+  sale_price: '',
   /** Somebody has typed the price; until then it follows the size. */
-  hasOwnPrice: boolean;
-  barcode: string;
-  is_default: boolean;
-  is_active: boolean;
-  allows_decimal_quantity: boolean | null;
-  quantity_step: string;
-}
+  hasOwnPrice: false,
+  barcode: '',
+  is_default: false,
+  is_active: true,
+  allows_decimal_quantity: null as boolean | null,
+  quantity_step: '',
+};
+
+/** What the form of a presentation holds, as it is typed and chosen. */
+export type PresentationValues = typeof EMPTY & { presentation_id?: number };
 
 /** What so many units of the product cost. Nothing is written where nobody knows. */
 export function priceOfSize({ selling_price }: Product, size: string): string {
@@ -24,16 +26,8 @@ export function priceOfSize({ selling_price }: Product, size: string): string {
 }
 
 export const newPresentation = (product: Product): PresentationValues => ({
-  presentation_unit_id: '',
-  name: '',
-  equivalence_units: '1',
+  ...EMPTY,
   sale_price: priceOfSize(product, '1'),
-  hasOwnPrice: false,
-  barcode: '',
-  is_default: false,
-  is_active: true,
-  allows_decimal_quantity: null,
-  quantity_step: '',
 });
 
 /** A product is first of all sold as it is counted. */
@@ -64,15 +58,12 @@ export function toPresentationFormValue(stored: Presentation): PresentationValue
   const { presentationUnit: unit } = stored;
   const step = stored.quantity_step ?? unit?.quantity_step;
   return {
+    ...valuesIn(stored, EMPTY),
     presentation_id: stored.presentation_id,
     presentation_unit_id: String(stored.presentation_unit_id ?? ''),
-    name: stored.name,
     equivalence_units: writeQuantity(stored.equivalence_units),
     sale_price: writeAmount(stored.sale_price),
     hasOwnPrice: true,
-    barcode: stored.barcode ?? '',
-    is_default: stored.is_default,
-    is_active: stored.is_active,
     allows_decimal_quantity: stored.allows_decimal_quantity ?? unit?.allows_decimals ?? null,
     quantity_step: step ? writeQuantity(step) : '',
   };

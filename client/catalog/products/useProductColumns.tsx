@@ -12,14 +12,11 @@ export function useProductColumns(): Column<Product>[] {
   const money = useMoney();
   const { data: expiries } = useExpiries();
   return [
-    {
-      title: t('products.sku'),
-      isSpare: true,
-      cell: ({ sku }) => <span className="code">{sku || t('products.noSku')}</span>,
-    },
+    { title: t('products.sku'), isSpare: true, text: 'code', cell: ({ sku }) => sku || t('products.noSku') },
     {
       title: t('products.category'),
-      cell: ({ category }) => <span className="name">{category?.name ?? t('products.noCategory')}</span>,
+      text: 'name',
+      cell: ({ category }) => category?.name ?? t('products.noCategory'),
     },
     {
       title: t('products.unit'),

@@ -16,29 +16,28 @@ interface InventoryFiguresProps {
 
 type Name = 'all' | 'filtered' | 'products' | 'locations' | 'value' | 'reserved' | 'alerts';
 
-const write = (quantity: number | undefined) =>
-  quantity === undefined ? undefined : formatQuantity(quantity);
-
 /** What lies in the shop, and what it is worth. */
 export function InventoryFigures({ grid, found, isNarrowed }: InventoryFiguresProps) {
   const { t } = useTexts();
   const money = useMoney();
   const sums = useMemo(() => found && sumUp(found), [found]);
-  const figure = (name: Name, value: string | undefined, beside?: number): Figure => ({
+  const figure = (name: Name, value: Figure['value'], beside?: number): Figure => ({
     label: t(`inventoryOverview.figures.${name}`),
     value,
-    note: t(`inventoryOverview.figures.${name}Note`, { count: write(beside) ?? '–' }),
+    note: t(`inventoryOverview.figures.${name}Note`, {
+      count: beside === undefined ? '–' : formatQuantity(beside),
+    }),
   });
   return (
     <Figures
       hasFailed={grid.error !== null}
       figures={[
-        figure(isNarrowed ? 'filtered' : 'all', write(found?.length), grid.data?.length),
-        figure('products', write(sums?.products)),
-        figure('locations', write(sums?.locations)),
+        figure(isNarrowed ? 'filtered' : 'all', found?.length, grid.data?.length),
+        figure('products', sums?.products),
+        figure('locations', sums?.locations),
         figure('value', sums && money(sums.value), sums?.available),
-        figure('reserved', write(sums?.reserved), sums?.stock),
-        figure('alerts', write(sums?.alerts)),
+        figure('reserved', sums?.reserved, sums?.stock),
+        figure('alerts', sums?.alerts),
       ]}
     />
   );

@@ -31,10 +31,7 @@ export default function ReservedQuantityScreen() {
         </StockPlace>
       ),
     },
-    {
-      title: t('reservedQuantity.location'),
-      cell: ({ location }) => <span className="name">{location.name}</span>,
-    },
+    { title: t('reservedQuantity.location'), text: 'name', cell: ({ location }) => location.name },
     {
       title: t('reservedQuantity.availableQuantity'),
       isAmount: true,

@@ -8,7 +8,6 @@ import { StockMovementModal } from '../movements/StockMovementModal.tsx';
 import type { StockRow } from './stockGrid.ts';
 
 const PURCHASE = { reference_type: 'ORDER_PURCHASE', movement_type: 'IN' } as const;
-const ALL_FIXED = { reference_type: true, movement_type: true, product_id: true, location_id: true };
 
 /** What lets somebody write down, beside each row, that more of the product has arrived there. */
 export function useArrivals() {
@@ -27,7 +26,6 @@ export function useArrivals() {
     dialog: product_id && location_id && (
       <StockMovementModal
         prefillData={{ ...PURCHASE, product_id, location_id }}
-        disabledFields={ALL_FIXED}
         onClose={() => setPlace(undefined)}
       />
     ),

@@ -21,10 +21,7 @@ export function useInventoryColumns(): Column<StockRow>[] {
   const signOf = (row: StockRow) => SIGNS[statusOf(row)];
   return [
     { title: t('inventoryOverview.product'), place: 'item-cell', cell: row => <StockPlace row={row} /> },
-    {
-      title: t('inventoryOverview.location'),
-      cell: ({ location }) => <span className="name">{location.name}</span>,
-    },
+    { title: t('inventoryOverview.location'), text: 'name', cell: ({ location }) => location.name },
     {
       title: t('inventoryOverview.stockQuantity'),
       isAmount: true,

@@ -5,8 +5,8 @@ import { useChange } from '../../shell/records/changes.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { doubtAbout, readQuantity, writeQuantity } from '../../shell/values/amounts.ts';
 import type { Reservation } from '../records.ts';
-import { placeOf, STOCK } from './stock.ts';
-import type { StockRow } from './stockGrid.ts';
+import { STOCK } from './stock.ts';
+import { placeOf, type StockRow } from './stockGrid.ts';
 
 /** Whoever has typed on while a quantity was stored keeps that. */
 function withoutStored(typed: Record<string, string>, stored: Reservation) {

@@ -17,9 +17,6 @@ export function useStockList(rows: Reading<StockRow[]>, narrowedBy: readonly unk
     [rows.data, product, location],
   );
   const narrowing = [product, location, ...narrowedBy];
-  const list = useList<StockRow>(STOCK, {
-    parameters: { sortBy: 'product_id' },
-    among: { ...rows, data: found, narrowedBy: narrowing },
-  });
+  const list = useList<StockRow>(STOCK, { among: { ...rows, data: found, narrowedBy: narrowing } });
   return { ...list, searchProduct, searchLocation, found, isNarrowed: narrowing.some(Boolean) };
 }

@@ -1,4 +1,4 @@
-import { Pencil, Plus, Ruler } from 'lucide-react';
+import { Pencil, Ruler } from 'lucide-react';
 import { useState } from 'react';
 import { useList } from '../../shell/records/lists.ts';
 import { useReading } from '../../shell/records/useReading.ts';
@@ -8,7 +8,7 @@ import { IconButton } from '../../shell/ui/Button.tsx';
 import { type Column, DataTable } from '../../shell/ui/DataTable.tsx';
 import { ListCard, SearchBox } from '../../shell/ui/ListCard.tsx';
 import { Empty } from '../../shell/ui/Signs.tsx';
-import { WordButton } from '../../shell/ui/WordButton.tsx';
+import { AddButton } from '../../shell/ui/WordButton.tsx';
 import type { CompanyUnit } from '../records.ts';
 import { MeasurementUnitModal } from './MeasurementUnitModal.tsx';
 import { familyLabel } from './unitFamilies.ts';
@@ -23,10 +23,7 @@ export default function MeasurementUnitsScreen() {
   const units = useReading<CompanyUnit[]>([PATH, 'all'], `${PATH}?includeInactive=true`);
   const isFound = ({ name, symbol, code, family }: CompanyUnit, search: string) =>
     [name, symbol, code, familyLabel(family, t)].join(' ').toLowerCase().includes(search.toLowerCase());
-  const list = useList<CompanyUnit>(PATH, {
-    parameters: { sortBy: 'unit_id' },
-    among: { ...units, narrowedBy: undefined, isFound },
-  });
+  const list = useList<CompanyUnit>(PATH, { among: { ...units, narrowedBy: undefined, isFound } });
   const actions: Column<CompanyUnit> = {
     title: t('common.actions'),
     place: 'row-actions',
@@ -40,16 +37,7 @@ export default function MeasurementUnitsScreen() {
       noun="measurementUnits"
       list={list}
       hasSizes
-      action={
-        rights.create && (
-          <WordButton
-            kind="primary"
-            icon={Plus}
-            label={t('measurementUnits.add')}
-            onClick={() => setEdited({})}
-          />
-        )
-      }
+      action={rights.create && <AddButton label={t('measurementUnits.add')} onClick={() => setEdited({})} />}
       tools={<SearchBox search={list.search} label={t('measurementUnits.searchPlaceholder')} />}
     >
       <DataTable

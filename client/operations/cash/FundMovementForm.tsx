@@ -2,7 +2,8 @@ import { useForm } from 'react-hook-form';
 import { useChange } from '../../shell/records/changes.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
-import { Badge, Failure, SkeletonLines } from '../../shell/ui/Signs.tsx';
+import { CardHead } from '../../shell/ui/CardHead.tsx';
+import { Badge, UnreadCard } from '../../shell/ui/Signs.tsx';
 import { FundMovementFields } from './FundMovementFields.tsx';
 import {
   choicesOf,
@@ -39,22 +40,21 @@ export function FundMovementForm({ cycle, actions }: FundMovementFormProps) {
       if (matchMedia('(pointer: fine)').matches) form.setFocus('amount');
     },
   });
-  const isLoaded = reading.data !== undefined;
 
   return (
     <section className="card">
-      <div className="list-head">
-        <div>
-          <h2 className="title">{t('operationalCash.newMovement')}</h2>
-          {isLoaded && <p className="note">{[fund?.name, category?.name].filter(Boolean).join(' · ')}</p>}
-        </div>
-        {isLoaded && <Badge>{t(`operationalCash.types.${type}`)}</Badge>}
-      </div>
-      {!isLoaded && reading.error ? (
-        <Failure of={reading} />
+      <CardHead
+        isPart
+        title={t('operationalCash.newMovement')}
+        note={[fund?.name, category?.name].filter(Boolean).join(' · ')}
+      >
+        <Badge>{t(`operationalCash.types.${type}`)}</Badge>
+      </CardHead>
+      {!reading.data ? (
+        <UnreadCard of={reading} />
       ) : (
         <form className="form" onSubmit={form.handleSubmit(values => booking.mutate(values))} noValidate>
-          {isLoaded ? <FundMovementFields form={form} choices={choices} /> : <SkeletonLines />}
+          <FundMovementFields form={form} choices={choices} suppliers={lists.suppliers} />
           <Button
             kind="primary"
             type="submit"

@@ -1,13 +1,13 @@
 import { KeyRound, MonitorSmartphone } from 'lucide-react';
 import { useState } from 'react';
-import { useNavigate } from 'react-router';
+import { Link } from 'react-router';
 import { useChoices } from '../../shell/records/choices.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { Button, IconButton } from '../../shell/ui/Button.tsx';
+import { IconButton } from '../../shell/ui/Button.tsx';
 import { CardHead } from '../../shell/ui/CardHead.tsx';
 import { Options } from '../../shell/ui/Field.tsx';
-import { Empty, Failure, SkeletonLines } from '../../shell/ui/Signs.tsx';
+import { Empty, UnreadCard } from '../../shell/ui/Signs.tsx';
 import type { Terminal } from '../records.ts';
 import { TerminalAccessDialog } from '../TerminalAccessDialog.tsx';
 import { CASH_ACCESS } from './cashAccess.ts';
@@ -47,12 +47,7 @@ export default function OperationalCashScreen() {
             )
           }
         />
-        {!terminals.data && terminals.error && <Failure of={terminals} />}
-        {terminals.isPending && (
-          <div className="cash-waiting" aria-busy>
-            <SkeletonLines />
-          </div>
-        )}
+        {!terminals.data && <UnreadCard of={terminals} />}
         {terminals.data?.length === 0 && <NoTerminals />}
       </section>
       {terminal && <TerminalCash key={terminal.terminal_id} terminal={terminal} />}
@@ -62,7 +57,6 @@ export default function OperationalCashScreen() {
 
 function NoTerminals() {
   const { t } = useTexts();
-  const navigate = useNavigate();
   const mayAdd = usePermissions().hasPermission('posTerminals', 'create');
   return (
     <Empty
@@ -70,9 +64,9 @@ function NoTerminals() {
       title={t(mayAdd ? 'operationalCash.noTerminals' : 'posTerminals.noTerminals')}
       action={
         mayAdd && (
-          <Button kind="primary" onClick={() => navigate('/pos-terminals')}>
+          <Link className="button primary" to="/pos-terminals">
             {t('operationalCash.toTerminals')}
-          </Button>
+          </Link>
         )
       }
     >

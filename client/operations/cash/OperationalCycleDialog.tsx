@@ -1,8 +1,10 @@
+import { useState } from 'react';
 import { useForm } from 'react-hook-form';
 import { useChange } from '../../shell/records/changes.ts';
 import { fieldsOf } from '../../shell/records/rules.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Button } from '../../shell/ui/Button.tsx';
 import { AmountField, TextArea } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
@@ -11,17 +13,29 @@ import { seesFunds } from './fundMovementValues.ts';
 import { CYCLES, useFundActivity, useMayBook } from './operationalCash.ts';
 import type { OperationalCycle } from './records.ts';
 
-export interface OperationalCycleDialogProps {
+interface CycleButtonProps {
   terminalId: number;
   /** What the user may do with the cash of the terminal. */
   actions: readonly string[];
   /** The cycle to end; without one, a new one begins. */
-  cycle?: OperationalCycle | undefined;
-  onClose: () => void;
+  cycle?: OperationalCycle;
 }
 
 /** Begins the administrative period of a terminal's cash, or ends it. Neither moves any money. */
-export function OperationalCycleDialog(props: OperationalCycleDialogProps) {
+export function CycleButton(props: CycleButtonProps) {
+  const { t } = useTexts();
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <>
+      <Button kind={props.cycle ? undefined : 'primary'} onClick={() => setOpen(true)}>
+        {t(props.cycle ? 'operationalCash.end.action' : 'operationalCash.start.action')}
+      </Button>
+      {isOpen && <OperationalCycleDialog {...props} onClose={() => setOpen(false)} />}
+    </>
+  );
+}
+
+function OperationalCycleDialog(props: CycleButtonProps & { onClose: () => void }) {
   const { terminalId, actions, cycle, onClose } = props;
   const { t } = useTexts();
   const form = useForm({ defaultValues: { base: '', note: '' } });
@@ -34,14 +48,12 @@ export function OperationalCycleDialog(props: OperationalCycleDialogProps) {
   const saving = useChange({
     change: ({ base, note }: { base: string; note: string }) => {
       const text = note.trim() || undefined;
-      const method = 'POST';
-      if (cycle) return { method, path: `${CYCLES}/${cycle.cycle_id}/close`, body: { closing_note: text } };
-      const body = {
-        terminal_id: terminalId,
-        opening_base_amount: readAmount(base) ?? 0,
-        opening_note: text,
+      const opening = { terminal_id: terminalId, opening_base_amount: readAmount(base) ?? 0 };
+      return {
+        method: 'POST',
+        path: cycle ? `${CYCLES}/${cycle.cycle_id}/close` : `${CYCLES}/open`,
+        body: cycle ? { closing_note: text } : { ...opening, opening_note: text },
       };
-      return { method, path: `${CYCLES}/open`, body };
     },
     title: t(`${words}.title`),
     done: t(`${words}.done`),

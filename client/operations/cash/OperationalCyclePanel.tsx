@@ -1,4 +1,3 @@
-import type { ReactNode } from 'react';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Figures } from '../../shell/ui/Figures.tsx';
@@ -6,6 +5,7 @@ import { Notice } from '../../shell/ui/Signs.tsx';
 import { FundMovementForm } from './FundMovementForm.tsx';
 import { FundMovements } from './FundMovements.tsx';
 import { seesFunds } from './fundMovementValues.ts';
+import { CycleButton } from './OperationalCycleDialog.tsx';
 import { useFundActivity, useMayBook } from './operationalCash.ts';
 import type { OperationalCycle } from './records.ts';
 
@@ -13,12 +13,10 @@ interface OperationalCyclePanelProps {
   cycle: OperationalCycle;
   /** What the user may do with the cash of its terminal. */
   actions: readonly string[];
-  /** The way to end the cycle. */
-  children: ReactNode;
 }
 
 /** An open cycle: what its funds hold, a form that moves money, and what moved last. */
-export function OperationalCyclePanel({ cycle, actions, children }: OperationalCyclePanelProps) {
+export function OperationalCyclePanel({ cycle, actions }: OperationalCyclePanelProps) {
   const { t } = useTexts();
   const money = useMoney();
   const hasFunds = seesFunds(actions);
@@ -36,7 +34,9 @@ export function OperationalCyclePanel({ cycle, actions, children }: OperationalC
     <>
       <div className="cycle-head">
         {figures.length > 0 && <Figures figures={figures} hasFailed={activity.error !== null} />}
-        {children}
+        {actions.includes('cycle.update') && (
+          <CycleButton terminalId={cycle.terminal_id} actions={actions} cycle={cycle} />
+        )}
       </div>
       {!books && <Notice tone="brand">{t('operationalCash.mayNotBook')}</Notice>}
       <div className="cycle">

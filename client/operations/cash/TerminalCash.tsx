@@ -1,11 +1,9 @@
 import { CalendarClock } from 'lucide-react';
-import { useState } from 'react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { Button } from '../../shell/ui/Button.tsx';
 import { CardHead } from '../../shell/ui/CardHead.tsx';
-import { Empty, Failure, SkeletonLines } from '../../shell/ui/Signs.tsx';
+import { Empty, UnreadCard } from '../../shell/ui/Signs.tsx';
 import type { Terminal } from '../records.ts';
-import { OperationalCycleDialog, type OperationalCycleDialogProps } from './OperationalCycleDialog.tsx';
+import { CycleButton } from './OperationalCycleDialog.tsx';
 import { OperationalCyclePanel } from './OperationalCyclePanel.tsx';
 import { useOperationalCash } from './operationalCash.ts';
 
@@ -16,13 +14,7 @@ export function TerminalCash({ terminal: { terminal_id, terminal_name } }: { ter
   const { actions = [], cycle } = cash.data ?? {};
   if (cycle) {
     // Nothing typed or opened for one cycle reaches the next one.
-    return (
-      <OperationalCyclePanel key={cycle.cycle_id} cycle={cycle} actions={actions}>
-        {actions.includes('cycle.update') && (
-          <CycleButton terminalId={terminal_id} actions={actions} cycle={cycle} />
-        )}
-      </OperationalCyclePanel>
-    );
+    return <OperationalCyclePanel key={cycle.cycle_id} cycle={cycle} actions={actions} />;
   }
   const state = cycle === null ? 'none' : 'hidden';
   return (
@@ -32,12 +24,7 @@ export function TerminalCash({ terminal: { terminal_id, terminal_name } }: { ter
         title={terminal_name}
         note={!cash.error && t(`operationalCash.${cash.isPending ? 'asking' : state}`)}
       />
-      {!cash.data && cash.error && <Failure of={cash} />}
-      {cash.isPending && (
-        <div className="cash-waiting" aria-busy>
-          <SkeletonLines />
-        </div>
-      )}
+      {!cash.data && <UnreadCard of={cash} />}
       {actions.includes('cycle.create') && (
         <Empty
           icon={CalendarClock}
@@ -48,19 +35,5 @@ export function TerminalCash({ terminal: { terminal_id, terminal_name } }: { ter
         </Empty>
       )}
     </section>
-  );
-}
-
-/** Begins a cycle, or ends the given one. */
-function CycleButton(props: Omit<OperationalCycleDialogProps, 'onClose'>) {
-  const { t } = useTexts();
-  const [isOpen, setOpen] = useState(false);
-  return (
-    <>
-      <Button kind={props.cycle ? undefined : 'primary'} onClick={() => setOpen(true)}>
-        {t(props.cycle ? 'operationalCash.end.action' : 'operationalCash.start.action')}
-      </Button>
-      {isOpen && <OperationalCycleDialog {...props} onClose={() => setOpen(false)} />}
-    </>
   );
 }

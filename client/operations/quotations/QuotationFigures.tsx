@@ -1,7 +1,7 @@
 import type { Reading } from '../../shell/records/lists.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { Figures } from '../../shell/ui/Figures.tsx';
+import { type Figure, Figures } from '../../shell/ui/Figures.tsx';
 import type { ListedQuotation } from '../records.ts';
 
 /** What the page in sight comes to. */
@@ -10,12 +10,9 @@ export function QuotationFigures({ quotations }: { quotations: Reading<ListedQuo
   const money = useMoney();
   const { data, error } = quotations;
   const countOf = (status: ListedQuotation['status']) => data?.filter(row => row.status === status).length;
-  const figure = (
-    name: 'listed' | 'accepted' | 'converted' | 'worth',
-    value: number | string | undefined,
-  ) => ({
+  const figure = (name: 'listed' | 'accepted' | 'converted' | 'worth', value: Figure['value']) => ({
     label: t(`quotations.figures.${name}`),
-    value: value?.toString(),
+    value,
     note: t('quotations.figures.note'),
   });
   const worth = data && money(data.reduce((sum, { total_amount }) => sum + total_amount, 0));

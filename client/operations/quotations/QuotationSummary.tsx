@@ -1,6 +1,7 @@
 import { useWatch } from 'react-hook-form';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
+import { DetailsList } from '../../shell/ui/DetailsList.tsx';
 import { formatValidity, formTotals, type QuotationFormOf } from './quotationForm.ts';
 import { QuotationBadge } from './quotationStatus.tsx';
 
@@ -23,18 +24,15 @@ export function QuotationSummary({ form }: { form: QuotationFormOf }) {
           {day ? t('quotations.validThrough', { day }) : t('quotations.noValidity')}
         </p>
       </div>
-      <dl>
-        {(['subtotal', 'discount', 'tax'] as const).map(name => (
-          <div key={name}>
-            <dt>{t(`quotations.${name}`)}</dt>
-            <dd>{money(totals[name])}</dd>
-          </div>
-        ))}
-        <div className="total">
-          <dt>{t('quotations.total')}</dt>
-          <dd>{money(totals.total_amount)}</dd>
-        </div>
-      </dl>
+      <DetailsList
+        className="quotation-sums"
+        details={[
+          [t('quotations.subtotal'), money(totals.subtotal)],
+          [t('quotations.discount'), money(totals.discount)],
+          [t('quotations.tax'), money(totals.tax)],
+          [t('quotations.total'), money(totals.total_amount)],
+        ]}
+      />
     </section>
   );
 }

@@ -1,4 +1,4 @@
-import { FileText, Plus } from 'lucide-react';
+import { FileText } from 'lucide-react';
 import { useState } from 'react';
 import { useList } from '../../shell/records/lists.ts';
 import { RecordRemoval } from '../../shell/records/RecordRemoval.tsx';
@@ -9,7 +9,7 @@ import { DataTable } from '../../shell/ui/DataTable.tsx';
 import { Options } from '../../shell/ui/Field.tsx';
 import { ListCard, SearchBox } from '../../shell/ui/ListCard.tsx';
 import { Empty } from '../../shell/ui/Signs.tsx';
-import { WordButton } from '../../shell/ui/WordButton.tsx';
+import { AddButton } from '../../shell/ui/WordButton.tsx';
 import type { ListedQuotation } from '../records.ts';
 import { QuotationConversionDialog } from './QuotationConversionDialog.tsx';
 import { QuotationEditor } from './QuotationEditor.tsx';
@@ -37,12 +37,7 @@ export default function QuotationsScreen() {
   const list = useList<ListedQuotation>(PATH, { parameters: { sortBy: 'quotation_id', status } });
 
   const addButton = rights.create && (
-    <WordButton
-      kind="primary"
-      icon={Plus}
-      label={t('quotations.new')}
-      onClick={() => setOpen({ deed: 'edit' })}
-    />
+    <AddButton label={t('quotations.new')} onClick={() => setOpen({ deed: 'edit' })} />
   );
   return (
     <>

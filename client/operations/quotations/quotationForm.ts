@@ -1,5 +1,6 @@
 import type { UseFormReturn } from 'react-hook-form';
 import { amountsBesideLines, totalsOf } from '../../../shared/amounts.ts';
+import { valuesIn } from '../../shell/records/recordValues.ts';
 import type { Language } from '../../shell/texts/language.ts';
 import { readAmount, readQuantity, writeAmount, writeQuantity } from '../../shell/values/amounts.ts';
 import { writeClock } from '../../shell/values/times.ts';
@@ -45,11 +46,9 @@ const toFormLine = (stored: Quotation['items'][number]): QuotationFormLine => ({
 });
 
 export const toQuotationForm = (quotation: Quotation): QuotationForm => ({
+  ...valuesIn(quotation, newQuotationForm),
   client_id: String(quotation.client_id ?? ''),
   valid_until: toDateFieldValue(quotation.valid_until),
-  status: quotation.status,
-  notes: quotation.notes ?? '',
-  terms: quotation.terms ?? '',
   items: quotation.items.length > 0 ? quotation.items.map(toFormLine) : [newFormLine],
   beside: amountsBesideLines(quotation, quotation.items),
 });

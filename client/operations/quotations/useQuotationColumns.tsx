@@ -38,7 +38,7 @@ export function useQuotationColumns(
         </>
       ),
     },
-    { title: t('quotations.client'), cell: row => <span className="name">{clientOf(row)}</span> },
+    { title: t('quotations.client'), text: 'name', cell: clientOf },
     {
       title: t('quotations.status'),
       place: 'detail',

@@ -94,7 +94,10 @@ export function AnalysisScreen<Name extends keyof Results>(props: AnalysisScreen
       >
         <DataTable
           query={list.rows}
-          columns={columns.map(column => ({ ...column, title: nameOf('headers', column.title) }))}
+          columns={columns.map(({ cell, ...column }) => {
+            const title = nameOf('headers', column.title);
+            return { ...column, title, cell: column.place === 'figure' ? withName(title, cell) : cell };
+          })}
           keyOf={keyOf}
           empty={
             <Empty
@@ -104,6 +107,16 @@ export function AnalysisScreen<Name extends keyof Results>(props: AnalysisScreen
           }
         />
       </ListCard>
+    </>
+  );
+}
+
+/** A figure stands alone on a phone, so it says there what it means. */
+function withName<Row>(name: string, cell: Column<Row>['cell']): Column<Row>['cell'] {
+  return row => (
+    <>
+      <span className="strong">{cell(row)}</span>
+      <p className="note phone-only figure-name">{name}</p>
     </>
   );
 }

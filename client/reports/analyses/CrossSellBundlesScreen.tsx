@@ -2,7 +2,6 @@ import { useDate } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { AnalysisScreen } from './AnalysisScreen.tsx';
-import { namedFigure } from './cells.tsx';
 import { writeShare, writeWhole } from './numbers.ts';
 import { offersOf } from './offers.ts';
 
@@ -39,12 +38,7 @@ export default function CrossSellBundlesScreen() {
         },
         { title: 'products', cell: ({ products }) => products },
         { title: 'affinity', isAmount: true, cell: ({ affinity }) => writeShare(affinity) },
-        {
-          title: 'aovLift',
-          place: 'figure',
-          isAmount: true,
-          cell: ({ lift }) => namedFigure(t('ai.crossSell.headers.aovLift'), writeShare(lift)),
-        },
+        { title: 'aovLift', place: 'figure', isAmount: true, cell: ({ lift }) => writeShare(lift) },
       ]}
     />
   );

@@ -1,7 +1,7 @@
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { AnalysisScreen } from './AnalysisScreen.tsx';
-import { namedFigure, ofProducts, ProductCell } from './cells.tsx';
+import { ofProducts, ProductCell } from './cells.tsx';
 import { writeNumber, writeWhole } from './numbers.ts';
 import type { Rows } from './records.ts';
 
@@ -56,8 +56,7 @@ export default function DemandForecastingScreen() {
           title: 'reorderQty',
           place: 'figure',
           isAmount: true,
-          cell: ({ recommended_reorder_quantity: quantity }) =>
-            namedFigure(t('ai.demandForecasting.headers.reorderQty'), writeWhole(quantity)),
+          cell: row => writeWhole(row.recommended_reorder_quantity),
         },
         { title: 'reorderPoint', isAmount: true, isSpare: true, cell: row => writeWhole(row.reorder_point) },
         {

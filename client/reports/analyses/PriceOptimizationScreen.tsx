@@ -36,7 +36,7 @@ export default function PriceOptimizationScreen() {
           place: 'figure',
           isAmount: true,
           cell: ({ recommended_price }) => (
-            <span className="strong advised">{money(recommended_price ?? undefined)}</span>
+            <span className="advised">{money(recommended_price ?? undefined)}</span>
           ),
         },
         {

@@ -2,7 +2,7 @@ import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { AnalysisScreen } from './AnalysisScreen.tsx';
-import { namedFigure, ofProducts, ProductCell } from './cells.tsx';
+import { ofProducts, ProductCell } from './cells.tsx';
 import { writeWhole } from './numbers.ts';
 
 export default function SlowMovingInventoryScreen() {
@@ -25,12 +25,7 @@ export default function SlowMovingInventoryScreen() {
           place: 'item-cell',
           cell: product => <ProductCell product={product}>{wordFor(product.action)}</ProductCell>,
         },
-        {
-          title: 'available',
-          place: 'figure',
-          isAmount: true,
-          cell: ({ available }) => namedFigure(t('ai.slowMoving.headers.available'), writeWhole(available)),
-        },
+        { title: 'available', place: 'figure', isAmount: true, cell: row => writeWhole(row.available) },
         { title: 'daysInventory', isAmount: true, cell: row => writeWhole(row.days_of_inventory) },
         { title: 'daysSinceSale', isAmount: true, cell: row => writeWhole(row.days_since_last_sale) },
         {

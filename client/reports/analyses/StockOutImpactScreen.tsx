@@ -37,7 +37,7 @@ export default function StockOutImpactScreen() {
           title: 'lostRevenue',
           place: 'figure',
           isAmount: true,
-          cell: ({ lost_revenue }) => <span className="strong">{money(lost_revenue ?? undefined)}</span>,
+          cell: ({ lost_revenue }) => money(lost_revenue ?? undefined),
         },
         { title: 'frequency', isAmount: true, cell: row => writeWhole(row.stockout_frequency) },
         { title: 'days', isAmount: true, cell: row => writeWhole(row.stockout_days) },

@@ -33,11 +33,3 @@ export const ofProducts = {
   searchedIn: ({ product_name, sku, category }: Product) => [product_name, sku, category],
   noun: 'products',
 } as const;
-
-/** A figure that stands alone on a phone, with what it means. */
-export const namedFigure = (name: string, figure: ReactNode) => (
-  <>
-    <span className="strong">{figure}</span>
-    <p className="note phone-only figure-name">{name}</p>
-  </>
-);

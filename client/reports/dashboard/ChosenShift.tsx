@@ -1,6 +1,7 @@
 import { CircleDot } from 'lucide-react';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
+import { DetailsList } from '../../shell/ui/DetailsList.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
 import { PartHead } from '../frame/PartHead.tsx';
@@ -13,14 +14,6 @@ export function ChosenShift({ shift }: { shift: Shift }) {
   const money = useMoney();
   const { writeTime } = useClock();
   const { session_id, terminal_id, opened_at, closed_at } = shift;
-  const figures = [
-    [t('dashboard.cashier'), shift.user_name],
-    [t('dashboard.opened'), writeTime(opened_at)],
-    [t('dashboard.closed'), closed_at ? writeTime(closed_at) : t('dashboard.ongoing')],
-    [t('dashboard.sold'), formatQuantity(shift.total_sales)],
-    [t('dashboard.totalSold'), money(shift.total_sold)],
-    [t('dashboard.profit'), money(shift.total_profit)],
-  ];
   return (
     <section className="card chosen">
       <PartHead
@@ -36,14 +29,17 @@ export function ChosenShift({ shift }: { shift: Shift }) {
           <Badge>{t('dashboard.isClosed')}</Badge>
         )}
       </PartHead>
-      <dl className="figures">
-        {figures.map(([label, value]) => (
-          <div key={label}>
-            <dt>{label}</dt>
-            <dd>{value}</dd>
-          </div>
-        ))}
-      </dl>
+      <DetailsList
+        className="figures"
+        details={[
+          [t('dashboard.cashier'), shift.user_name],
+          [t('dashboard.opened'), writeTime(opened_at)],
+          [t('dashboard.closed'), closed_at ? writeTime(closed_at) : t('dashboard.ongoing')],
+          [t('dashboard.sold'), formatQuantity(shift.total_sales)],
+          [t('dashboard.totalSold'), money(shift.total_sold)],
+          [t('dashboard.profit'), money(shift.total_profit)],
+        ]}
+      />
     </section>
   );
 }

@@ -1,6 +1,6 @@
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
-import { type FailedReading, Failure, Notice, SkeletonLines } from '../../shell/ui/Signs.tsx';
+import { type FailedReading, Notice, UnreadCard } from '../../shell/ui/Signs.tsx';
 import { useClock } from './useClock.ts';
 
 /** Stands in the place of the dashboard until there are figures. */
@@ -11,13 +11,7 @@ export function FirstReading({ reading }: { reading: FailedReading }) {
       <header className="card-head">
         <h1 className="title">{t('dashboard.title')}</h1>
       </header>
-      {reading.error ? (
-        <Failure of={reading} />
-      ) : (
-        <div className="card-body form">
-          <SkeletonLines />
-        </div>
-      )}
+      <UnreadCard of={reading} />
     </section>
   );
 }

@@ -1,10 +1,9 @@
 import { CreditCard, MonitorSmartphone, Package, ShoppingCart, X } from 'lucide-react';
-import { useState } from 'react';
 import { Link } from 'react-router';
 import { usePermissions } from '../../shell/session/permissions.ts';
-import { readStored, store } from '../../shell/storage.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
+import { usePersistentState } from '../../shell/usePersistentState.ts';
 
 const DISMISSED = 'lumidora:startGuideDismissed';
 
@@ -19,13 +18,9 @@ const STEPS = [
 export function StartGuide() {
   const { t } = useTexts();
   const { hasPermission } = usePermissions();
-  const [isDismissed, setDismissed] = useState(() => readStored(DISMISSED) === '1');
+  const [dismissed, keep] = usePersistentState(DISMISSED, 0);
   const steps = STEPS.filter(({ resources }) => resources.some(resource => hasPermission(resource, 'read')));
-  if (isDismissed || steps.length === 0) return null;
-  const dismiss = () => {
-    store(DISMISSED, '1');
-    setDismissed(true);
-  };
+  if (dismissed === 1 || steps.length === 0) return null;
   return (
     <section className="card start-guide">
       <header className="card-head">
@@ -33,7 +28,7 @@ export function StartGuide() {
           <p className="note">{t('startGuide.eyebrow')}</p>
           <h2>{t('startGuide.title')}</h2>
         </div>
-        <IconButton icon={X} label={t('startGuide.hide')} onClick={dismiss} />
+        <IconButton icon={X} label={t('startGuide.hide')} onClick={() => keep(1)} />
       </header>
       <nav className="figures" aria-label={t('startGuide.eyebrow')}>
         {steps.map(({ name, icon: Icon, path }) => (

@@ -14,18 +14,19 @@ export type Shift = DashboardStats['shiftTimeline'][number];
 
 /** The figures of a period, read again every ten seconds. */
 export const useStats = (parameters: Parameters, enabled: boolean) =>
-  useFigures<DashboardStats>('stats', parameters, { enabled, every: 10 });
+  useFigures<DashboardStats>('stats', parameters, { refetchInterval: 10_000, enabled });
 
 /** What a register session took in during the period. */
 export const useShiftStats = (parameters: Parameters, enabled: boolean) =>
-  useFigures<Answer<typeof getShiftStats>>('shift-stats', parameters, { enabled, every: 15 });
+  useFigures<Answer<typeof getShiftStats>>('shift-stats', parameters, { refetchInterval: 15_000, enabled });
 
 const useFigures = <Figures>(
   name: string,
   parameters: Parameters,
-  { enabled, every }: { enabled: boolean; every: number },
+  options: { refetchInterval: number; enabled: boolean },
 ) =>
-  useReading<Figures>(['/dashboard', name, parameters], withQuery(`/dashboard/admin/${name}`, parameters), {
-    refetchInterval: every * 1000,
-    enabled,
-  });
+  useReading<Figures>(
+    ['/dashboard', name, parameters],
+    withQuery(`/dashboard/admin/${name}`, parameters),
+    options,
+  );

@@ -3,10 +3,9 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { Column } from '../../shell/ui/DataTable.tsx';
 import { useSort } from '../../shell/ui/SortTitle.tsx';
 import { type CsvColumn, exportReportCsv, writeRows } from './exportReportCsv.ts';
-import { LocationChoice } from './LocationChoice.tsx';
 import { ReportTableFrame } from './ReportTableFrame.tsx';
 import { type Orders, sortRows } from './reportRows.ts';
-import type { LocationReport } from './useLocationReport.ts';
+import type { LocationReport } from './useLocationReport.tsx';
 import { useToday } from './useToday.ts';
 
 interface LocationReportTableProps<Row> {
@@ -23,15 +22,15 @@ interface LocationReportTableProps<Row> {
 /** A report whose rows are all on the device: five of them at a time, in any order, and all of them in a file. */
 export function LocationReportTable<Row>(props: LocationReportTableProps<Row>) {
   const { report, summaryOf, columns, keyOf, orders, isDescending = false, fileColumns } = props;
-  const { name, rows, place } = report;
-  const { data } = rows;
+  const { name, query, location_id, place, tools } = report;
+  const { data } = query;
   const { language } = useTexts();
   const today = useToday();
   const [first = ''] = Object.keys(orders);
   const sort = useSort(first, isDescending);
   const sorted = sortRows(data, orders[sort.key], sort.isDescending);
-  const narrowedBy = [report.location, sort.key, sort.isDescending];
-  const list = useList<Row>(name, { among: { ...rows, data: sorted, narrowedBy } });
+  const narrowedBy = [location_id, sort.key, sort.isDescending];
+  const list = useList<Row>(name, { among: { ...query, data: sorted, narrowedBy } });
   const exportAll = () =>
     exportReportCsv({
       language,
@@ -44,10 +43,10 @@ export function LocationReportTable<Row>(props: LocationReportTableProps<Row>) {
     <ReportTableFrame
       name={name}
       list={list}
-      tools={<LocationChoice report={report} />}
+      tools={tools}
       summary={`(${summaryOf(data ?? [])})`}
       // Until the rows of another place have come, those of the last one stand there.
-      isExporting={rows.isPlaceholderData}
+      isExporting={query.isPlaceholderData}
       onExport={exportAll}
       query={list.rows}
       columns={columns}

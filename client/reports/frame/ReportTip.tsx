@@ -1,5 +1,6 @@
 import type { TextKey } from '../../shell/texts/translator.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
+import { DetailsList } from '../../shell/ui/DetailsList.tsx';
 
 export interface Tip {
   facts: readonly (readonly [label: TextKey, value: string | number | undefined])[];
@@ -13,17 +14,7 @@ export function ReportTip({ name, facts, list }: Tip & { name: string }) {
   return (
     <>
       <strong>{name}</strong>
-      <dl>
-        {facts.map(
-          ([label, value]) =>
-            value !== undefined && (
-              <div key={label}>
-                <dt>{t(label)}:</dt>
-                <dd>{value}</dd>
-              </div>
-            ),
-        )}
-      </dl>
+      <DetailsList className="facts" details={facts.map(([label, value]) => [`${t(label)}:`, value])} />
       {list && list.names.length > 0 && (
         <div>
           {t(list.label)}:

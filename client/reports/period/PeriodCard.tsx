@@ -6,11 +6,10 @@ import { PeriodModeTabs } from './PeriodModeTabs.tsx';
 /** Where the period is chosen. */
 export function PeriodCard(props: PeriodFilterFieldsProps) {
   const { t } = useTexts();
-  const { filter, onChange } = props;
   return (
     <section className="card period">
       <PartHead title={t('period.title')} note={t('period.note')}>
-        <PeriodModeTabs mode={filter.mode} onChoose={mode => onChange({ ...filter, mode })} />
+        <PeriodModeTabs {...props} />
       </PartHead>
       <div className="card-body">
         <PeriodFilterFields {...props} />

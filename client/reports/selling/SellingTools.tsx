@@ -1,8 +1,5 @@
-import { SlidersHorizontal } from 'lucide-react';
-import { useState } from 'react';
-import { QueryFilterDialog } from '../../shell/filter/QueryFilterDialog.tsx';
+import { QueryFilterButton } from '../../shell/filter/QueryFilter.tsx';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { Button } from '../../shell/ui/Button.tsx';
 import { Options } from '../../shell/ui/Field.tsx';
 import { useToday } from '../frame/useToday.ts';
 import { ScopeButton } from '../scope/ScopeButton.tsx';
@@ -12,7 +9,6 @@ import type { SellingFilters } from './useSellingFilters.ts';
 /** The month, the places and the rules of a selling report. */
 export function SellingTools({ filters: { month, chooseMonth, scope, rules } }: { filters: SellingFilters }) {
   const { t, language } = useTexts();
-  const [isOpen, setOpen] = useState(false);
   const recent = recentMonthOptions(useToday());
   // A month that was chosen long ago still narrows the report, and shows it.
   const months = month && !recent.includes(month) ? [...recent, month] : recent;
@@ -28,20 +24,9 @@ export function SellingTools({ filters: { month, chooseMonth, scope, rules } }: 
         <Options of={months.map(each => [each, nameOfMonth(each, language)])} />
       </select>
       <ScopeButton scope={scope} />
-      <Button
-        icon={SlidersHorizontal}
-        kind={rules.count > 0 ? 'soft' : undefined}
-        onClick={() => setOpen(true)}
-      >
+      <QueryFilterButton filter={rules.filter} title={t('reports.advancedFilters')}>
         <span className="word">{rules.text}</span>
-      </Button>
-      {isOpen && (
-        <QueryFilterDialog
-          filter={rules.filter}
-          title={t('reports.advancedFilters')}
-          onClose={() => setOpen(false)}
-        />
-      )}
+      </QueryFilterButton>
     </>
   );
 }

@@ -20,16 +20,8 @@ export function useSellingColumns(): Column<SellingReportLine>[] {
   const placeOf = ({ location }: SellingReportLine) =>
     location.location_id ? location.name : t('reports.unknownLocation');
   return [
-    {
-      title: t('reports.order'),
-      sortKey: 'order_id',
-      cell: line => <span className="code">#{line.order_id}</span>,
-    },
-    {
-      title: t('reports.orderDate'),
-      sortKey: 'order_date',
-      cell: line => <span className="code">{dateOf(line)}</span>,
-    },
+    { title: t('reports.order'), sortKey: 'order_id', text: 'code', cell: line => `#${line.order_id}` },
+    { title: t('reports.orderDate'), sortKey: 'order_date', text: 'code', cell: dateOf },
     {
       title: t('reports.orderStatus'),
       sortKey: 'order_status',

@@ -61,7 +61,6 @@ export function useSellingRules(key: string) {
   };
   return {
     filter,
-    count: rules.length,
     text: describeAdvancedFilters(rules.length, t),
     parameter: rules.length > 0 ? JSON.stringify(rules.map(asSent)) : undefined,
   };

@@ -1,9 +1,8 @@
 import { ChartColumn } from 'lucide-react';
 import { formatQuantity } from '../../shell/values/formatting.ts';
-import { LocationChoice } from '../frame/LocationChoice.tsx';
 import { ReportChartFrame } from '../frame/ReportChartFrame.tsx';
 import { differentNames, largestGroups, sumBy } from '../frame/reportRows.ts';
-import { useLocationReport } from '../frame/useLocationReport.ts';
+import { useLocationReport } from '../frame/useLocationReport.tsx';
 import { criticalRows, type ShortageRow } from './stockRows.ts';
 
 const MOST_PRODUCTS = 20;
@@ -16,13 +15,11 @@ const totalIn = (rows: Rows) => sumBy(rows, row => row.total_quantity);
 /** How much of what runs out is reserved, and how much is left. */
 export default function CriticalStockLevelsChartScreen() {
   const report = useLocationReport('critical-stock-levels', criticalRows, 'critical-stock-levels-chart');
-  const { data: rows = [] } = report.rows;
+  const { data: rows = [] } = report.query;
   return (
     <ReportChartFrame
-      name={report.name}
+      {...report}
       icon={ChartColumn}
-      tools={<LocationChoice report={report} />}
-      query={report.rows}
       sums={[
         ['reports.reserved', reservedIn(rows)],
         ['reports.available', availableIn(rows)],

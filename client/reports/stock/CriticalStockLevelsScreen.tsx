@@ -1,5 +1,5 @@
 import { LocationReportTable } from '../frame/LocationReportTable.tsx';
-import { useLocationReport } from '../frame/useLocationReport.ts';
+import { useLocationReport } from '../frame/useLocationReport.tsx';
 import { criticalRows, type ShortageRow } from './stockRows.ts';
 import { useStockTable } from './useStockTable.tsx';
 

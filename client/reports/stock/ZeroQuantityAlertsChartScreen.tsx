@@ -1,9 +1,8 @@
 import { TriangleAlert } from 'lucide-react';
 import { formatQuantity } from '../../shell/values/formatting.ts';
-import { LocationChoice } from '../frame/LocationChoice.tsx';
 import { ReportChartFrame } from '../frame/ReportChartFrame.tsx';
 import { countDifferent, differentNames, largestGroups, sumBy } from '../frame/reportRows.ts';
-import { useLocationReport } from '../frame/useLocationReport.ts';
+import { useLocationReport } from '../frame/useLocationReport.tsx';
 import { missingRows, type ShortageRow } from './stockRows.ts';
 
 const countOf = (rows: readonly ShortageRow[]) => rows.length;
@@ -13,14 +12,12 @@ const totalIn = (rows: readonly ShortageRow[]) => sumBy(rows, row => row.total_q
 /** How many products each location has none of. */
 export default function ZeroQuantityAlertsChartScreen() {
   const report = useLocationReport('zero-quantity-alerts', missingRows, 'zero-quantity-alerts-chart');
-  const { data: rows = [] } = report.rows;
+  const { data: rows = [] } = report.query;
   const locations = countDifferent(rows, row => row.location?.location_id);
   return (
     <ReportChartFrame
-      name={report.name}
+      {...report}
       icon={TriangleAlert}
-      tools={<LocationChoice report={report} />}
-      query={report.rows}
       sums={[
         ['reports.locations', locations, 'reports.withNothing'],
         ['reports.products', rows.length, 'reports.soldOut'],

@@ -44,7 +44,7 @@ function useStockColumns(): Column<ShortageRow>[] {
         </>
       ),
     },
-    { title: t('reports.sku'), cell: ({ product }) => <span className="code">{product?.sku || '-'}</span> },
+    { title: t('reports.sku'), text: 'code', cell: ({ product }) => product?.sku || '-' },
     { title: t('reports.category'), cell: ({ product }) => product?.category?.name ?? '-' },
     {
       title: t('reports.reserved'),

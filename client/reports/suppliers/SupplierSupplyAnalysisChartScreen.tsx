@@ -1,10 +1,9 @@
 import { Truck } from 'lucide-react';
 import { useDate } from '../../shell/session/companySettings.ts';
 import { formatQuantity } from '../../shell/values/formatting.ts';
-import { LocationChoice } from '../frame/LocationChoice.tsx';
 import { ReportChartFrame } from '../frame/ReportChartFrame.tsx';
 import { countDifferent, differentNames, largestGroups, latestOf } from '../frame/reportRows.ts';
-import { useLocationReport } from '../frame/useLocationReport.ts';
+import { useLocationReport } from '../frame/useLocationReport.tsx';
 import { suppliesOf, totalOf } from './supplies.ts';
 
 const MOST_SUPPLIERS = 15;
@@ -13,14 +12,12 @@ const MOST_SUPPLIERS = 15;
 export default function SupplierSupplyAnalysisChartScreen() {
   const writeDate = useDate();
   const report = useLocationReport('supplier-supply-analysis', suppliesOf, 'supplier-supply-analysis-chart');
-  const { data: rows = [] } = report.rows;
+  const { data: rows = [] } = report.query;
   const suppliers = countDifferent(rows, row => row.supplier.supplier_id);
   return (
     <ReportChartFrame
-      name={report.name}
+      {...report}
       icon={Truck}
-      tools={<LocationChoice report={report} />}
-      query={report.rows}
       sums={[
         ['reports.suppliers', suppliers, 'reports.active'],
         ['reports.products', countDifferent(rows, row => row.product.product_id), 'reports.supplied'],

@@ -5,7 +5,7 @@ import { formatQuantity } from '../../shell/values/formatting.ts';
 import { LocationReportTable } from '../frame/LocationReportTable.tsx';
 import { PlaceCell } from '../frame/PlaceCell.tsx';
 import { countDifferent } from '../frame/reportRows.ts';
-import { useLocationReport } from '../frame/useLocationReport.ts';
+import { useLocationReport } from '../frame/useLocationReport.tsx';
 import { type Supply, suppliesOf, totalOf } from './supplies.ts';
 
 const ORDERS = {
@@ -82,7 +82,7 @@ function useSupplyColumns(): Column<Supply>[] {
         </>
       ),
     },
-    { title: t('reports.sku'), cell: ({ product }) => <span className="code">{product.sku || '-'}</span> },
+    { title: t('reports.sku'), text: 'code', cell: ({ product }) => product.sku || '-' },
     { title: t('reports.location'), cell: ({ location }) => <PlaceCell place={location} /> },
     {
       title: t('reports.quantitySupplied'),
@@ -91,11 +91,6 @@ function useSupplyColumns(): Column<Supply>[] {
       place: 'figure',
       cell: row => <strong>{formatQuantity(Math.floor(row.total_supplied))}</strong>,
     },
-    {
-      title: t('reports.lastSupplyDate'),
-      sortKey: 'date',
-      place: 'detail',
-      cell: row => <span className="code">{dateOf(row)}</span>,
-    },
+    { title: t('reports.lastSupplyDate'), sortKey: 'date', place: 'detail', text: 'code', cell: dateOf },
   ];
 }

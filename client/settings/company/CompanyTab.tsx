@@ -1,6 +1,6 @@
 import { useReading } from '../../shell/records/useReading.ts';
 import { MayChange } from '../../shell/ui/MayChange.tsx';
-import { Unread } from '../../shell/ui/Signs.tsx';
+import { UnreadCard } from '../../shell/ui/Signs.tsx';
 import { CompanyForm } from './CompanyForm.tsx';
 import type { Company } from './companyForm.ts';
 
@@ -16,9 +16,7 @@ export function CompanyTab() {
   }
   return (
     <section className="card">
-      <div className="card-body" aria-busy={!company.error}>
-        <Unread of={company} />
-      </div>
+      <UnreadCard of={company} />
     </section>
   );
 }

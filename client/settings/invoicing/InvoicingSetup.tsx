@@ -20,10 +20,8 @@ export default function ElectronicInvoicingSetup() {
   const showsInvoices = hasAccepted && !isAdvanced;
   if (!reading.data) {
     return (
-      <section className="card invoicing" aria-busy={!reading.error}>
-        <div className="waiting">
-          <Unread of={reading} />
-        </div>
+      <section className="card invoicing">
+        <UnreadCard of={reading} />
       </section>
     );
   }

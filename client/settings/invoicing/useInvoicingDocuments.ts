@@ -6,8 +6,8 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { hasStoredCertificate } from './configuration.ts';
 import { type DianDocument, hasFailed, visibleDocumentErrors } from './documents.ts';
 import { type DocumentAction, electronicInvoicingApi } from './electronicInvoicingApi.ts';
-import { useTask } from './useTask.ts';
 import { readNow, type useInvoicingForm } from './useInvoicingForm.ts';
+import { useTask } from './useTask.ts';
 
 /** What the next test document is made of. */
 const FIRST_TEST = {

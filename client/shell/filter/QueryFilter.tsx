@@ -1,26 +1,28 @@
 import { SlidersHorizontal } from 'lucide-react';
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { useTexts } from '../texts/useTexts.ts';
 import { Button } from '../ui/Button.tsx';
 import { QueryFilterDialog } from './QueryFilterDialog.tsx';
-import { describeQueryRule, fieldOf } from './queryFilter.ts';
-import type { QueryFilter } from './useQueryFilter.ts';
+import { activeQueryRules, describeQueryRule, fieldOf } from './queryFilter.ts';
+import type { EditedFilter, QueryFilter } from './useQueryFilter.ts';
 
 interface QueryFilterButtonProps<Row> {
-  filter: QueryFilter<Row>;
+  filter: EditedFilter<Row>;
   /** What its dialog is called. */
   title: string;
+  /** What the button says, unless it is the number of rules. */
+  children?: ReactNode;
 }
 
 /** Says how many rules narrow the list, and opens them. */
-export function QueryFilterButton<Row>({ filter, title }: QueryFilterButtonProps<Row>) {
+export function QueryFilterButton<Row>({ filter, title, children }: QueryFilterButtonProps<Row>) {
   const { t } = useTexts();
   const [isOpen, setOpen] = useState(false);
-  const { length } = filter.active;
+  const { length } = activeQueryRules(filter.rules);
   return (
     <>
       <Button icon={SlidersHorizontal} kind={length > 0 ? 'soft' : undefined} onClick={() => setOpen(true)}>
-        {t(length > 0 ? 'queryFilter.count' : 'queryFilter.filters', { count: length })}
+        {children ?? t(length > 0 ? 'queryFilter.count' : 'queryFilter.filters', { count: length })}
       </Button>
       {isOpen && <QueryFilterDialog filter={filter} title={title} onClose={() => setOpen(false)} />}
     </>

@@ -1,4 +1,4 @@
-import { Eye, type LucideIcon, Pencil, Plus, Trash2 } from 'lucide-react';
+import { Eye, type LucideIcon, Pencil, Trash2 } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import type { useRights } from '../session/rights.ts';
 import type { Translate } from '../texts/translator.ts';
@@ -9,7 +9,7 @@ import type { Details } from '../ui/DetailsList.tsx';
 import { ListCard, SearchBox } from '../ui/ListCard.tsx';
 import { type RowAction, RowActions } from '../ui/RowActions.tsx';
 import { Empty } from '../ui/Signs.tsx';
-import { WordButton } from '../ui/WordButton.tsx';
+import { AddButton } from '../ui/WordButton.tsx';
 import type { List } from './lists.ts';
 import { RecordDialog } from './RecordDialog.tsx';
 import { RecordRemoval } from './RecordRemoval.tsx';
@@ -45,7 +45,6 @@ type Named = { name: string } | { full_name: string | null; username: string };
 const nameOf = (row: Named) => ('name' in row ? row.name : row.full_name || row.username);
 
 interface RecordsScreenProps<Row extends Named> {
-  path: string;
   list: List<Row>;
   idOf: (row: Row) => number;
   icon: LucideIcon;
@@ -84,12 +83,12 @@ type Deed = 'view' | 'edit' | 'remove';
 
 /** The screen of a kind of record: its list, and the dialogs that lead from it. */
 export function RecordsScreen<Row extends Named>(props: RecordsScreenProps<Row>) {
-  const { path, list, idOf, icon, texts, rights, pictureOf } = props;
+  const { list, idOf, icon, texts, rights, pictureOf } = props;
   const { t } = useTexts();
   const [open, setOpen] = useState<{ deed: Deed; row?: Row }>();
   const close = () => setOpen(undefined);
   const addButton = rights.create && (
-    <WordButton kind="primary" icon={Plus} label={texts.add} onClick={() => setOpen({ deed: 'edit' })} />
+    <AddButton label={texts.add} onClick={() => setOpen({ deed: 'edit' })} />
   );
   const name: Column<Row> = {
     title: texts.name,
@@ -168,7 +167,7 @@ export function RecordsScreen<Row extends Named>(props: RecordsScreenProps<Row>)
       {open?.deed === 'edit' && props.editor(open.row, close)}
       {open?.deed === 'view' && open.row && (
         <RecordDialog
-          path={path}
+          path={list.path}
           id={idOf(open.row)}
           title={texts.view}
           notFound={texts.notFound}
@@ -179,7 +178,7 @@ export function RecordsScreen<Row extends Named>(props: RecordsScreenProps<Row>)
       )}
       {open?.deed === 'remove' && open.row && (
         <RecordRemoval
-          path={path}
+          path={list.path}
           id={idOf(open.row)}
           name={nameOf(open.row)}
           texts={texts}

@@ -87,6 +87,7 @@ export function useList<Row>(path: string, options: ListOptions<Row> = {}) {
   if (count && page > pages) turnTo(pages);
   const { sortBy: _, ...narrowing } = parameters;
   return {
+    path,
     search,
     /** Whether an empty list means that nothing fits, and not that there is nothing. */
     isNarrowed: [search.text, among, ...Object.values(narrowing)].some(Boolean),

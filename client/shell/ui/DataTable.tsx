@@ -15,6 +15,8 @@ export interface Column<Row> {
   place?: 'item-cell' | 'figure' | 'detail' | 'row-actions';
   /** Money and quantities stand on the right. */
   isAmount?: boolean;
+  /** A code stays in one piece, and a name breaks between its words. */
+  text?: 'code' | 'name';
   /** Waits for a wide window. */
   isSpare?: boolean;
   /** By what a press on the title sorts, where the table has an order to choose. */
@@ -63,7 +65,7 @@ export function DataTable<Row>({ query, keyOf, toneOf, sort, empty, ...props }: 
             <tr key={key} className={toneOf?.(row)}>
               {columns.map(column => (
                 <td key={column.title} className={classOf(column)}>
-                  {column.cell(row)}
+                  {column.text ? <span className={column.text}>{column.cell(row)}</span> : column.cell(row)}
                   {isCut && column.place === 'item-cell' && <WholeRow {...{ row, columns }} />}
                 </td>
               ))}

@@ -3,10 +3,10 @@ import type { ReactNode } from 'react';
 /** What has no value is left out. */
 export type Details = readonly (readonly [label: string, value: ReactNode])[];
 
-/** A record to read. */
-export function DetailsList({ details }: { details: Details }) {
+/** What is known of something. */
+export function DetailsList({ details, className = 'details' }: { details: Details; className?: string }) {
   return (
-    <dl className="details">
+    <dl className={className}>
       {details.map(
         ([label, value]) =>
           value !== undefined && (

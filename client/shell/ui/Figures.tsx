@@ -1,11 +1,12 @@
 import { useTexts } from '../texts/useTexts.ts';
+import { formatQuantity } from '../values/formatting.ts';
 import type { Tone } from './classes.ts';
 import { Skeleton } from './Signs.tsx';
 
 export interface Figure {
   label: string;
   /** None until it has been read. */
-  value: string | undefined;
+  value: string | number | undefined;
   note?: string | undefined;
   tone?: Tone;
 }
@@ -26,7 +27,7 @@ export function Figures({ figures, hasFailed }: FiguresProps) {
       {figures.map(({ label, value = missing, note, tone }) => (
         <div key={label} className={tone}>
           <dt>{label}</dt>
-          <dd>{value}</dd>
+          <dd>{typeof value === 'number' ? formatQuantity(value) : value}</dd>
           {note && <dd>{note}</dd>}
         </div>
       ))}

@@ -79,3 +79,10 @@ export const SkeletonLines = () => ['40%', '70%', '55%'].map(width => <Skeleton 
 /** Stands in the place of a record that is still being read, or could not be. */
 export const Unread = ({ of: reading }: { of: FailedReading }) =>
   reading.error ? <Failure of={reading} /> : <SkeletonLines />;
+
+/** The same in a card. */
+export const UnreadCard = ({ of: reading }: { of: FailedReading }) => (
+  <div className="card-body form" aria-busy={!reading.error}>
+    <Unread of={reading} />
+  </div>
+);

@@ -1,3 +1,4 @@
+import { Plus } from 'lucide-react';
 import type { ComponentProps } from 'react';
 import { Button } from './Button.tsx';
 
@@ -11,4 +12,9 @@ export const WordButton = ({ label, children = label, ...more }: WordButtonProps
   <Button aria-label={label} {...more}>
     <span className="word">{children}</span>
   </Button>
+);
+
+/** The next step of a list: something new in it. */
+export const AddButton = (props: Pick<WordButtonProps, 'label' | 'onClick'>) => (
+  <WordButton kind="primary" icon={Plus} {...props} />
 );

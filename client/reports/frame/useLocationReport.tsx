@@ -4,6 +4,8 @@ import { withQuery } from '../../shell/records/lists.ts';
 import { useReading } from '../../shell/records/useReading.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { useSession } from '../../shell/session/session.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Options } from '../../shell/ui/Field.tsx';
 import { usePersistentState } from '../../shell/usePersistentState.ts';
 import type { ReportName } from './reports.ts';
 
@@ -15,6 +17,7 @@ export function useLocationReport<Entry, Row>(
   rowsOf: (entries: Entry[]) => Row[],
   screen: string = name,
 ) {
+  const { t } = useTexts();
   const { hasPermission } = usePermissions();
   const company_id = useSession()?.user.company_id;
   const locations = useChoices<{ location_id: number; name: string }>('/locations', {
@@ -25,18 +28,27 @@ export function useLocationReport<Entry, Row>(
   // A location that has gone narrows nothing.
   const location_id = locations.data ? chosen?.location_id : Number(kept) || undefined;
   const path = `/reports/${name}`;
-  const rows = useReading([path, location_id], withQuery(path, { company_id, location_id }), {
+  const query = useReading([path, location_id], withQuery(path, { company_id, location_id }), {
     select: rowsOf,
     placeholderData: keepPreviousData,
   });
   return {
     name,
-    rows,
-    locations: locations.data ?? [],
-    location: location_id ? String(location_id) : ALL,
+    query,
+    location_id,
     /** What the chosen location is called. */
     place: chosen?.name,
-    choose,
+    tools: (
+      <select
+        className="input"
+        aria-label={t('reports.location')}
+        value={location_id ?? ALL}
+        onChange={({ target }) => choose(target.value)}
+      >
+        <option value={ALL}>{t('reports.allLocations')}</option>
+        <Options of={locations.data?.map(({ location_id, name }) => [location_id, name])} />
+      </select>
+    ),
   };
 }
 
