@@ -20,8 +20,10 @@ export default function ElectronicInvoicingSetup() {
   const showsInvoices = hasAccepted && !isAdvanced;
   if (!reading.data) {
     return (
-      <section className="card invoicing">
-        <UnreadCard of={reading} />
+      <section className="card invoicing" aria-busy={!reading.error}>
+        <div className="waiting">
+          <Unread of={reading} />
+        </div>
       </section>
     );
   }
