@@ -1,6 +1,7 @@
 import { settings } from '../config/settings.ts';
 import { askOutside } from '../lib/askOutside.ts';
 import { SETTINGS_KEYS } from '../utils/constants.ts';
+import type { JsonRecord } from '../utils/input.ts';
 import { getSetting } from './settingsService.ts';
 
 export type ModelTrouble = 'keyMissing' | 'keyRefused' | 'switchedOff' | 'unreachable' | 'unreadable';
@@ -15,27 +16,41 @@ export class ModelError extends Error {
   }
 }
 
-interface ChatParameters {
-  messages: readonly { role: 'system' | 'user'; content: unknown }[];
-  temperature?: number;
-  response_format?: { type: 'json_object' };
+export interface Question {
+  /** What the model is told of its part. */
+  system: string;
+  /** A text, or parts of which some are pictures. */
+  question: unknown;
+  temperature: number;
   /** Whatever else the service understands. */
   [parameter: string]: unknown;
 }
 
-/** Asks the language model with the key of a company, and gives its reply as it came. */
-export async function chatCompletion(companyId: number, parameters: ChatParameters, timeout: number) {
+/** Asks the language model with the key of a company, and gives the record with which it answers. */
+export async function chatCompletion(
+  companyId: number,
+  { system, question, ...parameters }: Question,
+  timeout: number,
+) {
   const { url, name } = settings.languageModel;
   const key = await requireApiKey(companyId);
   const { ok, status, body } = await askOutside(`${url}/chat/completions`, {
     method: 'POST',
     headers: { Authorization: `Bearer ${key}`, 'Content-Type': 'application/json' },
-    body: { model: name, temperature: 0.7, ...parameters },
+    body: {
+      model: name,
+      response_format: { type: 'json_object' },
+      messages: [
+        { role: 'system', content: system },
+        { role: 'user', content: question },
+      ],
+      ...parameters,
+    },
     timeout,
   }).catch(error => {
     throw new ModelError('unreachable', error.message);
   });
-  if (ok) return body;
+  if (ok) return readCompletion(body);
   // Its words may repeat a part of the key.
   const trouble = status === 401 || status === 403 ? 'keyRefused' : 'unreachable';
   throw new ModelError(trouble, `The language model answered with status ${status}`);
@@ -57,12 +72,13 @@ async function requireApiKey(companyId: number): Promise<string> {
   return chosen;
 }
 
-/** What the model says, which was asked for JSON. */
-export function readCompletion(reply: unknown): Record<string, unknown> {
+/** The record in what the model says, which may stand between other words. */
+function readCompletion(reply: unknown): JsonRecord {
   try {
     // biome-ignore lint/suspicious/noExplicitAny: whatever is missing on the way is a failure like any other
-    const answer = JSON.parse((reply as any).choices[0].message.content);
-    if (answer && typeof answer === 'object') return answer;
-  } catch {}
-  throw new ModelError('unreadable', 'The language model answered without JSON');
+    const { content } = (reply as any).choices[0].message;
+    return JSON.parse(content.slice(content.indexOf('{'), content.lastIndexOf('}') + 1));
+  } catch {
+    throw new ModelError('unreadable', 'The language model answered without JSON');
+  }
 }

@@ -47,3 +47,13 @@ export const recordOf = (value: unknown): JsonRecord =>
 /** What was sent as one text without blanks around it; a number is one too, a record or a list is missing. */
 export const writtenText = (value: unknown, missing = ''): string =>
   typeof value === 'object' ? missing : String(value ?? missing).trim();
+
+/** These members of a record. */
+export const pick = <Values extends object, Name extends keyof Values>(
+  values: Values,
+  names: readonly Name[],
+) => Object.fromEntries(names.map(name => [name, values[name]])) as Pick<Values, Name>;
+
+/** The record without the members that are null or empty. */
+export const filled = <Values extends object>(values: Values) =>
+  Object.fromEntries(Object.entries(values).filter(([, value]) => (value ?? '') !== '')) as Partial<Values>;

@@ -2,13 +2,11 @@ import type { Request } from 'express';
 import type { RequestUser } from '../../services/access/requestUser.ts';
 import { ChecklistService } from '../../services/integrations/checklistService.ts';
 import type { SubmissionForm } from '../../services/integrations/checklistSubmissionForm.ts';
-import { handler, sellerOf } from '../answer.ts';
+import { type Answer, handler, sellerOf } from '../answer.ts';
+import { retrieving } from '../reports/retrieving.ts';
 import { uploadsOf } from './answerResult.ts';
 
 const NO_COMPANY = 'Company context is required';
-
-/** Whoever belongs to no company has no checklists. */
-const companyOf = ({ user }: Request) => user.company_id;
 
 /** The photos stand beside the other members of the form. A template has none. */
 const formOf = (request: Request): SubmissionForm => ({ ...request.body, photos: uploadsOf(request) });
@@ -20,41 +18,38 @@ interface Operations {
   update: (author: RequestUser, id: unknown, form: Request['body']) => Promise<object>;
 }
 
-/** The handlers that templates and submissions both have. */
-const checklistController = (kind: string, { list, getById, create, update }: Operations) => ({
-  list: handler(
-    { log: `Checklist ${kind} list error:`, message: `Failed to retrieve checklist ${kind}s` },
-    async request => ({
-      message: `Checklist ${kind}s retrieved successfully`,
-      ...(await list(companyOf(request), request.query)),
-    }),
-  ),
-  getById: handler(
-    { log: `Checklist ${kind} get error:`, message: `Failed to retrieve checklist ${kind}` },
-    async request => ({
-      message: `Checklist ${kind} retrieved successfully`,
-      data: await getById(companyOf(request), request.params.id),
-    }),
-  ),
-  create: handler(
+/** Answers "Checklist template created successfully", or "Failed to create checklist template". */
+const changing = (
+  deed: 'create' | 'update' | 'delete',
+  kind: string,
+  work: (request: Request) => Promise<Answer>,
+) =>
+  handler(
     {
-      log: `Checklist ${kind} create error:`,
-      message: `Failed to create checklist ${kind}`,
-      statuses: { [NO_COMPANY]: 400, 'Checklist template not found': 400 },
+      log: `Checklist ${kind} ${deed} error:`,
+      message: `Failed to ${deed} checklist ${kind}`,
+      statuses: { [NO_COMPANY]: 400 },
     },
-    async request => ({
-      status: 201,
-      message: `Checklist ${kind} created successfully`,
-      data: await create(sellerOf(request), formOf(request)),
-    }),
+    async request => ({ message: `Checklist ${kind} ${deed}d successfully`, ...(await work(request)) }),
+  );
+
+/** The handlers that templates and submissions both have. Whoever belongs to no company has none of them. */
+const checklistController = (kind: string, { list, getById, create, update }: Operations) => ({
+  list: retrieving(`checklist ${kind}s`, ({ user, query }) => list(user.company_id, query), {
+    log: `Checklist ${kind} list error:`,
+  }),
+  getById: retrieving(
+    `checklist ${kind}`,
+    async ({ user, params }) => ({ data: await getById(user.company_id, params.id) }),
+    { log: `Checklist ${kind} get error:` },
   ),
-  update: handler(
-    { log: `Checklist ${kind} update error:`, message: `Failed to update checklist ${kind}` },
-    async request => ({
-      message: `Checklist ${kind} updated successfully`,
-      data: await update(sellerOf(request), request.params.id, formOf(request)),
-    }),
-  ),
+  create: changing('create', kind, async request => ({
+    status: 201,
+    data: await create(sellerOf(request), formOf(request)),
+  })),
+  update: changing('update', kind, async request => ({
+    data: await update(sellerOf(request), request.params.id, formOf(request)),
+  })),
 });
 
 export const ChecklistTemplateController = {
@@ -64,13 +59,10 @@ export const ChecklistTemplateController = {
     create: ChecklistService.createTemplate,
     update: ChecklistService.updateTemplate,
   }),
-  delete: handler(
-    { log: 'Checklist template delete error:', message: 'Failed to delete checklist template' },
-    async request => {
-      await ChecklistService.deleteTemplate(companyOf(request), request.params.id);
-      return { message: 'Checklist template deleted successfully' };
-    },
-  ),
+  delete: changing('delete', 'template', async ({ user, params }) => {
+    await ChecklistService.deleteTemplate(user.company_id, params.id);
+    return {};
+  }),
 };
 
 export const ChecklistSubmissionController = checklistController('submission', {

@@ -6,16 +6,17 @@ import { priceOptimization } from '../../services/reports/analyses/priceOptimiza
 import { productPerformance } from '../../services/reports/analyses/productPerformanceService.ts';
 import { slowMoving } from '../../services/reports/analyses/slowMovingService.ts';
 import { stockoutImpact } from '../../services/reports/analyses/stockoutImpactService.ts';
+import { failing } from '../answer.ts';
 import { analysisHandler, productHandler } from './analysisHandlers.ts';
 
 const withoutAnswer = (text: string) => ({ keyRefused: text, switchedOff: text, unreachable: text });
 const inAllTroubles = (text: string) => ({ ...withoutAnswer(text), keyMissing: text, unreadable: text });
 
 /** What an analysis says of one product, which the model may have left out. */
-function requireOwn<Row extends { product_id: number }>(rows: Row[], key: number, refusal: string): Row {
+function requireOwn<Row extends { product_id: number }>(rows: Row[], key: number, what: string): Row {
   const row = rows.find(({ product_id }) => product_id === key);
   if (row) return row;
-  throw new HttpError(400, refusal);
+  throw new HttpError(400, `Insufficient data to generate ${what} for this product`);
 }
 
 const CHECK_KEY = 'Error connecting to AI service. Please check your OpenAI API key configuration';
@@ -24,8 +25,7 @@ export const ForecastController = {
   generateForecast: analysisHandler(demandForecast, {
     entityType: 'forecast',
     activity: 'Demand forecast generated',
-    log: 'Generate forecast error:',
-    failure: 'Internal server error while generating forecast',
+    ...failing('generate forecast', 'generating forecast'),
     troubles: {
       ...inAllTroubles(`${CHECK_KEY} in settings.`),
       keyMissing: `Error generating demand forecast: ${NO_KEY}`,
@@ -34,12 +34,9 @@ export const ForecastController = {
   getProductForecast: productHandler(demandForecast, {
     entityType: 'forecast',
     activity: 'Product forecast viewed',
-    message: 'Product forecast retrieved successfully',
-    log: 'Get product forecast error:',
-    failure: 'Internal server error while retrieving product forecast',
-    ownPart: (result, key) => ({
-      forecast: requireOwn(result.forecasts, key, 'Insufficient data to generate forecast for this product'),
-    }),
+    found: 'Product forecast retrieved successfully',
+    ...failing('get product forecast', 'retrieving product forecast'),
+    ownPart: (result, key) => ({ forecast: requireOwn(result.forecasts, key, 'forecast') }),
   }),
 };
 
@@ -47,22 +44,16 @@ export const PriceOptimizationController = {
   generateRecommendations: analysisHandler(priceOptimization, {
     entityType: 'price_optimization',
     activity: 'Price optimization generated',
-    log: 'Generate price optimization error:',
-    failure: 'Internal server error while generating price optimization',
+    ...failing('generate price optimization', 'generating price optimization'),
     troubles: inAllTroubles('Error connecting to AI service. Check OpenAI API key in settings.'),
   }),
   getProductRecommendation: productHandler(priceOptimization, {
     entityType: 'price_optimization_product',
     activity: 'Price recommendation viewed',
-    message: 'Product price recommendation retrieved successfully',
-    log: 'Get product price recommendation error:',
-    failure: 'Internal server error while retrieving price recommendation',
+    found: 'Product price recommendation retrieved successfully',
+    ...failing('get product price recommendation', 'retrieving price recommendation'),
     ownPart: (result, key) => ({
-      recommendation: requireOwn(
-        result.recommendations,
-        key,
-        'Insufficient data to generate recommendation for this product',
-      ),
+      recommendation: requireOwn(result.recommendations, key, 'recommendation'),
     }),
   }),
 };
@@ -71,8 +62,7 @@ export const CrossSellController = {
   generate: analysisHandler(crossSell, {
     entityType: 'cross_sell',
     activity: 'Cross-sell analysis generated',
-    log: 'Generate cross-sell error:',
-    failure: 'Internal server error while generating cross-sell analysis',
+    ...failing('generate cross-sell', 'generating cross-sell analysis'),
     troubles: {
       ...inAllTroubles('Error connecting to AI service. Check OpenAI API key.'),
       keyMissing: NO_KEY,
@@ -81,9 +71,8 @@ export const CrossSellController = {
   getProduct: productHandler(crossSell, {
     entityType: 'cross_sell_product',
     activity: 'Cross-sell viewed',
-    message: 'Cross-sell suggestions retrieved successfully',
-    log: 'Get product cross-sell error:',
-    failure: 'Internal server error while retrieving cross-sell suggestions',
+    found: 'Cross-sell suggestions retrieved successfully',
+    ...failing('get product cross-sell', 'retrieving cross-sell suggestions'),
     ownPart: (result, key) => ({
       suggestions: result.suggestions.filter(offer => [offer.product_a, offer.product_b].includes(key)),
     }),
@@ -94,8 +83,7 @@ export const ProductPerformanceController = {
   generateAnalysis: analysisHandler(productPerformance, {
     entityType: 'product_performance',
     activity: 'Product performance analysis generated',
-    log: 'Generate analysis error:',
-    failure: 'Internal server error while generating analysis',
+    ...failing('generate analysis', 'generating analysis'),
     troubles: {
       ...withoutAnswer(`${CHECK_KEY}.`),
       keyMissing: `Error generating performance analysis: ${NO_KEY}`,
@@ -108,7 +96,7 @@ export const SlowMovingController = {
     entityType: 'slow_moving',
     activity: 'Slow-moving alerts generated',
     log: 'Generate slow-moving alerts error:',
-    failure: 'Failed to generate slow-moving alerts',
+    message: 'Failed to generate slow-moving alerts',
   }),
 };
 
@@ -116,8 +104,7 @@ export const StockoutImpactController = {
   generateAnalysis: analysisHandler(stockoutImpact, {
     entityType: 'stockout_impact',
     activity: 'Stockout impact analysis generated',
-    log: 'Generate analysis error:',
-    failure: 'Internal server error while generating analysis',
+    ...failing('generate analysis', 'generating analysis'),
     troubles: {
       ...withoutAnswer(`${CHECK_KEY} in settings.`),
       keyMissing: `Error generating impact analysis: ${NO_KEY}`,

@@ -1,24 +1,22 @@
 import type { Request, RequestHandler } from 'express';
-import { HttpError } from '../../lib/errors.ts';
+import { type Failing, HttpError } from '../../lib/errors.ts';
 import { type ActivitySubject, ActivityTrack } from '../../services/activityService.ts';
 import { ModelError, type ModelTrouble } from '../../services/openaiService.ts';
-import type { AnalysisScope } from '../../services/reports/analyses/analysisSales.ts';
 import {
   type Analysis,
   type AnalysisChoices,
   analyse,
+  FILTERS,
   refuse,
 } from '../../services/reports/analyses/analysisService.ts';
 import { readKey } from '../../utils/input.ts';
 import { leadingInteger } from '../../utils/pagination.ts';
 import { handler, requireCompany } from '../answer.ts';
 
-interface Texts {
+interface Texts extends Failing {
   entityType: ActivitySubject;
   /** What was done, for the activity log. */
   activity: string;
-  log: string;
-  failure: string;
   /** What is said of the language model; where nothing is, the analysis has just failed. */
   troubles?: Partial<Record<ModelTrouble, string>>;
 }
@@ -30,7 +28,7 @@ export const analysisHandler = <Found, Result>(
   analysis: Analysis<Found, Result>,
   texts: Texts,
 ): RequestHandler =>
-  handler({ log: texts.log, message: texts.failure, statuses: { [NO_COMPANY]: 400 } }, async request => {
+  handler({ ...texts, statuses: { [NO_COMPANY]: 400 } }, async request => {
     const scope = readScope(request, analysis);
     const data = await analyse(analysis, scope).catch(error => explain(error, texts));
     const description = `${texts.activity} for company ${scope.company_id}`;
@@ -41,9 +39,9 @@ export const analysisHandler = <Found, Result>(
 /** The same for the product that the address names, with what the analysis says of this one. */
 export const productHandler = <Found, Result, Own>(
   analysis: Analysis<Found, Result>,
-  texts: Texts & { message: string; ownPart: (result: Result, product: number) => Own },
+  texts: Texts & { found: string; ownPart: (result: Result, product: number) => Own },
 ): RequestHandler =>
-  handler({ log: texts.log, message: texts.failure, statuses: { [NO_COMPANY]: 400 } }, async request => {
+  handler({ ...texts, statuses: { [NO_COMPANY]: 400 } }, async request => {
     const { params, query, user } = request;
     const company_id = requireCompany(request, NO_COMPANY);
     const product_id = readKey(params.productId);
@@ -54,13 +52,13 @@ export const productHandler = <Found, Result, Own>(
     const data = { ...result, ...texts.ownPart(result, product_id) };
     const description = `${texts.activity} for product ${product_id}`;
     await ActivityTrack.viewed(texts.entityType, product_id, { userId: user.user_id, description });
-    return { message: texts.message, data };
+    return { message: texts.found, data };
   });
 
 /** A hundred years, beyond which no date is told. */
 const MOST_DAYS = 36_500;
 
-function readScope(request: Request, { filters, days, limits = [] }: AnalysisChoices): AnalysisScope {
+function readScope(request: Request, { filters = FILTERS, days, limits = [] }: AnalysisChoices) {
   const { query } = request;
   const narrowing = filters.map(filter => [filter, leadingInteger(query[filter]) || undefined]);
   const wanted = (days.name && leadingInteger(query[days.name])) || days.usual;
@@ -76,7 +74,7 @@ function readScope(request: Request, { filters, days, limits = [] }: AnalysisCho
 }
 
 /** The client learns what was wrong with the model: against a missing key only a new one helps. */
-function explain(error: unknown, { log, failure, troubles = {} }: Texts): never {
+function explain(error: unknown, { log, message: failure, troubles = {} }: Texts): never {
   if (!(error instanceof ModelError)) throw error;
   const { trouble, message } = error;
   console.error(log, message);

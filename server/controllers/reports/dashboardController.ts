@@ -11,15 +11,12 @@ import { readVisibleScope } from '../../services/reports/reportScope.ts';
 import { leadingInteger } from '../../utils/pagination.ts';
 import { retrieving } from './retrieving.ts';
 
-/** Somebody without a company sees one in which there is nothing. */
-const companyOf = ({ user }: Request) => user.company_id;
-
-/** What somebody asks of the dashboard, as far as she may see it. */
-async function readReport(request: Request): Promise<Report> {
-  const { query, user } = request;
-  const companyId = companyOf(request);
-  return { companyId, period: parsePeriod(query), ...(await readVisibleScope(query, user)) };
-}
+/** What somebody asks of the dashboard, as far as she may see it. Without a company there is nothing in it. */
+const readReport = async ({ query, user }: Request): Promise<Report> => ({
+  companyId: user.company_id,
+  period: parsePeriod(query),
+  ...(await readVisibleScope(query, user)),
+});
 
 const sessionOf = ({ query }: Request) => Math.max(leadingInteger(query.sessionId) ?? 0, 0);
 
@@ -36,15 +33,15 @@ export const DashboardController = {
     { log: 'Dashboard session stats error:' },
   ),
 
-  getRecentActivities: retrieving('recent stock movements', async request => ({
-    data: await getRecentStockMovements(companyOf(request), leadingInteger(request.query.limit)),
+  getRecentActivities: retrieving('recent stock movements', async ({ user, query }) => ({
+    data: await getRecentStockMovements(user.company_id, leadingInteger(query.limit)),
   })),
 
-  getCategoryDistribution: retrieving('category distribution', async request => ({
-    data: await getCategoryDistribution(companyOf(request)),
+  getCategoryDistribution: retrieving('category distribution', async ({ user }) => ({
+    data: await getCategoryDistribution(user.company_id),
   })),
 
-  getSupplierContribution: retrieving('supplier contribution', async request => ({
-    data: await getSupplierContribution(companyOf(request)),
+  getSupplierContribution: retrieving('supplier contribution', async ({ user }) => ({
+    data: await getSupplierContribution(user.company_id),
   })),
 };

@@ -1,6 +1,7 @@
 import packageDescription from '../../../package.json' with { type: 'json' };
 import { settings } from '../../config/settings.ts';
 import { askOutside } from '../../lib/askOutside.ts';
+import type { JsonRecord } from '../../utils/input.ts';
 
 const PLATFORMS = {
   windows: ['win32', 'win', 'windows', 'desktop'],
@@ -19,42 +20,35 @@ const PATIENCE = 3500;
 /** Tells a client whether it may go on, and whether there is a newer version for its platform. */
 export async function getAppVersionStatus(givenPlatform?: string, givenVersion?: string) {
   const platform = normalizePlatform(givenPlatform);
-  const release = settings.release(platform);
+  const { minimumVersion, ...release } = settings.release(platform);
   const manifest = release.manifestUrl ? await readManifest(release.manifestUrl) : null;
   const currentVersion = firstVersion(manifest, CURRENT) ?? release.currentVersion;
-  const minimumCompatibleVersion =
-    firstVersion(manifest, MINIMUM) ?? release.minimumVersion ?? currentVersion;
+  const minimumCompatibleVersion = firstVersion(manifest, MINIMUM) ?? minimumVersion ?? currentVersion;
   const clientVersion = givenVersion?.trim() || null;
   const isOlderThan = (version: string) =>
     clientVersion !== null && compareVersions(clientVersion, version) < 0;
   const updateRequired = isOlderThan(minimumCompatibleVersion);
   return {
-    appName: release.appName,
+    ...release,
     platform,
-    channel: release.channel,
     serverVersion: packageDescription.version,
-    apiContractVersion: release.apiContractVersion,
     clientVersion,
     currentVersion,
     minimumCompatibleVersion,
     compatible: !updateRequired,
     updateAvailable: isOlderThan(currentVersion),
     updateRequired,
-    downloadUrl: release.downloadUrl,
-    manifestUrl: release.manifestUrl,
     release: manifest,
     checkedAt: new Date().toISOString(),
   };
 }
 
-type Manifest = Record<string, unknown>;
-
 /** Without a manifest the settings hold: no client is kept from starting because one cannot be read. */
-async function readManifest(url: string): Promise<Manifest | null> {
+async function readManifest(url: string): Promise<JsonRecord | null> {
   const headers = { Accept: 'application/json' };
   const answer = await askOutside(url, { headers, timeout: PATIENCE, redirect: 'follow' }).catch(() => null);
   const isRecord = answer?.ok && typeof answer.body === 'object' && !Array.isArray(answer.body);
-  return isRecord ? (answer.body as Manifest) : null;
+  return isRecord ? (answer.body as JsonRecord) : null;
 }
 
 const CURRENT = ['version', 'currentVersion', 'current_version'];
@@ -65,7 +59,7 @@ const MINIMUM = [
   'min_client_version',
 ];
 
-function firstVersion(manifest: Manifest | null, names: string[]): string | undefined {
+function firstVersion(manifest: JsonRecord | null, names: string[]): string | undefined {
   const versions = names.map(name => manifest?.[name]);
   return versions.find((version): version is string => typeof version === 'string' && version !== '');
 }

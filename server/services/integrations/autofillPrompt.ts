@@ -1,4 +1,4 @@
-import type { DianPatternData } from './dianPatterns.ts';
+import { type DianPatternData, extractDianPatternData } from './dianPatterns.ts';
 
 export interface ReadDocument {
   name: string;
@@ -8,7 +8,9 @@ export interface ReadDocument {
 export const DOCUMENT_READER =
   'Eres un extractor de datos para facturacion electronica DIAN en Colombia. Devuelve solo JSON valido.';
 
+/** What is asked for: all that the patterns look for, and what only the model can find. */
 const TEMPLATE = {
+  ...extractDianPatternData([]),
   company: {
     name: '',
     type_document_identification_id: '31',
@@ -28,20 +30,7 @@ const TEMPLATE = {
     type_environment_id: '2',
   },
   industry: { code: '', name: '' },
-  software: { identifier: '', pin: '', technical_key: '', test_set_id: '', url: '' },
-  resolution: {
-    type_document_id: '1',
-    resolution: '',
-    prefix: '',
-    resolution_date: '',
-    technical_key: '',
-    from: '',
-    to: '',
-    date_from: '',
-    date_to: '',
-  },
   confidence: { company: 0, software: 0, resolution: 0 },
-  missing: [],
 };
 
 const RULES = `- No inventes datos. Si un valor no aparece, deja texto vacio o arreglo vacio.

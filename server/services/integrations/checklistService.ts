@@ -6,7 +6,7 @@ import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { writtenText } from '../../utils/input.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { findListPage, type ListQuery } from '../listPage.ts';
-import { findOwn } from '../ownRecords.ts';
+import { findOwn, requireFound, requireOwn } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
 import { sanitizeFields } from './checklistFields.ts';
 import { readAnswers, type SubmissionForm } from './checklistSubmissionForm.ts';
@@ -41,10 +41,8 @@ export const ChecklistService = {
     return wholePages(await findListPage(ChecklistTemplate, wanted, choice));
   },
 
-  async getTemplateById(company_id: number, id: unknown) {
-    const template = await findOwn(ChecklistTemplate, id, company_id, { include: OF_TEMPLATE });
-    return template ?? notFound('template');
-  },
+  getTemplateById: (company_id: number, id: unknown) =>
+    requireTemplate(company_id, id, { include: OF_TEMPLATE }),
 
   async createTemplate({ company_id, user_id }: RequestUser, form: TemplateForm) {
     const fields = sanitizeFields(form.fields);
@@ -76,7 +74,7 @@ export const ChecklistService = {
 
   deleteTemplate(company_id: number, id: unknown) {
     return db.transaction(async () => {
-      const { checklist_template_id } = await lockTemplate(company_id, id);
+      const { checklist_template_id } = await requireTemplate(company_id, id, { lock: true });
       if (await ChecklistSubmission.count({ checklist_template_id })) {
         throw new HttpError(409, 'A checklist that somebody has filled in cannot be deleted');
       }
@@ -90,17 +88,16 @@ export const ChecklistService = {
     return wholePages(await findListPage(ChecklistSubmission, wanted, choice));
   },
 
-  async getSubmissionById(company_id: number, id: unknown) {
-    const submission = await findOwn(ChecklistSubmission, id, company_id, { include: OF_SUBMISSION });
-    return submission ?? notFound('submission');
-  },
+  getSubmissionById: (company_id: number, id: unknown) =>
+    requireSubmission(company_id, id, { include: OF_SUBMISSION }),
 
   async createSubmission({ company_id, user_id }: RequestUser, form: SubmissionForm) {
     const answers = readAnswers(form);
     const { checklist_submission_id } = await db.transaction(async () => {
-      const { checklist_template_id } = await lockTemplate(company_id, form.checklist_template_id);
+      const { checklist_template_id: id } = form;
+      const template = await requireOwn(ChecklistTemplate, id, company_id, NO_TEMPLATE);
       return ChecklistSubmission.create({
-        checklist_template_id,
+        checklist_template_id: template.checklist_template_id,
         company_id,
         ...statusOf(form),
         respondent_user_id: user_id,
@@ -113,8 +110,7 @@ export const ChecklistService = {
 
   async updateSubmission({ company_id, user_id }: RequestUser, id: unknown, form: SubmissionForm) {
     await db.transaction(async () => {
-      const found = await findOwn(ChecklistSubmission, id, company_id, { lock: true });
-      const submission = found ?? notFound('submission');
+      const submission = await requireSubmission(company_id, id, { lock: true });
       const { respondent_name: name } = form;
       const changes = {
         ...statusOf(form),
@@ -128,13 +124,13 @@ export const ChecklistService = {
   },
 };
 
-/** Nobody deletes the template while somebody hands it in. */
-const lockTemplate = async (company_id: number, id: unknown) =>
-  (await findOwn(ChecklistTemplate, id, company_id, { lock: true })) ?? notFound('template');
+const NO_TEMPLATE = 'Checklist template not found';
 
-function notFound(what: string): never {
-  throw new HttpError(404, `Checklist ${what} not found`);
-}
+const requireTemplate = async (company_id: number, id: unknown, how: Parameters<typeof findOwn>[3]) =>
+  requireFound(await findOwn(ChecklistTemplate, id, company_id, how), NO_TEMPLATE);
+
+const requireSubmission = async (company_id: number, id: unknown, how: Parameters<typeof findOwn>[3]) =>
+  requireFound(await findOwn(ChecklistSubmission, id, company_id, how), 'Checklist submission not found');
 
 /** Each time that a checklist is handed in counts. */
 const statusOf = ({ status }: SubmissionForm) => ({

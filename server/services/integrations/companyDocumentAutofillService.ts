@@ -1,7 +1,7 @@
 import { settings } from '../../config/settings.ts';
 import { Allowance } from '../../lib/allowance.ts';
 import { IntegrationError } from '../../lib/errors.ts';
-import { type JsonRecord, recordOf } from '../../utils/input.ts';
+import { filled, type JsonRecord, recordOf } from '../../utils/input.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { buildPrompt, DOCUMENT_READER, type ReadDocument } from './autofillPrompt.ts';
 import { type DianPatternData, extractDianPatternData } from './dianPatterns.ts';
@@ -22,7 +22,7 @@ export async function processDocuments(user: RequestUser, files: Upload[], token
   }
   if (!files.every(isPdf)) throw new IntegrationError(400, 'Solo se permiten archivos PDF.');
   const attempts = registerAttempt(user, token);
-  const documents = await Promise.all(files.map(file => readDocument(file, 'documento.pdf')));
+  const documents = await Promise.all(files.map(readDocument));
   requireText(documents, attempts);
   const patternData = extractDianPatternData(documents.map(({ text }) => text));
   const found = await askModel(user, documents, patternData).catch(error => {
@@ -49,15 +49,13 @@ function registerAttempt({ user_id, company_id }: RequestUser, token: string) {
   );
 }
 
-const readDocument = async (file: Upload, unnamed: string): Promise<ReadDocument> => ({
-  name: file.originalname || unnamed,
+const readDocument = async (file: Upload): Promise<ReadDocument> => ({
+  name: file.originalname || 'documento.pdf',
   text: await extractPdfText(file),
 });
 
-const isUnreadable = ({ text }: ReadDocument) => text.length < SHORTEST_TEXT;
-
 function requireText(documents: ReadDocument[], attempts: object) {
-  const emptyDocuments = documents.filter(isUnreadable).map(({ name }) => name);
+  const emptyDocuments = documents.flatMap(({ name, text }) => (text.length < SHORTEST_TEXT ? name : []));
   if (emptyDocuments.length === 0) return;
   throw new IntegrationError(
     422,
@@ -70,8 +68,9 @@ async function askModel(user: RequestUser, documents: ReadDocument[], patternDat
   const answer = await readWithModel(user, {
     model: settings.documentReading.companyDocumentModel,
     system: DOCUMENT_READER,
-    content: buildPrompt(documents, patternData),
-    longestAnswer: 2200,
+    question: buildPrompt(documents, patternData),
+    temperature: 0,
+    max_tokens: 2200,
   });
   return mergeExtractionResult(answer, patternData);
 }
@@ -88,23 +87,24 @@ function mergeExtractionResult(answer: JsonRecord, { software, resolution, confi
   };
 }
 
-function completed(found: Record<string, string>, answer: unknown) {
-  const certain = Object.entries(found).filter(([, value]) => value !== '');
-  return { ...found, ...recordOf(answer), ...Object.fromEntries(certain) };
-}
+const completed = (found: Record<string, string>, answer: unknown) => ({
+  ...found,
+  ...recordOf(answer),
+  ...filled(found),
+});
 
 /** Reads the data of the invoicing software out of a document of the tax authority, without the model. */
 export async function processSoftwareDocument(file: Upload | undefined) {
   if (!file?.buffer.length || !isPdf(file))
     throw new IntegrationError(400, 'Debes subir un PDF DIAN valido.');
-  const document = await readDocument(file, 'documento-dian.pdf');
-  if (isUnreadable(document)) {
+  const text = await extractPdfText(file);
+  if (text.length < SHORTEST_TEXT) {
     throw new IntegrationError(
       422,
       'No se pudo leer suficiente texto del PDF DIAN. Usa un PDF generado digitalmente o completa los datos manualmente.',
     );
   }
-  const { software, resolution, confidence, missing } = extractDianPatternData([document.text]);
+  const { software, resolution, confidence, missing } = extractDianPatternData([text]);
   if (!Object.values(software).some(Boolean) && !resolution.resolution) {
     throw new IntegrationError(
       422,

@@ -3,25 +3,19 @@ import { settings } from '../../config/settings.ts';
 import { Allowance } from '../../lib/allowance.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { sendMail } from '../../lib/sendMail.ts';
-import { readText } from '../../utils/input.ts';
+import { type JsonRecord, readText } from '../../utils/input.ts';
 import { firstCharacters } from '../../utils/names.ts';
 import type { Caller } from '../access/passwordTries.ts';
 import { DOWNLOAD_SETTINGS, downloadMessage, type Platform } from './downloadMessage.ts';
 
 const LONGEST_NAME = 80;
 
-interface Form {
-  email?: unknown;
-  name?: unknown;
-  platform?: unknown;
-}
-
 /** Whoever sends from many places must not fill somebody's mailbox, and nobody mails half the world from here. */
 const toMailbox = new Allowance(5);
 const fromConnection = new Allowance(20);
 
 /** Sends somebody who is not signed in the link to an app. */
-export async function requestDownloadLink({ connection }: Caller, form: Form) {
+export async function requestDownloadLink({ connection }: Caller, form: JsonRecord) {
   const email = readText(form.email)?.trim().toLowerCase() ?? '';
   if (!isRecipient(email)) throw new HttpError(400, 'A valid email is required');
   if (!fromConnection.use(connection) || !toMailbox.use(email)) {

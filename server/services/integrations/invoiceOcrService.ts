@@ -43,8 +43,8 @@ async function extractFromImage(user: RequestUser, { mimetype, buffer }: Upload)
   return { source: 'image-ocr', ...(await askModel(user, PICTURE_READER, content)) };
 }
 
-async function askModel(user: RequestUser, system: string, content: unknown) {
+async function askModel(user: RequestUser, system: string, question: unknown) {
   const { invoiceModel: model } = settings.documentReading;
-  const answer = await readWithModel(user, { model, system, content, longestAnswer: 2600 });
+  const answer = await readWithModel(user, { model, system, question, temperature: 0, max_tokens: 2600 });
   return normalizePayload(answer);
 }

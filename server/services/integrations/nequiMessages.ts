@@ -1,6 +1,6 @@
 import { settings } from '../../config/settings.ts';
 import { IntegrationError } from '../../lib/errors.ts';
-import { type JsonRecord, recordOf } from '../../utils/input.ts';
+import { filled, type JsonRecord, pick, recordOf } from '../../utils/input.ts';
 
 const isPresent = (value: unknown) => (value ?? '') !== '';
 
@@ -40,18 +40,14 @@ function statusQuestion(payment: JsonRecord): JsonRecord {
       'Debes enviar transactionId, trnId o reference para validar el pago Nequi.',
     );
   }
-  const { reference1, reference2, reference3 } = payment;
-  const question = {
+  return filled({
     trnId: transactionId,
     transactionId,
     codeQR: payment.codeQR || payment.qrCode,
     phoneNumber: payment.phoneNumber || payment.phone,
     value: payment.amount,
-    reference1,
-    reference2,
-    reference3,
-  };
-  return Object.fromEntries(Object.entries(question).filter(([, value]) => isPresent(value)));
+    ...pick(payment, ['reference1', 'reference2', 'reference3']),
+  });
 }
 
 const CODES = {

@@ -1,9 +1,9 @@
 import { DianDocument } from '../../model/invoicing/dianDocument.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
+import { recordOf } from '../../utils/input.ts';
 import {
   askBilling,
   DianBillingError,
-  membersOf,
   messageIn,
   requireBillingUrl,
   requireDone,
@@ -95,7 +95,7 @@ export const billingChannel: InvoicingChannel = {
     const reply = await ask(company, `documents/${submission_key}`).catch(whereUnknown);
     if (stateIn(reply)) return reply;
     // "El certificado está vencido." tells more than that nobody knows the document.
-    if (messageIn(reply) && membersOf(reply).success !== false) requireUnderstood(reply);
+    if (messageIn(reply) && recordOf(reply).success !== false) requireUnderstood(reply);
     return undefined;
   },
 

@@ -1,6 +1,7 @@
 import { settings } from '../../config/settings.ts';
 import { askOutside, type NoAnswer } from '../../lib/askOutside.ts';
 import { IntegrationError } from '../../lib/errors.ts';
+import { recordOf } from '../../utils/input.ts';
 
 /** Whatever goes wrong with the billing service. */
 export class DianBillingError extends IntegrationError {
@@ -82,14 +83,14 @@ function refusalOf(status: number, reply: unknown, isConfidential = false) {
 /** What an answer says to people. A page that something before the service has sent is none. */
 export function messageIn(reply: unknown): string | undefined {
   if (typeof reply === 'string') return reply.includes('<') ? undefined : reply.trim() || undefined;
-  const { message, error, errors } = { ...answerOf(reply), ...membersOf(reply) };
+  const { message, error, errors } = { ...answerOf(reply), ...recordOf(reply) };
   const texts: unknown[] = [message, error, errors].flat();
   return texts.find(text => typeof text === 'string' && text !== '') as string | undefined;
 }
 
 /** An answer that went well can still say "no". */
 export function requireDone(reply: unknown, isConfidential?: boolean): unknown {
-  if (membersOf(reply).success !== false) return reply;
+  if (recordOf(reply).success !== false) return reply;
   throw refusalOf(422, reply, isConfidential);
 }
 
@@ -106,8 +107,8 @@ export function requireUnderstood(reply: unknown, ...values: unknown[]) {
 
 /** What an answer says of a document; nothing when it says nothing. */
 export function answerOf(reply: unknown): Record<string, unknown> {
-  const { data, document } = membersOf(reply);
-  return membersOf(membersOf(data).document ?? data ?? document ?? reply);
+  const { data, document } = recordOf(reply);
+  return recordOf(recordOf(data).document ?? data ?? document ?? reply);
 }
 
 /** The word for what has become of a document; nothing when an answer has none. */
@@ -116,9 +117,4 @@ export function stateIn(reply: unknown): string | undefined {
   // A number is that of the answer itself.
   const isWord = typeof status === 'string' && /[a-z]/i.test(status);
   return isWord ? status.trim().toUpperCase().slice(0, 30) : undefined;
-}
-
-/** What an answer holds; nothing when it is no record. */
-export function membersOf(reply: unknown): Record<string, unknown> {
-  return typeof reply === 'object' && reply !== null ? (reply as Record<string, unknown>) : {};
 }

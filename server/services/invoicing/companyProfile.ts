@@ -1,5 +1,23 @@
 import { settings } from '../../config/settings.ts';
-import { buildDianConfiguration, type CompanyRecord, registrationColumns } from './remoteCompany.ts';
+import { pick } from '../../utils/input.ts';
+import { buildDianConfiguration, type CompanyRecord, REGISTRATION } from './remoteCompany.ts';
+
+/** What a company says of itself. */
+export const PROFILE = [
+  'name',
+  'identification_number',
+  'dv',
+  'email',
+  'phone',
+  'address',
+  'merchant_registration',
+  'municipality_id',
+  'type_environment_id',
+  'type_organization_id',
+  'type_regime_id',
+  'type_liability',
+  'industry_classification_code_id',
+] as const;
 
 /** The tax authority's own numbers for what is the same for every shop. */
 const FIXED = { language_id: '79', tax_id: '1', type_operation_id: '10', type_currency_id: '35' };
@@ -51,29 +69,16 @@ export function formatCompanyForClient(company: CompanyRecord) {
     company_id: company.company_id,
     local_company_id: company.company_id,
     type_document_identification_id: '31',
-    name: company.name,
-    identification_number: company.identification_number,
-    dv: company.dv,
+    ...pick(company, PROFILE),
     country: '46',
-    email: company.email,
-    phone: company.phone,
-    address: company.address,
-    merchant_registration: company.merchant_registration,
-    municipality_id: company.municipality_id,
     municipality_code: company.municipality_id,
-    type_environment_id: company.type_environment_id,
-    type_organization_id: company.type_organization_id,
-    type_regime_id: company.type_regime_id,
-    type_liability: company.type_liability,
-    industry_classification_code_id: company.industry_classification_code_id,
     ...FIXED,
-    ...registrationColumns(company),
+    ...pick(company, REGISTRATION),
     dian_configuration: configuration,
     software: softwareMembers(company),
     resolution: resolutionMembers(company),
     dian: {
       company_id: company.dian_company_id,
-      environment: company.dian_environment,
       key_prefix: company.dian_key_prefix,
       certificate_uploaded: company.dian_certificate_uploaded,
       ...remoteState(company),

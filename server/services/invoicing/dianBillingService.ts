@@ -4,23 +4,21 @@ import { Company } from '../../model/access/company.ts';
 import { User } from '../../model/access/user.ts';
 import { DianSettings } from '../../model/invoicing/dianSettings.ts';
 import { isShownCredential } from '../../utils/credentials.ts';
-import { readNumber } from '../../utils/input.ts';
+import { type JsonRecord, pick, readNumber, recordOf } from '../../utils/input.ts';
 import { getCompany } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
-import { askBilling, DianBillingError, membersOf } from './billingClient.ts';
-import { formatCompanyForClient, resolutionOf, softwareOf } from './companyProfile.ts';
+import { askBilling, DianBillingError } from './billingClient.ts';
+import { formatCompanyForClient, PROFILE, resolutionOf, softwareOf } from './companyProfile.ts';
 import { findLastNumbers } from './documentNumbers.ts';
 import { storeReadiness } from './readiness.ts';
 import {
   type CompanyRecord,
   ensureRemoteCompany,
   recordingFailure,
-  softwareColumns,
+  SOFTWARE,
   updateRemoteConfiguration,
 } from './remoteCompany.ts';
 import { extractMunicipalityCode, firstFilled, normalizeDate, normalizeEnvironment } from './taxValues.ts';
-
-type Form = Record<string, unknown>;
 
 const getCompanyForUser = ({ company_id }: RequestUser) => Company.findByKey(company_id);
 
@@ -39,7 +37,7 @@ export async function getProfile(user: RequestUser) {
   if (!apiKey || !dian_company_id) return profile;
   try {
     const reply = await askBilling('/api/auth/me', { apiKey, isConfidential: true });
-    const { api_key: _, ...remote } = membersOf(membersOf(reply).data ?? reply);
+    const { api_key: _, ...remote } = recordOf(recordOf(reply).data ?? reply);
     return { ...profile, remote };
   } catch (error) {
     if (!(error instanceof DianBillingError)) throw error;
@@ -47,7 +45,7 @@ export async function getProfile(user: RequestUser) {
   }
 }
 
-export async function saveCompanyProfile(user: RequestUser, form: Form) {
+export async function saveCompanyProfile(user: RequestUser, form: JsonRecord) {
   const company = await storeIssuer(user, issuerOf(form));
   await recordingFailure(company, async () => {
     await ensureRemoteCompany(company);
@@ -56,25 +54,12 @@ export async function saveCompanyProfile(user: RequestUser, form: Form) {
   return formatCompanyForClient(await getCompany(company.company_id));
 }
 
-const UNCHANGED = [
-  'name',
-  'phone',
-  'address',
-  'identification_number',
-  'dv',
-  'merchant_registration',
-  'type_environment_id',
-  'type_organization_id',
-  'type_regime_id',
-  'type_liability',
-] as const;
-
 /** The members that the form holds; the others stay as they are. */
-function issuerOf(form: Form) {
+function issuerOf(form: JsonRecord) {
   const { email, municipality_id, type_environment_id: environment } = form;
   const industries = form.industry_classification_code_id;
   return {
-    ...Object.fromEntries(UNCHANGED.map(name => [name, form[name]])),
+    ...pick(form, PROFILE),
     email: email === '' ? null : email,
     municipality_id: extractMunicipalityCode(municipality_id),
     dian_environment: environment === undefined ? undefined : normalizeEnvironment(environment),
@@ -104,7 +89,7 @@ export async function getSoftware(user: RequestUser) {
   return company ? softwareOf(company) : {};
 }
 
-export async function saveSoftware(user: RequestUser, form: Form) {
+export async function saveSoftware(user: RequestUser, form: JsonRecord) {
   const company = await requireCompanyForUser(user);
   await company.save({
     software_id: firstFilled(form.identifier, form.software_id, form.id) as string,
@@ -113,7 +98,7 @@ export async function saveSoftware(user: RequestUser, form: Form) {
     technical_key: newCredential(form.technical_key),
     test_set_id: firstFilled(form.test_set_id, form.setTestId) as string,
   });
-  await recordingFailure(company, () => updateRemoteConfiguration(company, softwareColumns(company)));
+  await recordingFailure(company, () => updateRemoteConfiguration(company, pick(company, SOFTWARE)));
   return softwareOf(await getCompany(company.company_id));
 }
 
@@ -126,7 +111,7 @@ export async function getResolution(user: RequestUser) {
   return company ? resolutionOf(company) : {};
 }
 
-export async function saveResolution(user: RequestUser, form: Form) {
+export async function saveResolution(user: RequestUser, form: JsonRecord) {
   const company = await requireCompanyForUser(user);
   const { company_id } = company;
   // The last number belongs to the prefix that the company had until now.
@@ -142,8 +127,7 @@ export async function saveResolution(user: RequestUser, form: Form) {
     resolution_from: dayOf(form.date_from, form.resolution_from),
     resolution_to: dayOf(form.date_to, form.resolution_to),
   });
-  const { technical_key, numbering_prefix, resolution_number } = company;
-  const explicit = { technical_key, numbering_prefix, resolution_number };
+  const explicit = pick(company, ['technical_key', 'numbering_prefix', 'resolution_number']);
   await recordingFailure(company, () => updateRemoteConfiguration(company, explicit));
   return resolutionOf(await getCompany(company.company_id));
 }

@@ -3,9 +3,9 @@ import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { DianDocument } from '../../model/invoicing/dianDocument.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
+import { type JsonRecord, recordOf } from '../../utils/input.ts';
 import { getCompany } from '../access/companyService.ts';
 import { findSaleKey, getSaleById } from '../sales/saleReading.ts';
-import { membersOf } from './billingClient.ts';
 import { invoiceOf, invoiceOfSale } from './documentForm.ts';
 import { serve } from './documentList.ts';
 import { findNumber } from './documentNumbers.ts';
@@ -22,22 +22,15 @@ import { refuseSample } from './invoiceSample.ts';
 import { invoicingChannel } from './invoicingChannel.ts';
 import { refresh, sendOnce } from './submission.ts';
 
-interface Form {
-  document_type?: unknown;
-  payload?: unknown;
-  auto_sign?: unknown;
-  corrected_document_id?: unknown;
-}
-
-export async function createDocument(companyId: number, form: Form, userId: number) {
-  const payload = invoiceOf(membersOf(form.payload));
+export async function createDocument(companyId: number, form: JsonRecord, userId: number) {
+  const payload = invoiceOf(recordOf(form.payload));
   refuseSample(await getCompany(companyId), { payload });
   return storeDocument(companyId, form, { payload, created_by: userId });
 }
 
-export async function createFromSale(companyId: number, saleId: unknown, form: Form, userId: number) {
+export async function createFromSale(companyId: number, saleId: unknown, form: JsonRecord, userId: number) {
   const sale = await requireSale(await findSaleKey(saleId, companyId), companyId, form.document_type);
-  const payload = invoiceOfSale(sale, membersOf(form.payload));
+  const payload = invoiceOfSale(sale, recordOf(form.payload));
   return storeDocument(companyId, form, { payload, sale_id: sale.sale_id, created_by: userId });
 }
 
@@ -48,16 +41,10 @@ async function requireSale(saleId: number, companyId: number, documentType: unkn
   throw new HttpError(409, 'La venta está anulada.');
 }
 
-interface Draft {
-  payload: InvoiceInput;
-  sale_id?: number;
-  created_by: number;
-}
-
 async function storeDocument(
   companyId: number,
-  { document_type = 'INVOICE', auto_sign, corrected_document_id }: Form,
-  draft: Draft,
+  { document_type = 'INVOICE', auto_sign, corrected_document_id }: JsonRecord,
+  draft: { payload: InvoiceInput; sale_id?: number; created_by: number },
 ) {
   const type = DOCUMENT_TYPES.find(known => known === document_type);
   if (!type) throw new HttpError(400, 'Este tipo de documento no existe.');

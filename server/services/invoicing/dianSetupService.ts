@@ -4,38 +4,21 @@ import { HttpError } from '../../lib/errors.ts';
 import { DianSettings } from '../../model/invoicing/dianSettings.ts';
 import { businessInstant } from '../../utils/businessTime.ts';
 import { shownCredential } from '../../utils/credentials.ts';
-import { readNumber } from '../../utils/input.ts';
+import { filled, type JsonRecord, pick, readNumber } from '../../utils/input.ts';
 import { getCompany } from '../access/companyService.ts';
 import { readCertificate } from './certificates.ts';
 import { newCredential } from './dianBillingService.ts';
 import { findLastNumbers, lastNumberOf } from './documentNumbers.ts';
 import { type Certificate, invoicingChannel } from './invoicingChannel.ts';
-import { type CompanyRecord, recordingFailure, updateRemoteConfiguration } from './remoteCompany.ts';
-import { departmentOf, filled, normalizeEnvironment } from './taxValues.ts';
-
-/** The tax fields of the set-up, each with the column of the company that holds it. */
-const OF_COMPANY = {
-  identification_number: 'identification_number',
-  dv: 'dv',
-  email: 'email',
-  phone: 'phone',
-  organization_type: 'type_organization_id',
-  tax_regime: 'type_regime_id',
-  address: 'address',
-  municipality_code: 'municipality_id',
-  environment: 'dian_environment',
-  software_id: 'software_id',
-  software_pin: 'software_pin',
-  test_set_id: 'test_set_id',
-  technical_key: 'technical_key',
-  numbering_prefix: 'numbering_prefix',
-  resolution_number: 'resolution_number',
-  resolution_date: 'resolution_date',
-  resolution_from: 'resolution_from',
-  resolution_to: 'resolution_to',
-  numbering_from: 'numbering_from',
-  numbering_to: 'numbering_to',
-} as const;
+import {
+  type CompanyRecord,
+  ISSUER,
+  issuerOf,
+  REGISTRATION,
+  recordingFailure,
+  updateRemoteConfiguration,
+} from './remoteCompany.ts';
+import { departmentOf, normalizeEnvironment } from './taxValues.ts';
 
 const OF_SETTINGS = [
   'active',
@@ -60,20 +43,21 @@ const OF_SETTINGS = [
 /** A PIN has few digits, and must never be shown whole. */
 const LEAST_SHOWN_LENGTH = 5;
 
-type Form = Record<string, unknown>;
-
 /** What the company has prepared for its electronic invoices; nothing until the first save. */
-export async function getConfiguration(companyId: number): Promise<Form> {
+export async function getConfiguration(companyId: number): Promise<JsonRecord> {
   const company = await getCompany(companyId);
   const own = await DianSettings.findOne({ where: { company_id: companyId } });
   const practice = settings.dianBilling.isStandIn ? { stand_in: true } : {};
   if (!own && !hasTaxFields(company)) return practice;
-  const fields = Object.entries(OF_COMPANY).map(([field, column]) => [field, company[column]]);
   const last_number = await lastNumberOf(company);
   return {
     ...filled({
-      ...Object.fromEntries(fields),
-      ...Object.fromEntries(OF_SETTINGS.map(name => [name, own?.[name]])),
+      ...issuerOf(company),
+      ...pick(company, REGISTRATION),
+      environment: company.dian_environment,
+      ...(own && pick(own, OF_SETTINGS)),
+      // A choice here, while the billing service is always told the same one.
+      country_code: own?.country_code,
       department_code: departmentOf(company.municipality_id) ?? own?.department_code,
       software_pin: company.software_pin && shownCredential(company.software_pin, LEAST_SHOWN_LENGTH),
       technical_key: company.technical_key && shownCredential(company.technical_key, LEAST_SHOWN_LENGTH),
@@ -94,16 +78,16 @@ const hasTaxFields = (company: CompanyRecord) =>
   Boolean(company.identification_number || company.software_id || company.resolution_number);
 
 /** Stores the fields that the form holds, and tells the billing service where there is one. */
-export async function updateConfiguration(companyId: number, form: Form) {
+export async function updateConfiguration(companyId: number, given: JsonRecord) {
+  const form = withCleared(given);
   await db.transaction(async () => {
     const company = await getCompany(companyId);
     const before = await findLastNumbers(company);
     const last_number = await newLastNumber(company, form);
     await company.save(companyFieldsOf(form));
-    const own = OF_SETTINGS.map(name => [name, emptied(form[name])]);
     await DianSettings.upsert({
       company_id: companyId,
-      ...Object.fromEntries(own),
+      ...(pick(form, OF_SETTINGS) as object),
       last_numbers: {
         ...before,
         ...(last_number !== undefined && { [company.numbering_prefix ?? '']: last_number }),
@@ -119,17 +103,20 @@ export async function updateConfiguration(companyId: number, form: Form) {
 }
 
 /** A field that was cleared holds nothing; one that is not there stays as it is. */
-const emptied = (value: unknown) => (value === '' ? null : value);
+const withCleared = (form: JsonRecord): JsonRecord =>
+  Object.fromEntries(Object.entries(form).map(([name, value]) => [name, value === '' ? null : value]));
 
-function companyFieldsOf(form: Form): Partial<CompanyRecord> {
-  const fields = Object.entries(OF_COMPANY).map(([field, column]) => [column, emptied(form[field])]);
+function companyFieldsOf(form: JsonRecord) {
   const { environment } = form;
   return {
-    ...Object.fromEntries(fields),
+    ...pick(form, [...REGISTRATION, ...ISSUER]),
+    type_organization_id: form.organization_type,
+    type_regime_id: form.tax_regime,
+    municipality_id: form.municipality_code,
     software_pin: newCredential(form.software_pin),
     technical_key: newCredential(form.technical_key),
     ...(environment !== undefined && environmentColumns(environment)),
-  };
+  } as Partial<CompanyRecord>;
 }
 
 function environmentColumns(value: unknown) {
@@ -141,9 +128,10 @@ function environmentColumns(value: unknown) {
  * The number that was shown comes back with the form. It says nothing new, neither of another prefix nor after a refusal
  * that has freed it.
  */
-async function newLastNumber(company: CompanyRecord, { last_number: given, shown_last_number: shown }: Form) {
+async function newLastNumber(company: CompanyRecord, form: JsonRecord) {
+  const { last_number: given, shown_last_number: shown } = form;
   if (given === undefined) return undefined;
-  if (given === null || given === '') return null;
+  if (given === null) return null;
   const number = readNumber(given);
   if (number === undefined) throw new HttpError(400, 'El último número debe ser un número.');
   return [shown, await lastNumberOf(company)].includes(number) ? undefined : number;

@@ -1,12 +1,7 @@
 import { amountsBesideLines, roundMoney, roundTo, splitAmount, toCents } from '../../../shared/amounts.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { readNumber } from '../../utils/input.ts';
-import type { getSaleById } from '../sales/saleReading.ts';
-import { membersOf } from './billingClient.ts';
-import { type InvoiceInput, paymentFormOf } from './invoiceMapping.ts';
-import { filled } from './taxValues.ts';
-
-type Form = Record<string, unknown>;
+import { filled, type JsonRecord, pick, readNumber, recordOf } from '../../utils/input.ts';
+import { type InvoiceInput, paymentFormOf, type ServedSale } from './invoiceMapping.ts';
 
 /** Whom an invoice names that is for nobody in particular. */
 const ANYBODY = {
@@ -16,8 +11,8 @@ const ANYBODY = {
 };
 
 /** A document whose taxes and discounts are amounts, as the shop writes them, becomes one with tax rates. */
-export function invoiceOf(form: Form): InvoiceInput {
-  const client = membersOf(form.client);
+export function invoiceOf(form: JsonRecord): InvoiceInput {
+  const client = recordOf(form.client);
   if (!client.name || !client.identification_number)
     refuse('Falta el nombre o la identificación del cliente.');
   const items = withWholeAmounts(form, readItems(form.items));
@@ -31,11 +26,11 @@ export function invoiceOf(form: Form): InvoiceInput {
 }
 
 /** The same for a sale. The form can name the client, for the shop knows no tax numbers. */
-export function invoiceOfSale(sale: Awaited<ReturnType<typeof getSaleById>>, form: Form): InvoiceInput {
+export function invoiceOfSale(sale: ServedSale, form: JsonRecord): InvoiceInput {
   const { email, phone } = sale.client ?? {};
   const invoice = invoiceOf({
     ...sale,
-    client: { ...ANYBODY, email, phone, ...filled(membersOf(form.client)) },
+    client: { ...ANYBODY, email, phone, ...filled(recordOf(form.client)) },
     items: sale.saleItems.map(({ product, ...line }) => ({
       ...line,
       sku: product?.sku,
@@ -48,7 +43,7 @@ export function invoiceOfSale(sale: Awaited<ReturnType<typeof getSaleById>>, for
 function readItems(items: unknown) {
   if (!Array.isArray(items) || items.length === 0) refuse('El documento necesita al menos un producto.');
   return (items as unknown[]).map(given => {
-    const item = membersOf(given);
+    const item = recordOf(given);
     const amountOf = (name: string) => readNumber(item[name] || 0) ?? refuse('Un valor no es un número.');
     const quantity = amountOf('quantity');
     if (quantity <= 0) refuse('La cantidad de cada producto debe ser mayor que cero.');
@@ -59,7 +54,7 @@ function readItems(items: unknown) {
 }
 
 /** What was given or charged on the whole document goes to its lines, for an invoice has it nowhere else. */
-function withWholeAmounts(form: Form, items: ReturnType<typeof readItems>) {
+function withWholeAmounts(form: JsonRecord, items: ReturnType<typeof readItems>) {
   const whole = (name: 'discount' | 'tax') =>
     readNumber(form[name]) ?? items.reduce((sum, item) => sum + item[name], 0);
   const beside = amountsBesideLines({ discount: whole('discount'), tax: whole('tax') }, items);
@@ -104,13 +99,9 @@ function taxRate(tax: number, net: number): number {
   return Math.abs((net * whole) / 100 - tax) < 1 ? whole : roundTo(rate, 2);
 }
 
-const customerOf = (client: Form) =>
+const customerOf = (client: JsonRecord) =>
   filled({
-    name: client.name,
-    identification_number: client.identification_number,
-    email: client.email,
-    phone: client.phone,
-    address: client.address,
+    ...pick(client, ['name', 'identification_number', 'email', 'phone', 'address']),
     type_document_identification_id:
       client.document_type ??
       (client.identification_number === ANYBODY.identification_number ? ANYBODY.document_type : undefined),

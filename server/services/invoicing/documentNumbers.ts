@@ -21,14 +21,14 @@ export async function findLastNumbers({ company_id, numbering_prefix }: CompanyR
 
 /** The last number of the company's series that a document holds, or that was used before. */
 export async function lastNumberOf(company: CompanyRecord): Promise<number | null> {
-  const { company_id, is_practice, prefix } = seriesOf(company);
-  const { [prefix]: before } = await findLastNumbers(company);
-  const [row] = await db.select<{ last: number | null }>(
-    `SELECT MAX(held_number) AS last FROM dian_documents
-     WHERE company_id = ? AND is_practice = ? AND prefix = ?`,
-    [company_id, is_practice ? 1 : 0, prefix],
-  );
-  const numbers = [before, row?.last].filter(number => typeof number === 'number');
+  const series = seriesOf(company);
+  const { [series.prefix]: before } = await findLastNumbers(company);
+  const last = await DianDocument.findOne({
+    where: series,
+    columns: ['held_number'],
+    order: { held_number: 'desc' },
+  });
+  const numbers = [before, last?.held_number].filter(number => typeof number === 'number');
   return numbers.length > 0 ? Math.max(...numbers) : null;
 }
 

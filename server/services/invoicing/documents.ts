@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { HttpError } from '../../lib/errors.ts';
-import { Company } from '../../model/access/company.ts';
 import { DianDocument } from '../../model/invoicing/dianDocument.ts';
+import { getCompany } from '../access/companyService.ts';
 import { findOwn } from '../ownRecords.ts';
 import { seriesOf } from './documentNumbers.ts';
 import { findCredited, findStages, mayHaveArrived, STAGES } from './documentStages.ts';
@@ -9,8 +9,7 @@ import { type DocumentRecord, invoicingChannel } from './invoicingChannel.ts';
 import type { CompanyRecord } from './remoteCompany.ts';
 
 /** Whoever gives a number or sends a document of the company waits for the one before. */
-export const lockCompany = async (companyId: number) =>
-  (await Company.findByKey(companyId, { lock: true })) as CompanyRecord;
+export const lockCompany = (companyId: number) => getCompany(companyId, { lock: true });
 
 export const newDocument = (company: CompanyRecord, held_number: number | null) => ({
   ...seriesOf(company),

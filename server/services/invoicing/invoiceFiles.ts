@@ -21,9 +21,12 @@ export function wholeAnswer({ dian_response, files }: DocumentRecord): unknown {
   return dian_response;
 }
 
+const KINDS = ['pdf', 'xml', 'zip'] as const;
+
 /** The files that the company wants to send with an invoice, and the kinds of those that nobody has. */
 export function attachmentsOf({ files, full_number }: DocumentRecord, own: MailSettings) {
-  const kinds = wantedKinds(own);
+  // The ZIP goes along only where somebody has chosen it.
+  const kinds = KINDS.filter(kind => own[`invoice_email_attach_${kind}`] ?? kind !== 'zip');
   const contentOf = (kind: string) => files?.[kind + MARK];
   return {
     attachments: kinds.filter(contentOf).map(kind => ({
@@ -33,13 +36,4 @@ export function attachmentsOf({ files, full_number }: DocumentRecord, own: MailS
     })),
     missing: kinds.filter(kind => !contentOf(kind)),
   };
-}
-
-function wantedKinds(own: MailSettings): string[] {
-  const choices = {
-    pdf: own.invoice_email_attach_pdf ?? true,
-    xml: own.invoice_email_attach_xml ?? true,
-    zip: own.invoice_email_attach_zip ?? false,
-  };
-  return Object.entries(choices).flatMap(([kind, isWanted]) => (isWanted ? [kind] : []));
 }

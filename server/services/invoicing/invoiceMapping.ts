@@ -1,19 +1,21 @@
 import { totalsOf } from '../../../shared/amounts.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { businessInstant } from '../../utils/businessTime.ts';
-import { readNumber } from '../../utils/input.ts';
-import { membersOf } from './billingClient.ts';
+import { type JsonRecord, pick, readNumber, recordOf } from '../../utils/input.ts';
+import type { getSaleById } from '../sales/saleReading.ts';
 import type { DocumentRecord } from './invoicingChannel.ts';
 import { departmentOf, extractMunicipalityCode, textOf } from './taxValues.ts';
+
+export type ServedSale = Awaited<ReturnType<typeof getSaleById>>;
 
 /** An invoice as a request describes it; it may lack anything. */
 export type InvoiceInput = Record<string, unknown>;
 
 /** The invoice as the billing service takes it, but for its number. Totals are its own work. */
 export function mapInvoice(input: InvoiceInput) {
-  const customer = membersOf(input.customer);
+  const customer = recordOf(input.customer);
   const { email } = customer;
-  const paymentForm = membersOf(input.payment_form);
+  const paymentForm = recordOf(input.payment_form);
   const lines = Array.isArray(input.invoice_lines) ? input.invoice_lines : [];
   return {
     issue_date: issueDateOf(input),
@@ -24,7 +26,7 @@ export function mapInvoice(input: InvoiceInput) {
     payment_form_code: textOf(paymentForm.payment_form_id),
     payment_means_code: textOf(paymentForm.payment_method_id) ?? '10',
     client: mapCustomer(customer),
-    items: lines.map(line => mapLine(membersOf(line))),
+    items: lines.map(line => mapLine(recordOf(line))),
   };
 }
 
@@ -55,51 +57,41 @@ function issueDateOf({ date, time }: InvoiceInput, sentAt = new Date().toISOStri
 const MEANS = { CASH: '10', CARD: '48', UPI: '47', GPAY: '47', OTHER: '1' } as const;
 const DEBIT_CARD = '49';
 
-interface Paid {
-  payment_status: string;
-  paymentMethod?: { type: keyof typeof MEANS; name: string } | null;
-}
-
 /** At once or on credit, and by which means: nobody knows yet how a debt will be paid. */
-export function paymentFormOf({ payment_status, paymentMethod }: Paid) {
+export function paymentFormOf({ payment_status, paymentMethod }: ServedSale) {
   if (payment_status === 'PENDING') return { payment_form_id: '2', payment_method_id: MEANS.OTHER };
   return { payment_form_id: '1', payment_method_id: meansOf(paymentMethod) };
 }
 
 /** The shop knows one type of card, and may tell two by their names. */
-function meansOf(method: Paid['paymentMethod']): string {
+function meansOf(method: ServedSale['paymentMethod']): string {
   if (method?.type === 'CARD' && /d[eé]bit/i.test(method.name)) return DEBIT_CARD;
   return MEANS[method?.type ?? 'OTHER'];
 }
 
-function mapCustomer(customer: Record<string, unknown>) {
-  const { name, identification_number, email, phone, address, city_id } = customer;
-  const municipality = extractMunicipalityCode(city_id);
+function mapCustomer(customer: JsonRecord) {
+  const municipality = extractMunicipalityCode(customer.city_id);
   return {
-    name,
-    business_name: name,
-    identification_number,
+    ...pick(customer, ['name', 'identification_number', 'email', 'phone', 'address']),
+    business_name: customer.name,
     document_type: textOf(customer.type_document_identification_id) ?? '31',
     organization_type: textOf(customer.type_organization_id) ?? '2',
     tax_regime: textOf(customer.type_regimes_id) ?? textOf(customer.type_regime_id) ?? 'R-99-PN',
-    email,
-    phone,
-    address,
     municipality_code: municipality,
     department_code: departmentOf(municipality),
   };
 }
 
-function mapLine(line: Record<string, unknown>) {
+function mapLine(line: JsonRecord) {
   const [charge] = [line.allowance_charges].flat();
   const [total] = [line.tax_totals].flat();
-  const tax = membersOf(total);
+  const tax = recordOf(total);
   return {
     sku: textOf(line.code_identification) ?? textOf(line.id) ?? '',
     name: line.title || line.description || 'Item',
     quantity: readQuantity(line.invoiced_quantity ?? line.quantity ?? 1),
     unit_price: readNumber(line.unit_price) ?? 0,
-    discount: readNumber(membersOf(charge).amount) ?? 0,
+    discount: readNumber(recordOf(charge).amount) ?? 0,
     tax_rate: readNumber(tax.percent) ?? 0,
     tax_code: textOf(tax.tax_category_id) ?? '01',
     tax_name: tax.name || 'IVA',

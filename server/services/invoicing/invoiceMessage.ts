@@ -9,7 +9,7 @@ import { HttpError } from '../../lib/errors.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import type { DianSettings } from '../../model/invoicing/dianSettings.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
-import { membersOf } from './billingClient.ts';
+import { recordOf } from '../../utils/input.ts';
 import { issuedAt, summaryOf } from './invoiceMapping.ts';
 import type { DocumentRecord } from './invoicingChannel.ts';
 import type { CompanyRecord } from './remoteCompany.ts';
@@ -18,7 +18,7 @@ import { textOf } from './taxValues.ts';
 export type MailSettings = RecordOf<typeof DianSettings>;
 
 export const customerAddress = ({ payload }: DocumentRecord) =>
-  textOf(membersOf(payload.customer).email)?.trim();
+  textOf(recordOf(payload.customer).email)?.trim();
 
 /** The e-mail that brings an accepted invoice to its customer, but for the files. */
 export function invoiceMessage(document: DocumentRecord, own: MailSettings, company: CompanyRecord) {

@@ -1,10 +1,7 @@
 import { getCompany } from '../access/companyService.ts';
-import type { getSaleById } from '../sales/saleReading.ts';
 import { invoiceOfSale } from './documentForm.ts';
 import { findStanding } from './documents.ts';
-import type { InvoiceInput } from './invoiceMapping.ts';
-
-type ServedSale = Awaited<ReturnType<typeof getSaleById>>;
+import type { InvoiceInput, ServedSale } from './invoiceMapping.ts';
 
 /** The number of an invoice that does not fit its sale any more. */
 export interface InvoiceDue {

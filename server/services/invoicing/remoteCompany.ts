@@ -2,11 +2,11 @@ import { inTurn } from '../../lib/inTurn.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import { Company } from '../../model/access/company.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
-import { readKey } from '../../utils/input.ts';
+import { filled, pick, readKey, recordOf } from '../../utils/input.ts';
 import { getCompany } from '../access/companyService.ts';
-import { askBilling, DianBillingError, membersOf, requireDone } from './billingClient.ts';
+import { askBilling, DianBillingError, requireDone } from './billingClient.ts';
 import { readinessOf } from './readiness.ts';
-import { departmentOf, filled, normalizeDate, normalizeEnvironment } from './taxValues.ts';
+import { departmentOf, normalizeDate, normalizeEnvironment } from './taxValues.ts';
 
 export type CompanyRecord = RecordOf<typeof Company>;
 
@@ -17,37 +17,31 @@ const SCOPES = [
   'dian:documents:write',
 ];
 
-export const softwareColumns = (company: CompanyRecord) => ({
-  software_id: company.software_id,
-  software_pin: company.software_pin,
-  technical_key: company.technical_key,
-  test_set_id: company.test_set_id,
-});
+export const SOFTWARE = ['software_id', 'software_pin', 'technical_key', 'test_set_id'] as const;
 
 /** What the tax authority has given out: the software with which the company invoices, and its numbers. */
-export const registrationColumns = (company: CompanyRecord) => ({
-  ...softwareColumns(company),
-  numbering_prefix: company.numbering_prefix,
-  numbering_from: company.numbering_from,
-  numbering_to: company.numbering_to,
-  resolution_number: company.resolution_number,
-  resolution_date: company.resolution_date,
-  resolution_from: company.resolution_from,
-  resolution_to: company.resolution_to,
-});
+export const REGISTRATION = [
+  ...SOFTWARE,
+  'numbering_prefix',
+  'numbering_from',
+  'numbering_to',
+  'resolution_number',
+  'resolution_date',
+  'resolution_from',
+  'resolution_to',
+] as const;
+
+/** What the company and the billing service call by the same names. */
+export const ISSUER = ['identification_number', 'dv', 'email', 'phone', 'address'] as const;
 
 /** Who invoices. */
-const issuerOf = (company: CompanyRecord) => ({
-  identification_number: company.identification_number,
-  dv: company.dv,
+export const issuerOf = (company: CompanyRecord) => ({
+  ...pick(company, ISSUER),
   tax_regime: company.type_regime_id,
   organization_type: company.type_organization_id,
   municipality_code: company.municipality_id || undefined,
   department_code: departmentOf(company.municipality_id || undefined),
   country_code: 'CO',
-  email: company.email,
-  phone: company.phone,
-  address: company.address,
 });
 
 /** What the billing service has to know of a company to invoice in its name. */
@@ -55,7 +49,7 @@ export function buildDianConfiguration(company: CompanyRecord) {
   return filled({
     environment: company.dian_environment || normalizeEnvironment(company.type_environment_id),
     active: true,
-    ...registrationColumns(company),
+    ...pick(company, REGISTRATION),
     resolution_date: normalizeDate(company.resolution_date),
     resolution_from: normalizeDate(company.resolution_from),
     resolution_to: normalizeDate(company.resolution_to),
@@ -64,18 +58,13 @@ export function buildDianConfiguration(company: CompanyRecord) {
 }
 
 function mapCompanyToRemote(company: CompanyRecord) {
-  const { name, identification_number, email, phone, address } = company;
   return {
-    name,
-    identification_number,
-    email,
-    phone,
-    address,
+    ...pick(company, ['name', 'identification_number', 'email', 'phone', 'address']),
     dian_configuration: {
       environment: normalizeEnvironment(company.type_environment_id ?? company.dian_environment),
       active: true,
       ...issuerOf(company),
-      ...filled(registrationColumns(company)),
+      ...filled(pick(company, REGISTRATION)),
     },
   };
 }
@@ -104,8 +93,8 @@ export function ensureRemoteCompany({ company_id }: CompanyRecord): Promise<Comp
 
 async function createRemoteCompany(body: object): Promise<number> {
   const reply = await tell('/api/admin/companies', { method: 'POST', body });
-  const { data, company } = membersOf(reply);
-  const remote = membersOf(membersOf(data).company ?? data ?? company ?? reply);
+  const { data, company } = recordOf(reply);
+  const remote = recordOf(recordOf(data).company ?? data ?? company ?? reply);
   const id = readKey(remote.company_id ?? remote.id);
   if (id) return id;
   throw new DianBillingError('La API DIAN no devolvio el id de empresa remota.', 502);
@@ -116,9 +105,9 @@ async function requestCredential({ name, dian_company_id, dian_environment }: Co
     method: 'POST',
     body: { name: `${name || 'Empresa'} - ${dian_environment || 'HABILITATION'}`, scopes: SCOPES },
   });
-  const { api_key, credential } = membersOf(membersOf(reply).data ?? reply);
+  const { api_key, credential } = recordOf(recordOf(reply).data ?? reply);
   if (!api_key) throw new DianBillingError('La API DIAN no devolvio la credencial de empresa.', 502);
-  const { key_prefix } = membersOf(credential);
+  const { key_prefix } = recordOf(credential);
   return { dian_api_key: String(api_key), dian_key_prefix: key_prefix ? String(key_prefix) : null };
 }
 

@@ -1,4 +1,4 @@
-import { membersOf } from './billingClient.ts';
+import { recordOf } from '../../utils/input.ts';
 
 export type Environment = 'HABILITATION' | 'PRODUCTION';
 
@@ -12,7 +12,7 @@ export function normalizeEnvironment(value: unknown): Environment {
 export function extractMunicipalityCode(value: unknown): string | undefined {
   if (!value) return undefined;
   if (typeof value !== 'object') return beforeDash(value);
-  const { code, display, id } = membersOf(value);
+  const { code, display, id } = recordOf(value);
   if (code) return String(code);
   return display ? beforeDash(display) : textOf(id);
 }
@@ -31,12 +31,6 @@ export function normalizeDate(value: unknown): string | undefined {
 
 export const textOf = (value: unknown) =>
   value === undefined || value === null || value === '' ? undefined : String(value);
-
-/** The record without the members that are null or empty. */
-export function filled<Values extends object>(values: Values): Partial<Values> {
-  const members = Object.entries(values).filter(([, value]) => (value ?? '') !== '');
-  return Object.fromEntries(members) as Partial<Values>;
-}
 
 /** The first of the values that is not empty. */
 export const firstFilled = (...values: unknown[]) => values.find(Boolean) ?? null;

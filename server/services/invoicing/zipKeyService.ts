@@ -1,8 +1,8 @@
 import { HttpError } from '../../lib/errors.ts';
 import { DianDocument } from '../../model/invoicing/dianDocument.ts';
-import { readText } from '../../utils/input.ts';
+import { readText, recordOf } from '../../utils/input.ts';
 import { getCompany } from '../access/companyService.ts';
-import { membersOf, requireUnderstood } from './billingClient.ts';
+import { requireUnderstood } from './billingClient.ts';
 import { serve } from './documentList.ts';
 import { mayHaveArrived } from './documentStages.ts';
 import { requireDocument } from './documents.ts';
@@ -17,8 +17,8 @@ export async function validateZipKey(companyId: number, zipKey: unknown, documen
   await lookForLostKeys(companyId);
   const document = await findSubmitted(companyId, key, documentId);
   const reply = await invoicingChannel().findZipKeyState(await getCompany(companyId), key);
-  const { data } = membersOf(reply);
-  const answer = membersOf(membersOf(data).response ?? data ?? reply);
+  const { data } = recordOf(reply);
+  const answer = recordOf(recordOf(data).response ?? data ?? reply);
   const { is_valid, status_description, status_message } = answer;
   requireUnderstood(reply, is_valid, status_description, status_message);
   const response = { is_valid: String(is_valid).toLowerCase(), status_description, status_message };

@@ -1,6 +1,5 @@
 import { roundMoney } from '../../../shared/amounts.ts';
 import { db } from '../../lib/database.ts';
-import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
 import { LINE_PROFIT, parametersOf, type Report, receivedSql } from './reportSales.ts';
 
 /** What a sale of the period earned, in the share that a payment has of all that the period received for it. */
@@ -11,32 +10,25 @@ const PROFIT_SHARE = `CASE received.is_sold WHEN 0 THEN 0 ELSE 1.0 * received.am
 
 /** What each payment method took in, the most first. A method that was deleted keeps its money. */
 export async function getSalesByPaymentMethod(report: Report) {
-  const rows = await db.select<{
-    payment_method_id: number | null;
-    sales: number;
-    amount: number;
-    profit: number;
-  }>(
-    `SELECT payment_method_id, COUNT(DISTINCT sale_id) AS sales, SUM(amount) AS amount,
-       COALESCE(SUM(${PROFIT_SHARE}), 0) AS profit
-     FROM (${receivedSql(report)}) AS received GROUP BY payment_method_id`,
+  const rows = await db.select<
+    { payment_method_id: number | null } & Record<'name' | 'type', string | null> &
+      Record<'sales' | 'amount' | 'profit', number>
+  >(
+    `SELECT sums.*, methods.name, methods.type FROM (
+       SELECT payment_method_id, COUNT(DISTINCT sale_id) AS sales, SUM(amount) AS amount,
+         COALESCE(SUM(${PROFIT_SHARE}), 0) AS profit
+       FROM (${receivedSql(report)}) AS received GROUP BY payment_method_id
+     ) AS sums LEFT JOIN payment_methods AS methods ON methods.payment_method_id = sums.payment_method_id`,
     parametersOf(report),
   );
-  const methods = await PaymentMethod.findAll({
-    where: { payment_method_id: rows.flatMap(row => row.payment_method_id ?? []) },
-    columns: ['payment_method_id', 'name', 'type'],
-  });
-  const named = rows.map(({ payment_method_id, sales, amount, profit }) => {
-    const method = methods.find(each => each.payment_method_id === payment_method_id);
-    return {
-      payment_method_id,
-      payment_method_name: method?.name ?? `Metodo ${payment_method_id}`,
-      payment_method_type: method?.type ?? 'UNKNOWN',
-      total_sales: sales,
-      total_received: roundMoney(amount),
-      total_profit: roundMoney(profit),
-    };
-  });
+  const named = rows.map(({ payment_method_id, name, type, sales, amount, profit }) => ({
+    payment_method_id,
+    payment_method_name: name ?? `Metodo ${payment_method_id}`,
+    payment_method_type: type ?? 'UNKNOWN',
+    total_sales: sales,
+    total_received: roundMoney(amount),
+    total_profit: roundMoney(profit),
+  }));
   return named.toSorted(
     (a, b) =>
       b.total_received - a.total_received || a.payment_method_name.localeCompare(b.payment_method_name),

@@ -34,8 +34,8 @@ async function readWanted(companyId: number, scope: ReportScope, query: Query): 
   const search = readText(query.search);
   const parts: Narrowing[] = [
     { sql: inScope(scope, 'sales'), values: { companyId, ...scope } },
-    month ? duringMonth(month) : EVERYTHING,
-    search ? await searchLines(companyId, search) : EVERYTHING,
+    ...(month ? [duringMonth(month)] : []),
+    ...(search ? [await searchLines(companyId, search)] : []),
     ...applySellingAdvancedFilters(parseAdvancedFilters(query.advanced_filters)),
   ];
   return {
@@ -43,8 +43,6 @@ async function readWanted(companyId: number, scope: ReportScope, query: Query): 
     values: Object.assign({}, ...parts.map(({ values }) => values)),
   };
 }
-
-const EVERYTHING: Narrowing = { sql: '', values: {} };
 
 const duringMonth = (month: string): Narrowing => ({
   sql: ` AND ${duringDays()}`,

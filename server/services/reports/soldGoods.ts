@@ -1,6 +1,5 @@
 import { roundMoney } from '../../../shared/amounts.ts';
 import { db } from '../../lib/database.ts';
-import { Product } from '../../model/catalog/product.ts';
 import { areSold, LINE_PROFIT, parametersOf, type Report, saleTime } from './reportSales.ts';
 
 /** What one cashier sold in one register session on one day. */
@@ -53,28 +52,27 @@ const MOST_PRODUCTS = 5;
 
 /** What sold best, by the number of packs or pieces. */
 export async function findTopProducts(report: Report) {
-  const top = await db.select<Record<'product_id' | 'quantity' | 'revenue' | 'profit' | 'sales', number>>(
-    `SELECT items.product_id, SUM(items.quantity) AS quantity, COALESCE(SUM(items.line_total), 0) AS revenue,
-       SUM(${LINE_PROFIT}) AS profit, COUNT(DISTINCT items.sale_id) AS sales
-     FROM pos_sales AS sales JOIN pos_sale_items AS items ON items.sale_id = sales.sale_id
-     WHERE ${areSold(report)} GROUP BY items.product_id
-     ORDER BY quantity DESC, revenue DESC LIMIT ${MOST_PRODUCTS}`,
+  const top = await db.select<
+    Record<'product_id' | 'quantity' | 'revenue' | 'profit' | 'sales', number> &
+      Record<'name' | 'sku', string | null>
+  >(
+    `SELECT top.*, products.name, products.sku FROM (
+       SELECT items.product_id, SUM(items.quantity) AS quantity, COALESCE(SUM(items.line_total), 0) AS revenue,
+         SUM(${LINE_PROFIT}) AS profit, COUNT(DISTINCT items.sale_id) AS sales
+       FROM pos_sales AS sales JOIN pos_sale_items AS items ON items.sale_id = sales.sale_id
+       WHERE ${areSold(report)} GROUP BY items.product_id
+       ORDER BY quantity DESC, revenue DESC LIMIT ${MOST_PRODUCTS}
+     ) AS top LEFT JOIN products ON products.product_id = top.product_id
+     ORDER BY top.quantity DESC, top.revenue DESC`,
     parametersOf(report),
   );
-  const products = await Product.findAll({
-    where: { product_id: top.map(row => row.product_id) },
-    columns: ['product_id', 'name', 'sku'],
-  });
-  return top.map(({ product_id, quantity, revenue, profit, sales }) => {
-    const product = products.find(each => each.product_id === product_id);
-    return {
-      product_id,
-      product_name: product?.name ?? `Producto ${product_id}`,
-      sku: product?.sku || 'N/A',
-      total_quantity: roundMoney(quantity),
-      total_revenue: roundMoney(revenue),
-      total_profit: roundMoney(profit),
-      total_sales: sales,
-    };
-  });
+  return top.map(({ product_id, name, sku, quantity, revenue, profit, sales }) => ({
+    product_id,
+    product_name: name ?? `Producto ${product_id}`,
+    sku: sku || 'N/A',
+    total_quantity: roundMoney(quantity),
+    total_revenue: roundMoney(revenue),
+    total_profit: roundMoney(profit),
+    total_sales: sales,
+  }));
 }

@@ -48,30 +48,25 @@ export async function getCriticalStockLevels(companyId: number, locationIds: rea
 /** How much lies at each location of a company. */
 export async function getStockSummaryByLocation(companyId: number) {
   const { sql, values } = stockAt(companyId, []);
-  const [locations, sums] = await Promise.all([
-    Location.findAll({
-      where: { company_id: companyId, ...notDeleted(Location) },
-      order: { location_id: 'asc' },
-    }),
-    db.lists(
-      `SELECT location_id, COUNT(*), SUM(quantity), SUM(reserved_quantity) FROM inventory
-       WHERE ${sql} GROUP BY location_id`,
-      values,
-    ),
-  ]);
-  const sumsOf = new Map(sums.map(([key, ...numbers]) => [key, numbers.map(Number)]));
-  return locations.map(({ location_id, name, address }) => {
-    const [total_products = 0, total_quantity = 0, total_reserved = 0] = sumsOf.get(location_id) ?? [];
-    return {
-      location_id,
-      location_name: name,
-      location_address: address,
-      total_products,
-      total_quantity: roundQuantity(total_quantity),
-      total_reserved: roundQuantity(total_reserved),
-      available_quantity: roundQuantity(total_quantity - total_reserved),
-    };
-  });
+  const rows = await db.select<
+    Record<'location_id' | 'total_products' | 'quantity' | 'reserved', number> &
+      Record<'location_name' | 'location_address', string | null>
+  >(
+    `SELECT locations.location_id, name AS location_name, address AS location_address,
+       COALESCE(products, 0) AS total_products, COALESCE(quantity, 0) AS quantity, COALESCE(reserved, 0) AS reserved
+     FROM locations LEFT JOIN (
+       SELECT location_id, COUNT(*) AS products, SUM(quantity) AS quantity, SUM(reserved_quantity) AS reserved
+       FROM inventory WHERE ${sql} GROUP BY location_id
+     ) AS stock ON stock.location_id = locations.location_id
+     WHERE company_id = ? AND deleted_at IS NULL ORDER BY locations.location_id`,
+    [...values, companyId],
+  );
+  return rows.map(({ quantity, reserved, ...location }) => ({
+    ...location,
+    total_quantity: roundQuantity(quantity),
+    total_reserved: roundQuantity(reserved),
+    available_quantity: roundQuantity(quantity - reserved),
+  }));
 }
 
 /** Thousands of products at thousands of locations would be millions. */
@@ -93,22 +88,19 @@ export async function getZeroQuantityAlerts(company_id: number, locationIds: rea
   const stockOf = Map.groupBy(stock, row => row.location_id);
   return locations.flatMap(location => {
     const rows = new Map(stockOf.get(location.location_id)?.map(row => [row.product_id, row]));
-    const missing = products.flatMap(product => alertOf(product, rows.get(product.product_id)));
+    const missing = products
+      .filter(({ product_id }) => !rows.get(product_id)?.quantity)
+      .map(product => alertOf(product, rows.get(product.product_id)));
     return missing.length > 0 ? [{ location, products: missing, total_zero_products: missing.length }] : [];
   });
 }
 
-function alertOf<Goods>(product: Goods, stock?: RecordOf<typeof Inventory>) {
-  if (stock?.quantity) return [];
-  return [
-    {
-      inventory_id: stock?.inventory_id ?? null,
-      product,
-      total_quantity: 0,
-      reserved_quantity: stock?.reserved_quantity ?? 0,
-      available_quantity: 0,
-      last_updated: stock?.last_updated ?? null,
-      status: 'Out of Stock',
-    },
-  ];
-}
+const alertOf = <Goods>(product: Goods, stock?: RecordOf<typeof Inventory>) => ({
+  inventory_id: stock?.inventory_id ?? null,
+  product,
+  total_quantity: 0,
+  reserved_quantity: stock?.reserved_quantity ?? 0,
+  available_quantity: 0,
+  last_updated: stock?.last_updated ?? null,
+  status: 'Out of Stock',
+});

@@ -1,4 +1,4 @@
-import type { PdfLimits } from './pdfStreams.ts';
+import { between, type PdfLimits } from './pdfStreams.ts';
 
 /** What the codes of a font mean, by their upper-case hex digits. */
 export interface ToUnicodeMap {
@@ -21,10 +21,10 @@ export function parseToUnicodeCMap(text: string, limits: PdfLimits): ToUnicodeMa
     if (limits.codes < 0) throw new RangeError('the fonts of the file have too many codes');
     codes.set(code.toUpperCase(), unicodeFromHex(meaning));
   };
-  for (const block of blocksIn(text, 'bfchar')) {
+  for (const [block] of between(text, /beginbfchar/, /endbfchar/)) {
     for (const [, code = '', meaning = ''] of block.matchAll(SINGLE)) add(code, meaning);
   }
-  for (const block of blocksIn(text, 'bfrange')) {
+  for (const [block] of between(text, /beginbfrange/, /endbfrange/)) {
     for (const [, first = '', last = '', meaning = ''] of withoutLists(block).matchAll(RANGE)) {
       for (const [code, hex] of codesOfRange(first, last, meaning.replace(/\s/g, ''))) add(code, hex);
     }
@@ -46,16 +46,6 @@ function* codesOfRange(first: string, last: string, meaning: string) {
 function readCodeSize(text: string): number {
   const digits = CODE_SPACE.exec(text)?.[1]?.length ?? 4;
   return Math.min(Math.max(Math.trunc(digits / 2), 1), LONGEST_CODE);
-}
-
-function* blocksIn(text: string, name: string): Generator<string> {
-  const [begin, end] = [`begin${name}`, `end${name}`];
-  for (let at = text.indexOf(begin); at >= 0; at = text.indexOf(begin, at)) {
-    const close = text.indexOf(end, at);
-    if (close < 0) return;
-    yield text.slice(at + begin.length, close);
-    at = close;
-  }
 }
 
 /** Lists of meanings are not read; what stands in them must not pass for ranges. */

@@ -1,5 +1,5 @@
 import { parseToUnicodeCMap, type ToUnicodeMap } from './pdfCodes.ts';
-import { inflatePdfStream, type PdfLimits, streamsIn } from './pdfStreams.ts';
+import { between, inflatePdfStream, type PdfLimits, streamsIn } from './pdfStreams.ts';
 
 /** By the names under which the pages use the fonts. A font without a map writes plain letters. */
 export type FontMaps = Map<string, ToUnicodeMap>;
@@ -19,14 +19,8 @@ export function buildFontMaps(raw: string, limits: PdfLimits): FontMaps {
 function getPdfObjects(raw: string): Map<string, string> {
   const objects = new Map<string, string>();
   // The word comes first: from each digit on, a long row of digits would be read again.
-  const head = /obj(?<=(\d+)\s+0\s+obj)/g;
-  for (let found = head.exec(raw); found; found = head.exec(raw)) {
-    const start = head.lastIndex;
-    const end = raw.indexOf('endobj', start);
-    if (end < 0) break;
-    objects.set(found[1] ?? '', raw.slice(start, end));
-    head.lastIndex = end + 'endobj'.length;
-  }
+  const head = /obj(?<=(\d+)\s+0\s+obj)/;
+  for (const [body, found] of between(raw, head, /endobj/)) objects.set(found[1] ?? '', body);
   return objects;
 }
 
@@ -48,6 +42,6 @@ function readMaps(objects: Map<string, string>, limits: PdfLimits): FontMaps {
 }
 
 function getStreamContent(body: string, limits: PdfLimits): string {
-  const [stream] = streamsIn(body);
-  return stream === undefined ? '' : inflatePdfStream(stream, limits);
+  const [first] = streamsIn(body);
+  return first ? inflatePdfStream(first[0], limits) : '';
 }

@@ -11,21 +11,20 @@ export const newLimits = (): PdfLimits => ({ bytes: 64 * 1024 * 1024, codes: 65_
 /** The memory that zlib takes for itself counts too: a small file can hold a million streams of nothing. */
 const COST_OF_STREAM = 4096;
 
-const LINE_END = '(?:\\r\\n|\\n|\\r)';
-
-/** What stands between "stream" and "endstream", each time. */
-export function* streamsIn(raw: string): Generator<string> {
-  const start = new RegExp(`stream${LINE_END}`, 'g');
-  const end = new RegExp(`${LINE_END}endstream`, 'g');
-  while (start.test(raw)) {
-    end.lastIndex = start.lastIndex;
-    const found = end.exec(raw);
+/** What stands between two marks, each time, and what was found as the first one. */
+export function* between(text: string, start: RegExp, end: RegExp) {
+  const [opening, closing] = [new RegExp(start, 'g'), new RegExp(end, 'g')];
+  for (let found = opening.exec(text); found; found = opening.exec(text)) {
+    closing.lastIndex = opening.lastIndex;
+    const close = closing.exec(text);
     // Without an end for this one there is none for any later one.
-    if (!found) return;
-    yield raw.slice(start.lastIndex, found.index);
-    start.lastIndex = end.lastIndex;
+    if (!close) return;
+    yield [text.slice(opening.lastIndex, close.index), found] as const;
+    opening.lastIndex = closing.lastIndex;
   }
 }
+
+export const streamsIn = (raw: string) => between(raw, /stream(?:\r\n|\n|\r)/, /(?:\r\n|\n|\r)endstream/);
 
 /** The stream as it was before its compression, or as it is when it was not compressed. */
 export function inflatePdfStream(stream: string, limits: PdfLimits): string {

@@ -23,7 +23,7 @@ function textOfStreams(raw: string): string {
   const limits = newLimits();
   const fonts = buildFontMaps(raw, limits);
   let text = '';
-  for (const stream of streamsIn(raw)) {
+  for (const [stream] of streamsIn(raw)) {
     const content = inflatePdfStream(stream, limits);
     if (content.includes('begincmap')) continue;
     const shown = cleaned(extractTextOperators(content, fonts));

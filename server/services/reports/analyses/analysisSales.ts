@@ -1,5 +1,5 @@
-import { db } from '../../../lib/database.ts';
 import { formatBusinessDateTime } from '../../../utils/businessTime.ts';
+import { pick } from '../../../utils/input.ts';
 import { duringDays } from '../reportSales.ts';
 
 // The words in which every analysis asks for paid sales, products and their stock.
@@ -49,22 +49,6 @@ export const stockOf = ({ location_id }: AnalysisScope) => `
     ${location_id ? 'AND location_id = :location_id' : ''}
   GROUP BY product_id`;
 
-export interface Stock {
-  on_hand: number;
-  /** Without what is reserved. */
-  available: number;
-}
-
-/** Tells the stock of each of these products. */
-export async function findStock(scope: AnalysisScope, products: readonly { product_id: number }[]) {
-  const rows = await db.select<Stock & { product_id: number }>(
-    `SELECT product_id, on_hand, available FROM (${stockOf(scope)}) AS stock WHERE product_id IN (:keys)`,
-    { ...scope, keys: products.map(({ product_id }) => product_id) },
-  );
-  const stock = new Map(rows.map(({ product_id, ...row }) => [product_id, row]));
-  return ({ product_id }: { product_id: number }) => stock.get(product_id) ?? { on_hand: 0, available: 0 };
-}
-
 export interface NamedProduct {
   product_id: number;
   product_name: string;
@@ -76,12 +60,8 @@ export interface NamedProduct {
 }
 
 /** How a result names a product. */
-export const namesOfProduct = ({ product_id, product_name, sku, category }: NamedProduct) => ({
-  product_id,
-  product_name,
-  sku,
-  category,
-});
+export const namesOfProduct = (product: NamedProduct) =>
+  pick(product, ['product_id', 'product_name', 'sku', 'category']);
 
 /** The products of an analysis, each with what a statement has found about it. More conditions can follow. */
 export const productsWith = (found: string, { product_id, category_id }: AnalysisScope) => `

@@ -1,13 +1,16 @@
 import { db } from '../../../lib/database.ts';
 import { HttpError } from '../../../lib/errors.ts';
-import { chatCompletion, type ModelTrouble, readCompletion } from '../../openaiService.ts';
+import { chatCompletion, type ModelTrouble } from '../../openaiService.ts';
 import { type CachePlace, keepResult, readKeptResult } from './analysisCache.ts';
 import type { AnalysisScope } from './analysisSales.ts';
 import type { Answer } from './modelAnswer.ts';
 
+/** By these nearly every analysis can be narrowed. */
+export const FILTERS = ['location_id', 'product_id', 'category_id'] as const;
+
 /** What a request can choose of an analysis. */
 export interface AnalysisChoices {
-  filters: readonly ('location_id' | 'product_id' | 'category_id')[];
+  filters?: readonly (typeof FILTERS)[number][];
   /** How many days it usually looks back, and what a request calls them that wants others. */
   days: { usual: number; name?: 'historical_days' | 'analysis_days' };
   /** From which numbers of days on something is found. */
@@ -25,7 +28,7 @@ export interface Analysis<Found, Result> extends AnalysisChoices {
   /** Whether that result holds until it expires, like any other. */
   keepsNothing?: boolean;
   question: (found: readonly Found[]) => string;
-  temperature: number;
+  temperature?: number;
   result: (answer: Answer, found: readonly Found[], scope: AnalysisScope) => Result;
 }
 
@@ -50,7 +53,8 @@ export function analyse<Found, Result>(analysis: Analysis<Found, Result>, scope:
 }
 
 /** "forecast:7:all:all:all:365", and behind it the limits that were given. */
-function cacheKeyOf({ name, filters, days }: AnalysisChoices & { name: string }, scope: AnalysisScope) {
+function cacheKeyOf(analysis: AnalysisChoices & { name: string }, scope: AnalysisScope) {
+  const { name, filters = FILTERS, days } = analysis;
   const narrowing = filters.map(filter => scope[filter] ?? 'all');
   const wanted = days.name ? [scope.days] : [];
   return [name, scope.company_id, ...narrowing, ...wanted, ...(scope.limits ?? [])].join(':');
@@ -68,7 +72,10 @@ async function findResult<Found, Result>(
   const found = await db.aside(() => analysis.find(scope));
   const { nothing, keepsNothing } = analysis;
   if (found.length === 0 && typeof nothing === 'string') refuse(400, nothing, 'noData');
-  const answer = found.length > 0 ? await ask(analysis, found, scope, end) : (nothing as Answer);
+  const answer =
+    found.length > 0
+      ? await chatCompletion(scope.company_id, questionOn(found, analysis), end - Date.now())
+      : (nothing as Answer);
   const made = {
     success: true,
     company_id: scope.company_id,
@@ -81,19 +88,8 @@ async function findResult<Found, Result>(
 
 type Made<Result> = { success: boolean; company_id: number; generated_at: string } & Result;
 
-async function ask<Found>(
-  { question, temperature }: Analysis<Found, unknown>,
-  found: readonly Found[],
-  { company_id }: AnalysisScope,
-  end: number,
-) {
-  const parameters = {
-    messages: [
-      { role: 'system', content: 'Return valid JSON only.' },
-      { role: 'user', content: `${question(found)}\n\nWrite all texts in Spanish.` },
-    ],
-    temperature,
-    response_format: { type: 'json_object' },
-  } as const;
-  return readCompletion(await chatCompletion(company_id, parameters, end - Date.now()));
-}
+const questionOn = <Found>(found: Found[], { question, temperature = 0.2 }: Analysis<Found, unknown>) => ({
+  system: 'Return valid JSON only.',
+  question: `${question(found)}\n\nWrite all texts in Spanish.`,
+  temperature,
+});

@@ -17,7 +17,6 @@ import { answersIn, numberIn, textIn } from './modelAnswer.ts';
 /** What people buy together can be offered together. */
 export const crossSell = {
   name: 'crosssell',
-  filters: ['location_id', 'product_id', 'category_id'],
   days: { usual: 365, name: 'historical_days' },
   cache: { model: CrossSellCache, column: 'cross_sell_data' },
   find: findPairs,
@@ -26,7 +25,6 @@ export const crossSell = {
 Pairs (compact): ${JSON.stringify(pairs.map(({ names, ...signal }) => signal))}
 Return JSON only:
 ${ANSWER}`,
-  temperature: 0.2,
   result(answer, pairs) {
     const names: Record<number, string> = Object.assign({}, ...pairs.map(pair => pair.names));
     const nameOf = (key: number) => names[key] ?? '';

@@ -1,24 +1,29 @@
 import { roundTo } from '../../../../shared/amounts.ts';
 import { ForecastCache } from '../../../model/analysisCaches.ts';
 import { recordOf } from '../../../utils/input.ts';
-import { findStock, namesOfProduct, type Stock } from './analysisSales.ts';
+import { namesOfProduct } from './analysisSales.ts';
 import type { Analysis } from './analysisService.ts';
-import { type Answer, amountIn, matchProducts, numberIn, requirePart, wordIn } from './modelAnswer.ts';
+import {
+  type Answer,
+  amountIn,
+  LEVELS,
+  matchProducts,
+  numberIn,
+  requirePart,
+  wordIn,
+} from './modelAnswer.ts';
 import { findLeadingProducts, type MonthlySales, olderQuantity } from './monthlySales.ts';
 
 /** What sells most will sell on: how much in the next months, and whether the stock will do. */
 export const demandForecast = {
   name: 'forecast',
-  filters: ['location_id', 'product_id', 'category_id'],
   days: { usual: 365, name: 'historical_days' },
   cache: { model: ForecastCache, column: 'forecast_data' },
   async find(scope) {
     const products = await findLeadingProducts(scope, 'found.total');
-    const stock = await findStock(scope, products);
-    return products.map(product => ({
-      ...product,
-      ...(product.item_type === 'service' ? NO_STOCK : stock(product)),
-    }));
+    // A service lies nowhere: it never runs out, and nobody orders it.
+    const noStock = { on_hand: null, available: null };
+    return products.map(product => (product.item_type === 'service' ? { ...product, ...noStock } : product));
   },
   nothing: 'Error generating demand forecast: Insufficient historical data for demand forecasting',
   question: products => `Forecast demand for ${products.length} products from historical data.
@@ -29,7 +34,6 @@ Return JSON:
 ${ANSWER}
 
 Extrapolate from avg_monthly and trend. Risk: STOCKOUT when the forecast exceeds inv times 1.5, OVERSTOCK when inv exceeds the forecast times 3, else OK. Without inv it is a service: always OK.`,
-  temperature: 0.2,
   result(answer, products, { location_id = null, days }) {
     const forecasts = matchProducts(requirePart(answer, 'forecasts'), products).map(toForecast);
     const summary = recordOf(requirePart(answer, 'summary'));
@@ -44,12 +48,7 @@ Extrapolate from avg_monthly and trend. Risk: STOCKOUT when the forecast exceeds
       },
     };
   },
-} satisfies Analysis<SoldProduct, unknown>;
-
-/** A service lies nowhere: it never runs out, and nobody orders it. */
-const NO_STOCK = { on_hand: null, available: null };
-
-type SoldProduct = MonthlySales & (Stock | typeof NO_STOCK);
+} satisfies Analysis<MonthlySales, unknown>;
 
 const ANSWER = `{
   "forecasts": [{"product_id": number, "product_name": "string", "forecast_30": number, "forecast_60": number, "forecast_90": number, "confidence": "HIGH|MEDIUM|LOW", "risk": "STOCKOUT|OVERSTOCK|OK"}],
@@ -57,7 +56,7 @@ const ANSWER = `{
 }`;
 
 /** Short names keep the question small. */
-const toInput = (product: SoldProduct) => ({
+const toInput = (product: MonthlySales) => ({
   id: product.product_id,
   name: product.product_name,
   sku: product.sku,
@@ -70,16 +69,15 @@ const toInput = (product: SoldProduct) => ({
   inv: product.available ?? undefined,
 });
 
-function trendOf(product: SoldProduct) {
+function trendOf(product: MonthlySales) {
   const older = olderQuantity(product);
   if (product.recent_quantity > older * 1.1) return 'UP';
   return product.recent_quantity < older * 0.9 ? 'DOWN' : 'FLAT';
 }
 
-const LEVELS = ['HIGH', 'MEDIUM', 'LOW'] as const;
 const RISKS = ['STOCKOUT', 'OVERSTOCK'] as const;
 
-function toForecast([product, answer]: [SoldProduct, Answer]) {
+function toForecast([product, answer]: [MonthlySales, Answer]) {
   const next30Days = amountIn(answer, 'forecast_30');
   const { available } = product;
   const risk = available === null ? undefined : wordIn(answer, 'risk', RISKS);

@@ -27,6 +27,8 @@ export const textsIn = (answer: Answer, name: string): string[] => {
   return Array.isArray(list) ? list.flatMap(text => readText(text)?.trim() || []) : [];
 };
 
+export const LEVELS = ['HIGH', 'MEDIUM', 'LOW'] as const;
+
 /** One of the words that the model could choose from. */
 export const wordIn = <Word extends string>(answer: Answer, name: string, words: readonly Word[]) =>
   words.find(word => word === textIn(answer, name)?.toUpperCase()) ?? null;

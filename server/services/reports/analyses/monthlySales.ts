@@ -6,6 +6,7 @@ import {
   paidLines,
   parametersOf,
   productsWith,
+  stockOf,
 } from './analysisSales.ts';
 
 /** How a product sold, month by month, in units of its stock. Months without a sale do not count. */
@@ -17,6 +18,9 @@ export interface MonthlySales extends NamedProduct {
   /** What one unit brought, as the mean of all months that had a price and of the last three. */
   avg_price: number;
   recent_price: number;
+  on_hand: number | null;
+  /** Without what is reserved. */
+  available: number | null;
 }
 
 const RECENT_MONTHS = 3;
@@ -35,15 +39,14 @@ const monthlySales = (scope: AnalysisScope) => `
   ) AS aged GROUP BY product_id`;
 
 /** The products that lead by a measure of their monthly sales: as many as the model gets to see. */
-export const findLeadingProducts = (
-  scope: AnalysisScope,
-  measure: string,
-  condition = '',
-): Promise<MonthlySales[]> =>
-  db.select(
-    `${productsWith(monthlySales(scope), scope)} ${condition} ORDER BY ${measure} DESC, found.product_id LIMIT 50`,
+export function findLeadingProducts(scope: AnalysisScope, measure: string): Promise<MonthlySales[]> {
+  const found = `SELECT sold.*, COALESCE(stock.on_hand, 0) AS on_hand, COALESCE(stock.available, 0) AS available
+    FROM (${monthlySales(scope)}) AS sold LEFT JOIN (${stockOf(scope)}) AS stock ON stock.product_id = sold.product_id`;
+  return db.select(
+    `${productsWith(found, scope)} ORDER BY ${measure} DESC, found.product_id LIMIT 50`,
     parametersOf(scope),
   );
+}
 
 /** How the older months of a product went, as the mean of those before the recent ones. */
 export const olderQuantity = ({ months, total, recent_quantity }: MonthlySales) =>

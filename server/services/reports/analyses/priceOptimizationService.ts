@@ -8,7 +8,6 @@ import { findLeadingProducts, type MonthlySales } from './monthlySales.ts';
 /** What brings most money could cost more, or less and sell better. */
 export const priceOptimization = {
   name: 'priceopt',
-  filters: ['location_id', 'product_id', 'category_id'],
   days: { usual: 365 },
   cache: { model: PriceOptimizationCache, column: 'optimization_data' },
   find: scope =>
@@ -21,7 +20,6 @@ export const priceOptimization = {
 Data: ${JSON.stringify(products.map(toSnapshot))}
 Return JSON only:
 ${ANSWER}`,
-  temperature: 0.2,
   result(answer, products) {
     const summary = recordOf(answer.summary);
     return {

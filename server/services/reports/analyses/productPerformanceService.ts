@@ -30,7 +30,6 @@ Return JSON:
 ${ANSWER}
 
 Classify: STAR (high profit+velocity), WINNER (high profit), AVERAGE (moderate), DUD (low profit+velocity).`,
-  temperature: 0.2,
   result(answer, products, { location_id = null, category_id = null, days }) {
     const ratings = new Map(matchProducts(requirePart(answer, 'performance'), products));
     return {

@@ -18,7 +18,6 @@ import { amountIn, matchProducts, textIn, wordIn } from './modelAnswer.ts';
 /** What lies on the shelf and does not sell holds money that the shop could use. */
 export const slowMoving = {
   name: 'slow_moving',
-  filters: ['location_id', 'product_id', 'category_id'],
   days: { usual: 180, name: 'analysis_days' },
   limits: ['threshold_days_of_inventory', 'threshold_days_since_sale'],
   cache: { model: SlowMovingCache, column: 'alert_data' },

@@ -17,6 +17,7 @@ import type { Analysis } from './analysisService.ts';
 import {
   type Answer,
   amountIn,
+  LEVELS,
   matchProducts,
   numberIn,
   requirePart,
@@ -27,7 +28,6 @@ import {
 /** What is sold out costs the shop something each day. */
 export const stockoutImpact = {
   name: 'stockout',
-  filters: ['location_id', 'product_id', 'category_id'],
   days: { usual: 90, name: 'analysis_days' },
   cache: { model: StockoutImpactCache, column: 'impact_data' },
   find: findSoldOut,
@@ -40,7 +40,6 @@ Return JSON:
 ${ANSWER}
 
 Set recovery_actions based on impact: for HIGH impact suggest reorder, safety stock; for MEDIUM suggest restock monitoring.`,
-  temperature: 0.2,
   result(answer, products, { location_id = null, days }) {
     const impacts = matchProducts(requirePart(answer, 'impacts'), products).map(toImpact);
     const summary = recordOf(requirePart(answer, 'summary'));
@@ -76,7 +75,6 @@ const ANSWER = `{
   }
 }`;
 
-const LEVELS = ['HIGH', 'MEDIUM', 'LOW'] as const;
 const MOST_SENT = 30;
 /** So many lines tell how a product sells. */
 const LATEST_LINES = 50;
