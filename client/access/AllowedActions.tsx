@@ -16,9 +16,9 @@ export function AllowedActions({ role }: { role: Role }) {
     .filter(({ permissions }) => permissions.some(isAllowed));
   if (resources.length === 0) return t('modals.role.view.noPermissionsFound');
   return (
-    <ul className="allowed-actions">
+    <ul>
       {resources.map(({ resource, label, permissions }) => (
-        <li key={resource}>
+        <li key={resource} className="granted row">
           {wordFor(label)}
           {permissions.filter(isAllowed).map(permission => (
             <Badge key={permission.name}>{wordFor(permission.label)}</Badge>

@@ -75,7 +75,7 @@ function CompanyRow({ company, onChoose, onChange }: CompanyRowProps) {
   const { name, email, is_active } = company;
   return (
     <li>
-      <button type="button" className="company" disabled={!is_active} onClick={onChoose}>
+      <button type="button" className="company with-sign" disabled={!is_active} onClick={onChoose}>
         <Logo company={company} />
         <span>
           <strong>{name}</strong>

@@ -30,7 +30,7 @@ export function Door({ isWide, children }: DoorProps) {
         {isWebDeployment() ? <p className="vantiro">{name}</p> : <LogoButton>{name}</LogoButton>}
       </header>
       <main>{children}</main>
-      <footer>Vantiro v{getClientVersion()}</footer>
+      <footer className="small-print">Vantiro v{getClientVersion()}</footer>
     </div>
   );
 }

@@ -29,7 +29,7 @@ export function PermissionEditor({ groups, chosen, isFull, isCashier, onChoose }
     return `${keys.filter(key => chosen.includes(key)).length}/${keys.length}`;
   };
   return (
-    <div className="permission-editor whole">
+    <div className="stack whole">
       <FormHead title={t('modals.role.permissionsLabel')} note={t('modals.role.permissionsHelp')}>
         <Badge tone="brand">
           {countOf(all)} {t('modals.role.permissions')}
@@ -74,7 +74,7 @@ function ChosenPermissions(props: { resources: readonly PermissionResource[]; ch
   );
   if (chosen.length === 0) return null;
   return (
-    <p className="chosen-permissions">
+    <p className="granted row">
       <span className="note">{t('modals.role.selected')}</span>
       {chosen.slice(0, FIRST).map(({ name, resource_label, label }) => (
         <Badge key={name}>{`${wordFor(resource_label)} · ${wordFor(label)}`}</Badge>

@@ -21,7 +21,7 @@ export default function ProfileScreen() {
   const profile = useReading<SignedInUser>(['/auth/profile'], '/auth/profile');
   const { data } = profile;
   return (
-    <section className="card profile">
+    <section className="card profile stack">
       <div>
         <h1 className="title">{t('profile.title')}</h1>
         <p className="note">{t('profile.subtitle')}</p>
@@ -29,7 +29,7 @@ export default function ProfileScreen() {
       {data ? (
         <>
           <ProfileDetails profile={data} />
-          <div className="profile-actions">
+          <div className="row">
             {mayEdit && (
               <Button icon={Pencil} onClick={() => setOpen('profile')}>
                 {t('profile.editProfile')}

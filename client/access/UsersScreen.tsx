@@ -50,7 +50,7 @@ export default function UsersScreen() {
           {
             title: t('users.email'),
             isSpare: true,
-            cell: ({ email }) => <span className="user-email">{email}</span>,
+            cell: ({ email }) => email,
           },
           {
             title: t('users.role'),

@@ -27,7 +27,7 @@ export function RegisterFields({ isAdvanced, onRemove, ...choice }: RegisterFiel
   const { form, index } = choice;
   const { t } = useTexts();
   return (
-    <section className="register form">
+    <section className="form tray whole">
       <FormHead
         title={t('terminalForm.register', { number: index + 1 })}
         note={t('terminalForm.registerNote')}

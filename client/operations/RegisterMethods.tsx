@@ -48,7 +48,7 @@ export function RegisterMethods(props: Omit<RegisterFieldsProps, 'isAdvanced' | 
   };
 
   return (
-    <fieldset ref={showWhenWrong}>
+    <fieldset ref={showWhenWrong} className="whole">
       <legend>{t('terminalForm.methods')}</legend>
       <p className="note">{t('terminalForm.methodsNote')}</p>
       <div className="method-tiles">

@@ -23,7 +23,7 @@ export function TerminalCard({ terminal, rights, onOpen }: TerminalCardProps) {
   const { terminal_name, location, status } = terminal;
   const isActive = status === 'ACTIVE';
   return (
-    <li>
+    <li className="stack">
       <div>
         <Badge tone={isActive ? 'good' : undefined}>
           {t(isActive ? 'posTerminals.active' : 'posTerminals.inactive')}

@@ -21,14 +21,14 @@ export default function ReportsHubScreen() {
           );
           return (
             <li key={path}>
-              <span className="picture">
+              <span className="picture brand">
                 <Icon aria-hidden />
               </span>
               <div>
                 <h2>{t(title)}</h2>
                 <p className="note">{t(promise)}</p>
               </div>
-              <div className="ways">
+              <div className="row">
                 {way(`/reports/${path}`, t('reports.viewTable'), Table2)}
                 {way(`/reports/${path}/chart`, t('reports.viewChart'), ChartColumn)}
               </div>

@@ -24,7 +24,7 @@ export function DataSource() {
   });
   return (
     <section className="card data-source">
-      <header>
+      <header className="form-head">
         <div>
           <h2>{t('dataSource.title')}</h2>
           <p className="note not-phone">{t(details)}</p>
@@ -38,23 +38,23 @@ export function DataSource() {
           {t(check.isPending ? 'dataSource.testing' : 'dataSource.test')}
         </WordButton>
       </header>
-      <dl>
+      <dl className="card-body facts">
         <div>
-          <dt>{t('dataSource.server')}</dt>
-          <dd>
+          <dt className="note">{t('dataSource.server')}</dt>
+          <dd className="strong">
             {apiBaseUrl || location.origin} <Health status={check.status} />
           </dd>
         </div>
         <div>
-          <dt>{t('dataSource.type')}</dt>
-          <dd>
+          <dt className="note">{t('dataSource.type')}</dt>
+          <dd className="strong">
             {t(serverLabel)} <Badge>{t(modeLabel)}</Badge>
             <p className="note not-phone">{t(sourceLabel)}</p>
           </dd>
         </div>
         <div>
-          <dt>{t('dataSource.database')}</dt>
-          <dd>{t(databaseLabel)}</dd>
+          <dt className="note">{t('dataSource.database')}</dt>
+          <dd className="strong">{t(databaseLabel)}</dd>
         </div>
       </dl>
     </section>

@@ -58,7 +58,7 @@ export function LanguageModelTab() {
           </Button>
         </MayChange>
       </CardHead>
-      <div className="card-body">
+      <div className="card-body stack">
         {!settings.data && <Unread of={settings} />}
         {settings.data && (
           <TextField

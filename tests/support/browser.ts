@@ -32,13 +32,21 @@ export async function openServer(): Promise<number> {
 let running: Promise<Browser> | undefined;
 afterAll(async () => (await running)?.close());
 
+export interface Device extends BrowserContextOptions {
+  /** From the context of a test that runs beside others. */
+  onTestFinished?: (close: () => Promise<void>) => void;
+}
+
 /** A browser as on a new device, for one test. */
-export async function openBrowser(options: BrowserContextOptions = {}): Promise<BrowserContext> {
+export async function openBrowser({
+  onTestFinished: onFinished = onTestFinished,
+  ...options
+}: Device = {}): Promise<BrowserContext> {
   running ??= chromium.launch({ executablePath: findProgram('browser'), args: ['--no-sandbox'] });
   const browser = await running;
   const context = await browser.newContext({ reducedMotion: 'reduce', ...options });
   context.setDefaultTimeout(60_000);
-  onTestFinished(() => context.close());
+  onFinished(() => context.close());
   return context;
 }
 

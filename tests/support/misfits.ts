@@ -45,10 +45,11 @@ export function misfitsInSight(): string[] {
   const findSlider = (boxes: readonly Element[]) =>
     boxes.find(box => ['auto', 'scroll'].includes(getComputedStyle(box).overflowX));
 
-  /** As somebody does who goes from one control to the next with the keyboard. */
+  /** As far as the window does for somebody who goes from one control to the next with the keyboard. */
   function goTo(control: HTMLElement) {
-    control.focus();
-    control.scrollIntoView({ block: control.matches(':disabled') ? 'center' : 'nearest', inline: 'center' });
+    // Keys leave out what is disabled, and of what is too high for its place the middle has to be enough.
+    const isInOnePiece = control.matches(':enabled, a') && control.offsetHeight < innerHeight / 3;
+    control.scrollIntoView({ block: isInOnePiece ? 'nearest' : 'center', inline: 'center' });
     // Nobody can move what hides the rest of it.
     for (const box of ancestorsOf(control)) {
       if (getComputedStyle(box).overflowX === 'hidden') box.scrollLeft = 0;

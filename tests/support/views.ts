@@ -28,15 +28,17 @@ export async function* viewsOf(page: Page, address: string): AsyncGenerator<stri
  */
 export async function openView(page: Page, address: string, presses: readonly string[]): Promise<boolean> {
   for (const place of [address === '/profile' ? '/activities' : '/profile', address]) {
-    await page.evaluate(to => {
+    await page.evaluate(async to => {
       // The screen before stays until the code of the next one is there. What stands above every screen never goes.
       const parts = document.querySelectorAll<HTMLElement>('main > :not(.standing), .sale');
-      if (location.pathname !== to) for (const part of parts) part.dataset.left = '';
+      const hasLeft = () => [...parts].every(part => !part.isConnected);
+      const isElsewhere = location.pathname !== to;
       history.pushState(null, '', to);
       dispatchEvent(new PopStateEvent('popstate'));
+      while (isElsewhere && !hasLeft()) await new Promise(resolve => setTimeout(resolve, 20));
     }, place);
-    await readView(page);
   }
+  await readView(page);
   for (const name of presses) if (!(await press(page, name))) return false;
   return true;
 }
@@ -56,7 +58,7 @@ const readView = (page: Page) =>
     const findLayer = () =>
       [...document.querySelectorAll<HTMLElement>('.dialog, .menu')].at(-1) ??
       document.querySelector<HTMLElement>('.sale, main');
-    const waiting = '.skeleton, .spinner, .preparing, [aria-busy=true], [data-left]';
+    const waiting = '.skeleton, .spinner, .preparing, [aria-busy=true]';
     let before: string | undefined;
     for (let quiet = 0; quiet < 3; quiet += 1) {
       await new Promise(resolve => setTimeout(resolve, 40));

@@ -1,8 +1,8 @@
-import type { BrowserContextOptions, Page } from 'playwright-core';
-import { openBrowser } from './browser.ts';
+import type { Page } from 'playwright-core';
+import { type Device, openBrowser } from './browser.ts';
 import { address, type Person } from './server.ts';
 
-interface Visit extends BrowserContextOptions {
+export interface Visit extends Device {
   /** What the shell around the page has prepared. */
   shell?: () => void;
   /** Who is signed in. */

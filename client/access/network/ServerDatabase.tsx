@@ -20,7 +20,7 @@ function StoredDatabase({ bridge }: { bridge: ServerDatabaseBridge }) {
     gcTime: 0,
   });
   return (
-    <div className="form form-part">
+    <div className="form form-part tray">
       <FormHead
         title={
           <span className="with-sign">

@@ -41,7 +41,9 @@ export function AppLayout() {
         <ReloadButton />
         {maySell && <SellButton />}
         <LanguageSwitcher />
-        <p className="note greeting not-phone">{t('layout.welcomeUser', { name: user?.full_name })}</p>
+        <p className="note greeting one-line not-phone">
+          {t('layout.welcomeUser', { name: user?.full_name })}
+        </p>
         <Button kind="quiet" icon={LogOut} aria-label={t('auth.logout')} onClick={logout}>
           <span className="wide-only">{t('auth.logout')}</span>
         </Button>

@@ -54,7 +54,7 @@ export function Sidebar({ isOpen, onClose }: { isOpen: boolean; onClose: () => v
                     <li key={path}>
                       <NavLink to={path} end onClick={onClose} className={classes(isClever && 'clever')}>
                         <Icon aria-hidden />
-                        <span>{t(text)}</span>
+                        <span className="one-line">{t(text)}</span>
                         {isClever && <Sparkles aria-hidden className="small" />}
                       </NavLink>
                     </li>
@@ -67,14 +67,14 @@ export function Sidebar({ isOpen, onClose }: { isOpen: boolean; onClose: () => v
           {hasPermission('profile', 'read') && (
             <NavLink to="/profile" onClick={onClose}>
               <CircleUserRound aria-hidden />
-              <span>{t('auth.profile')}</span>
+              <span className="one-line">{t('auth.profile')}</span>
             </NavLink>
           )}
           <button type="button" onClick={logout}>
             <LogOut aria-hidden />
             {t('auth.logout')}
           </button>
-          <small>Vantiro v{getClientVersion()}</small>
+          <small className="small-print">Vantiro v{getClientVersion()}</small>
         </footer>
       </aside>
     </>

@@ -41,7 +41,7 @@ export function Calculator(props: CalculatorProps) {
   return (
     <fieldset
       ref={frame}
-      className="form form-part"
+      className="form form-part tray"
       aria-label={title}
       hidden={!isOpen}
       onKeyDown={onKeyDown}

@@ -4,7 +4,6 @@ import { classes } from '../../shell/ui/classes.ts';
 import type { Column } from '../../shell/ui/DataTable.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { formatMovementQuantity, type Movement, referenceTypeLabel } from './movements.ts';
-import './movements.css';
 
 const toneOf = ({ movement_type }: Movement) => (movement_type === 'IN' ? 'good' : 'bad');
 

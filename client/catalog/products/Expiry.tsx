@@ -11,7 +11,7 @@ export function Expiry({ lot }: { lot: Lot | undefined }) {
   return (
     <>
       <Badge tone={toneOf(lot)}>{t(`products.expiries.${lot.status}`)}</Badge>
-      <p className="small-print">
+      <p className="expiry small-print">
         {writeDate(lot.expiration_date)} · {timeLeft(lot.days_until_expiration, t)}
         <br />
         {lot.lot_number ? t('products.lot', { number: lot.lot_number }) : t('products.noLot')}

@@ -47,7 +47,7 @@ export function PresentationFields(props: PresentationFieldsProps) {
   };
 
   return (
-    <section className="form form-part">
+    <section className="form form-part tray">
       <FormHead
         title={
           <>

@@ -15,7 +15,7 @@ export function ReservationField({ row, reservations }: ReservationFieldProps) {
   const { textOf, type, save, isSaving } = reservations;
   return (
     <form
-      className="reservation"
+      className="reservation row"
       onSubmit={event => {
         event.preventDefault();
         save(row);

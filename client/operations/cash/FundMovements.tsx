@@ -42,7 +42,7 @@ function MovementName({ movement }: { movement: FundMovement }) {
   const isEntry = movement_type === 'IN';
   const Icon = isEntry ? ArrowUp : ArrowDown;
   return (
-    <div className="item">
+    <div className="item with-sign">
       <span className="picture">
         <Icon role="img" aria-label={t(isEntry ? 'operationalCash.types.IN' : 'operationalCash.types.OUT')} />
       </span>
@@ -51,7 +51,7 @@ function MovementName({ movement }: { movement: FundMovement }) {
         <p className="note">
           {fund_name} · {payment_method_name || t('operationalCash.noMethod')}
         </p>
-        {description && <p className="note movement-note">{description}</p>}
+        {description && <p className="note two-lines">{description}</p>}
       </div>
     </div>
   );

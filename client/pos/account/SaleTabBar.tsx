@@ -46,7 +46,7 @@ function SaleTabChip(props: SaleTabBarProps & { tab: PosTab }) {
   return (
     <li ref={chip}>
       <button type="button" aria-current={isActive || undefined} onClick={() => show(tab.id)}>
-        <span className="name">{tab.name}</span>
+        <span className="name one-line">{tab.name}</span>
         {tab.splitGuests.length > 0 && <Badge>{t('sale.divided')}</Badge>}
         {tab.restoreMovement && <Badge>{t('sale.edited')}</Badge>}
       </button>

@@ -58,10 +58,10 @@ export function OrderCard({ tabs, cart, mayCharge, onCharge, onOpen, children }:
   return (
     <main ref={place} tabIndex={-1} className="order">
       {children}
-      <header>
+      <header className="with-sign">
         <ShoppingCart aria-hidden />
         <div>
-          <h2>
+          <h2 className="two-lines">
             <small className="note">{t('sale.order')}</small>
             {name}
           </h2>

@@ -37,7 +37,7 @@ export function PricePanel({ line, cart }: { line: CartLine; cart: Cart }) {
     };
   };
   return (
-    <div className="price-panel">
+    <div className="price-panel tray">
       {user && roleNamesOf(user).includes('admin') ? (
         <AmountField
           isWhole

@@ -46,7 +46,7 @@ export function CheckoutStep({ total, missing, change = 0, end, onClose, childre
       <form
         ref={fields}
         id={form}
-        className="step"
+        className="stack"
         noValidate
         onSubmit={submit}
         // A finger that rests on the key would go through all steps, and charge.

@@ -84,7 +84,7 @@ export function SettlementDialog(props: SettlementDialogProps) {
     >
       {/* What was booked before may be the same payment, and may have to be sent again. */}
       <SentRequests about={path} except={paying.sentId} />
-      <dl className="debt whole">
+      <dl className="tray whole">
         <dt className="note">{t('creditAccounts.balance')}</dt>
         <dd className="title strong">{money(balance)}</dd>
         <dd className="note">

@@ -40,7 +40,7 @@ export function useOrderColumns(): Column<PosSale>[] {
           [t('posOrders.cashier'), cashierOf(sale)],
         ];
         return (
-          <ul className="sale-facts">
+          <ul className="sale-facts small-print">
             {facts.map(([label, value]) => value && <li key={label}>{`${label}: ${value}`}</li>)}
           </ul>
         );

@@ -9,7 +9,7 @@ export function AiPreparingSplash({ subtext }: { subtext: string }) {
       <span className="thinking">
         <Brain aria-hidden className="large" />
       </span>
-      <h2>
+      <h2 className="row">
         <Sparkles aria-hidden className="small" />
         {t('ai.preparing.message')}
         <Sparkles aria-hidden className="small" />

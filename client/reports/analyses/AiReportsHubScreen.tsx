@@ -32,7 +32,7 @@ export default function AiReportsHubScreen() {
         {ANALYSES.map(([path, texts, Icon]) => (
           <li key={path}>
             <Link to={`/ai-reports/${path}`}>
-              <span className="picture">
+              <span className="picture brand">
                 <Icon aria-hidden />
               </span>
               <strong>{t(`ai.chat.cards.${texts}.title`)}</strong>

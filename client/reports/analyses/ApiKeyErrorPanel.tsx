@@ -18,7 +18,7 @@ export function ApiKeyErrorPanel({ isRefused }: { isRefused: boolean }) {
       <KeyRound aria-hidden className="large" />
       <h2>{t(`ai.demandForecasting.errors.${trouble}`)}</h2>
       <p className="note">{t(`ai.demandForecasting.errors.${trouble}Desc`)}</p>
-      <ol>
+      <ol className="tray">
         {STEPS.map(([step, Icon]) => (
           <li key={step}>
             <Icon aria-hidden />

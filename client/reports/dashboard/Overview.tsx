@@ -29,13 +29,13 @@ export function Overview({ stats, caption, scope }: OverviewProps) {
           <h1 className="title">{t('dashboard.title')}</h1>
           {scope && <p className="note">{scope.text}</p>}
         </div>
-        <div className="beside">
+        <div className="beside row">
           {scope && <ScopeButton scope={scope} />}
           <Badge>{t(`dashboard.analysis.${stats.period.type}`)}</Badge>
           {scope && scope.count > 0 && <Badge>{t('scope.filters', { count: scope.count })}</Badge>}
         </div>
       </header>
-      <dl className="card-body">
+      <dl className="card-body facts">
         {figures.map(([label, value]) => (
           <div key={label}>
             <dt className="note">{label}</dt>

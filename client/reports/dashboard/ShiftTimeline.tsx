@@ -38,7 +38,7 @@ export function ShiftTimeline({ stats, selectedDay, onSelectDay, ...more }: Shif
         <span className="note">{t('dashboard.cashier')}</span>
         {rows.map(row => (
           <strong key={row.user_id} title={row.name} style={{ top: row.top, height: row.height }}>
-            <span>{row.name}</span>
+            <span className="two-lines">{row.name}</span>
           </strong>
         ))}
       </div>
@@ -110,8 +110,8 @@ function ShiftBar({ shift, place, selectedShift, onSelectShift }: ShiftBarProps)
       style={place}
       onClick={() => onSelectShift(shift)}
     >
-      <span>{times}</span>
-      <strong>{money(shift.total_profit)}</strong>
+      <span className="one-line">{times}</span>
+      <span className="one-line strong">{money(shift.total_profit)}</span>
     </button>
   );
 }

@@ -32,7 +32,7 @@ export function StartGuide() {
       </header>
       <nav className="figures" aria-label={t('startGuide.eyebrow')}>
         {steps.map(({ name, icon: Icon, path }) => (
-          <Link key={name} to={path}>
+          <Link key={name} to={path} className="with-sign">
             <Icon aria-hidden />
             <span>
               {t(`startGuide.steps.${name}`)}

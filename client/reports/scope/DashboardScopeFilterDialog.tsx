@@ -61,9 +61,9 @@ function ScopeChoice({ places, selection, choose }: Scope) {
     .toSorted((a, b) => byName(a.name, b.name));
   return (
     <>
-      <div className="scope-summary">
+      <div className="scope-summary form-head tray">
         <div>
-          <strong>{describeScope(ticked, places, t)}</strong>
+          <p className="strong">{describeScope(ticked, places, t)}</p>
           <p className="note">
             {isFull ? t('scope.isFull') : t('scope.chosen', { count: countChosen(ticked) })}
           </p>

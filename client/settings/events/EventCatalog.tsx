@@ -41,9 +41,9 @@ export function EventCatalog() {
   return (
     <section className="card">
       <CardHead isPart title={t('domainEvents.catalogTitle')} note={t('domainEvents.catalogNote')} />
-      <ul className="card-body event-parts">
+      <ul className="card-body stack event-parts">
         {EVENTS.map(({ key, text, entityType, stage, example }) => (
-          <li key={key}>
+          <li key={key} className="stack">
             <h3>{key}</h3>
             <p>
               <Badge>{entityType}</Badge> <Badge>{stage}</Badge>

@@ -13,11 +13,11 @@ export function EventEntities({ entities }: { entities: ReturnType<typeof summar
     <section className="card">
       <CardHead isPart title={t('domainEvents.involved')} note={t('domainEvents.involvedNote')} />
       {entities.length === 0 && <Empty icon={Boxes} title={t('domainEvents.empty')} />}
-      <ul className="card-body event-parts">
+      <ul className="card-body stack event-parts">
         {entities.map(({ entityType, total, errors, lastEventAt }) => {
           const Icon = ICONS[entityType] ?? Boxes;
           return (
-            <li key={entityType}>
+            <li key={entityType} className="stack">
               <p className="with-sign">
                 <Icon aria-hidden />
                 <strong>{entityType}</strong>

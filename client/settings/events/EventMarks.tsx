@@ -13,7 +13,7 @@ export const Json = ({ title, value }: { title: string; value: unknown }) => (
   <div>
     <h3>{title}</h3>
     {/* biome-ignore lint/a11y/noNoninteractiveTabindex: long ones scroll, and that must be possible with keys, too */}
-    <pre className="json" tabIndex={0}>
+    <pre className="json tray" tabIndex={0}>
       {JSON.stringify(value ?? {}, null, 2)}
     </pre>
   </div>

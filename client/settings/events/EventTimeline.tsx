@@ -100,7 +100,7 @@ export function EventTimeline({ query }: { query: Reading<TraceEvent[]> }) {
       </section>
       <section className="card" ref={details}>
         <CardHead isPart title={t('domainEvents.details')} note={t('domainEvents.detailsNote')} />
-        <div className="card-body">
+        <div className="card-body stack">
           {event ? <EventDetails event={event} events={events} /> : <p>{t('domainEvents.chooseOne')}</p>}
         </div>
       </section>

@@ -59,21 +59,21 @@ function InvoicingSums({ invoices }: { invoices: number | undefined }) {
   return (
     <dl className="sums">
       <div>
-        <dt>{t('invoicing.invoices.authorization')}</dt>
+        <dt className="note">{t('invoicing.invoices.authorization')}</dt>
         <dd className="good">
           <CircleCheck aria-hidden className="small" /> {t('invoicing.invoices.authorized')}
         </dd>
       </div>
       <div>
-        <dt>{t('invoicing.invoices.environment')}</dt>
+        <dt className="note">{t('invoicing.invoices.environment')}</dt>
         <dd>{t(`invoicing.environments.${environment}`)}</dd>
       </div>
       <div>
-        <dt>{t('invoicing.invoices.real')}</dt>
+        <dt className="note">{t('invoicing.invoices.real')}</dt>
         <dd>{invoices}</dd>
       </div>
       <div>
-        <dt>{t('invoicing.invoices.failed')}</dt>
+        <dt className="note">{t('invoicing.invoices.failed')}</dt>
         <dd>{documents.data?.filter(hasFailed).length}</dd>
       </div>
     </dl>

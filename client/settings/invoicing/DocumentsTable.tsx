@@ -115,7 +115,7 @@ const Customer = ({ document: { customer_name, sale } }: { document: DianDocumen
 
 /** Codes of a hundred signs are there to be copied, not to be read. */
 const Key = ({ text }: { text: string | null | undefined }) => (
-  <span className="key" title={text ?? ''}>
+  <span className="key one-line" title={text ?? ''}>
     {text || '-'}
   </span>
 );
@@ -126,7 +126,7 @@ function Errors({ texts, none }: { texts: string[]; none: string }) {
   return (
     <ul className="errors">
       {texts.map(explain).map(text => (
-        <li key={text} title={text}>
+        <li key={text} className="two-lines" title={text}>
           {text}
         </li>
       ))}

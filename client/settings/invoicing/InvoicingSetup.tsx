@@ -21,7 +21,7 @@ export default function ElectronicInvoicingSetup() {
   if (!reading.data) {
     return (
       <section className="card invoicing" aria-busy={!reading.error}>
-        <div className="waiting">
+        <div className="waiting stack">
           <Unread of={reading} />
         </div>
       </section>

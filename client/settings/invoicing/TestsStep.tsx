@@ -64,7 +64,7 @@ export function TestsStep() {
           checked={test.isSigned}
           onChange={event => changeTest({ isSigned: event.target.checked })}
         />
-        <div className="form-part">
+        <div className="form-part tray">
           <FormHead title={t('invoicing.tests.payload')} note={t('invoicing.tests.payloadNote')}>
             <Button onClick={() => openPayload(true)}>{t('invoicing.tests.editPayload')}</Button>
           </FormHead>

@@ -94,7 +94,7 @@ function ScaleTest({ id }: { id: number }) {
   const { t } = useTexts();
   const test = useScaleTest();
   return (
-    <div className="whole card-body">
+    <div className="whole card-body stack">
       <Button icon={Check} isBusy={test.isBusy} onClick={() => test.run(id)}>
         {t('scales.tryIt')}
       </Button>

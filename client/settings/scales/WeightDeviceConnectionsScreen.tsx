@@ -64,7 +64,7 @@ export default function WeightDeviceConnectionsScreen() {
           {mayChange && <TestScaleButton isFirst={scales.data?.length === 0} />}
           {addButton}
         </CardHead>
-        <div className="card-body">
+        <div className="card-body stack">
           <Notice tone="brand" icon={ScaleIcon}>
             <strong>{t('scales.withoutHardware')}</strong>
             <p>{t('scales.withoutHardwareNote')}</p>

@@ -22,7 +22,7 @@ export function useScaleColumns(): Column<Scale>[] {
       cell: scale => {
         const Icon = ICONS[scale.device_type];
         return (
-          <div className="item">
+          <div className="item with-sign">
             <span className="picture">
               <Icon aria-hidden />
             </span>

@@ -34,7 +34,7 @@ export function QueryFilterChips<Row>({ filter }: { filter: QueryFilter<Row> }) 
   const { t } = useTexts();
   if (filter.active.length === 0) return null;
   return (
-    <ul className="active-rules">
+    <ul className="active-rules row">
       {filter.active.map((rule, index) => (
         <li key={rule.id} className="badge brand">
           <strong>{t(`queryFilter.${index === 0 ? 'where' : rule.connector}`)}</strong>{' '}

@@ -61,7 +61,7 @@ export function QueryFilterDialog<Row>({ filter, title, onClose }: QueryFilterDi
           onRemove={() => setRules(orNew(rules.filter(each => each !== rule)))}
         />
       ))}
-      <div className="rule-tools whole">
+      <div className="rule-tools with-sign whole">
         <Button icon={Plus} onClick={() => setRules([...rules, newRule(fields)])}>
           {t('queryFilter.add')}
         </Button>

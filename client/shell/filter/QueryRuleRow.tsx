@@ -23,7 +23,7 @@ export function QueryRuleRow<Row>(props: QueryRuleRowProps<Row>) {
   const { fields } = filter;
   const field = fieldOf(rule, fields);
   return (
-    <fieldset className="rule whole">
+    <fieldset className="rule tray whole">
       {isFirst || !filter.all ? (
         <strong>{t(isFirst ? 'queryFilter.where' : 'queryFilter.and')}</strong>
       ) : (

@@ -86,7 +86,7 @@ function PartOfText({ options, rule, onChange }: TextsProps) {
 function SeveralTexts({ options, rule: { values }, onChange }: TextsProps) {
   const { t } = useTexts();
   return (
-    <div className="picked">
+    <div className="picked row">
       <TextChoice options={options} onChoose={text => values.includes(text) || onChange([...values, text])} />
       {values.map(value => (
         <Button

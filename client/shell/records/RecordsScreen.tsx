@@ -94,7 +94,7 @@ export function RecordsScreen<Row extends Named>(props: RecordsScreenProps<Row>)
     title: texts.name,
     place: 'item-cell',
     cell: row => (
-      <div className="item">
+      <div className="item with-sign">
         {pictureOf?.(row) ?? (
           <span className="picture">
             <props.icon aria-hidden />

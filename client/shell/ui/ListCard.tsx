@@ -87,7 +87,7 @@ function whereOf({ page, pages, size, total }: Pages, noun: string, of: string) 
 function PageSize({ size, onChoose }: { size: number; onChoose: (size: number) => void }) {
   const { t } = useTexts();
   return (
-    <label className="note page-size">
+    <label className="note page-size row">
       {t('common.show')}
       <select className="input" value={size} onChange={event => onChoose(Number(event.target.value))}>
         <Options of={PAGE_SIZES.map(each => [each, each || t('common.all')])} />

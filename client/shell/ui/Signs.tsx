@@ -82,7 +82,7 @@ export const Unread = ({ of: reading }: { of: FailedReading }) =>
 
 /** The same in a card. */
 export const UnreadCard = ({ of: reading }: { of: FailedReading }) => (
-  <div className="card-body form" aria-busy={!reading.error}>
+  <div className="card-body stack" aria-busy={!reading.error}>
     <Unread of={reading} />
   </div>
 );

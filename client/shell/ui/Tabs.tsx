@@ -14,7 +14,7 @@ interface TabsProps<Name extends string> {
 
 /** Several views in one place. Only the open one is there; the arrow keys go from one tab to the next. */
 export function Tabs<Name extends string>(props: TabsProps<Name>) {
-  const { label, tabs, look = 'tabs many', panel = 'tab-panel' } = props;
+  const { label, tabs, look = 'tabs many', panel = 'stack' } = props;
   const [remembered, remember] = useState(tabs[0]?.name);
   const { open = remembered, onOpen = remember } = props;
   const list = useRef<HTMLDivElement>(null);

@@ -13,7 +13,7 @@ import { Specimen } from './Specimen.tsx';
 export function Buttons() {
   return (
     <Specimen title="Botones" isWide>
-      <div className="states">
+      <div className="row">
         <Button kind="primary" icon={Plus}>
           Añadir Producto
         </Button>
@@ -131,7 +131,7 @@ export function Choosing() {
 export function Signs() {
   return (
     <Specimen title="Señales">
-      <p className="states">
+      <p className="row">
         <Badge>Cubeta x 30</Badge>
         <Badge tone="brand">Servicio</Badge>
         <Badge tone="good">Vigente</Badge>

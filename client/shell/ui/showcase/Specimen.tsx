@@ -9,7 +9,7 @@ interface SpecimenProps {
 
 export function Specimen({ title, isWide, children }: SpecimenProps) {
   return (
-    <section className={classes('card specimen', isWide && 'wide')}>
+    <section className={classes('card specimen stack', isWide && 'wide')}>
       <h2 className="note">{title}</h2>
       {children}
     </section>

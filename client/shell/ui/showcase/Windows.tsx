@@ -14,7 +14,7 @@ export function Windows() {
   const close = () => open(undefined);
   return (
     <Specimen title="Ventanas">
-      <div className="states">
+      <div className="row">
         <Button onClick={() => open('form')}>Formulario</Button>
         <Button onClick={() => open('confirmation')}>Confirmación</Button>
         <Button onClick={() => open('sheet')}>Panel lateral</Button>
