@@ -7,26 +7,34 @@ export default defineConfig({
   test: {
     // What the server prints matters where a test fails.
     silent: 'passed-only',
+    globalSetup: 'tests/support/testFolder.ts',
     projects: [
       project('unit', 'unit'),
-      project('sqlite', 'api'),
-      project('phone', 'api'),
-      project('mysql', 'api', { globalSetup: 'tests/support/mariadb.ts' }),
+      ...onEachDatabase('api', { isolate: false }),
+      ...onEachDatabase('alone'),
       // What the server says to those around it hardly depends on the kind of database.
       project('outside', 'outside'),
       project('process', 'process'),
       project('browser', 'browser', { globalSetup: 'tests/support/buildClient.ts' }),
-    ].filter(({ test }) => !skipped.some(name => name === test?.name)),
+    ].filter(({ test }) => !skipped.some(name => test?.name?.toString().startsWith(name))),
   },
 });
 
-/** The tests of one folder. Those of the API run once for each kind of database. */
+function onEachDatabase(folder: string, options = {}) {
+  return ['sqlite', 'phone', 'mysql'].map(kind =>
+    project(folder === 'api' ? kind : `${kind}-${folder}`, folder, {
+      ...options,
+      env: { TEST_DATABASE: kind },
+      ...(kind === 'mysql' && { globalSetup: 'tests/support/mariadb.ts' }),
+    }),
+  );
+}
+
 function project(name: string, folder: string, options = {}): TestProjectInlineConfiguration {
   return {
     test: {
       name,
       include: [`tests/${folder}/**/*.test.ts`],
-      env: folder === 'api' ? { TEST_DATABASE: name } : {},
       setupFiles: 'tests/support/environment.ts',
       // A busy machine is slow, not wrong.
       testTimeout: 180_000,

@@ -8,7 +8,7 @@ import {
   type Locator,
   type Page,
 } from 'playwright-core';
-import { afterAll, onTestFinished } from 'vitest';
+import { onTestFinished } from 'vitest';
 import { freePort } from './freePort.ts';
 import { findProgram } from './programs.ts';
 import { startServer } from './serverProcess.ts';
@@ -30,7 +30,6 @@ export async function openServer(): Promise<number> {
 }
 
 let running: Promise<Browser> | undefined;
-afterAll(async () => (await running)?.close());
 
 export interface Device extends BrowserContextOptions {
   /** From the context of a test that runs beside others. */

@@ -1,9 +1,7 @@
 import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { afterAll } from 'vitest';
 import { app } from '../../server/app.ts';
-import { db } from '../../server/lib/database.ts';
 import { registerUser } from '../../server/services/access/authService.ts';
 import { createSchema } from './schema.ts';
 
@@ -12,12 +10,6 @@ await createSchema();
 const server = createServer(app).listen(0, '127.0.0.1');
 await once(server, 'listening');
 export const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
-
-afterAll(async () => {
-  server.closeAllConnections();
-  server.close();
-  await db.close();
-});
 
 // biome-ignore lint/suspicious/noExplicitAny: a test knows what it asked for
 type Json = any;

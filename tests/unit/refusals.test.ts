@@ -24,7 +24,7 @@ function refusalsIn(source: string): string[] {
     .replace(/['`] \+\s+['`]/g, '');
   const sentences = code.matchAll(/(\w+: |console\.\w+\(|log\()?(['"`])([A-ZÁÉÍÓÚ¿][^'`\n]* [^'`\n]*?)\2/g);
   return [...sentences]
-    .filter(([, before = '']) => !/^(message|log|description|name|activity|failure): |\($/.test(before))
+    .filter(([, before = '']) => !/^(message|log|description|name|activity|found|failure): |\($/.test(before))
     .map(([, , , text = '']) => text)
     .filter(text => ![NO_REFUSAL, NO_SENTENCE, ENDS_SESSION].some(pattern => pattern.test(text)))
     .map(text => text.replace(/\${[^}]*}/g, '7').trim());
