@@ -10,6 +10,7 @@ export default defineConfig({
     globalSetup: 'tests/support/testFolder.ts',
     projects: [
       project('unit', 'unit'),
+      // Each process loads the server once for all of its files, but for those that change what companies share.
       ...onEachDatabase('api', { isolate: false }),
       ...onEachDatabase('alone'),
       // What the server says to those around it hardly depends on the kind of database.

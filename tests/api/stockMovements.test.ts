@@ -288,34 +288,6 @@ test('goods have expired while more of them is there than came in with a later d
   expect(await expiries()).toBe(': ');
 });
 
-test.each([
-  { arrived: 'new goods without a date', booked: entry, says: [] },
-  {
-    arrived: 'old goods that were found again',
-    booked: { ...entry, reference_type: 'ADJUSTMENT' },
-    says: ['expired'],
-  },
-])(
-  'after what has expired was sold, and $arrived arrive, the product says $says',
-  async ({ booked, says }) => {
-    const dairy = await aShop({ products: [{ name: 'Yogur', stock: 0 }] });
-    const expiries = async () => {
-      const { body } = await dairy.owner.get(`${PATH}/expiring/by-product`);
-      return body.data.map((lot: Lot) => lot.status);
-    };
-    // What was there before says nothing of goods that came later.
-    await book(dairy, { ...entry, quantity: 50 });
-    await book(dairy, { ...entry, quantity: 10, expiration_date: '2020-01-01' });
-    expect(await expiries()).toEqual(['expired']);
-
-    await book(dairy, { ...exit, quantity: 60 });
-    await book(dairy, { ...booked, quantity: 20 });
-    expect(await expiries()).toEqual(says);
-    await book(dairy, { ...entry, quantity: 5, expiration_date: '2020-01-01' });
-    expect(await expiries()).toEqual(['expired']);
-  },
-);
-
 interface Lot {
   lot_number: string;
   status: string;

@@ -9,6 +9,8 @@ import { findProgram } from './programs.ts';
 
 /** Starts a database server for this test run alone and tells the tests where it is. */
 export async function setup() {
+  // Two projects share it.
+  if (process.env.DB_PORT) return;
   const directory = mkdtempSync(join(tmpdir(), 'vantiro-mariadb-'));
   const { process: server, environment } = await startMariadb(directory, [
     // Nobody needs this data after a power cut.

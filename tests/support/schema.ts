@@ -2,7 +2,7 @@ import { settings } from '../../server/config/settings.ts';
 import { db } from '../../server/lib/database.ts';
 import { bootstrapDatabase } from '../../server/services/databaseBootstrap.ts';
 
-/** Gives the tests of one file a database with all tables and the first roles. */
+/** Gives the server of these tests a database with all tables and the first roles. */
 export async function createSchema(): Promise<void> {
   if (db.dialect === 'mysql') {
     const { createConnection } = await import('mysql2/promise');

@@ -5,7 +5,7 @@ import { app } from '../../server/app.ts';
 import { registerUser } from '../../server/services/access/authService.ts';
 import { createSchema } from './schema.ts';
 
-/** The real server on a new database, for the tests of one file. */
+/** The real server on a new database. It ends with the process of the tests. */
 await createSchema();
 const server = createServer(app).listen(0, '127.0.0.1');
 await once(server, 'listening');

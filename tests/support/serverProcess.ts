@@ -48,8 +48,15 @@ export async function startServer(
 }
 
 function spawnEntry(entry: string, environment: Environment) {
-  const { PATH = '' } = process.env;
-  const env = { PATH, RUN_MODE: 'test', JWT_SECRET: 'secret', CREDENTIALS_KEY: 'key', ...environment };
+  const { PATH = '', NODE_COMPILE_CACHE } = process.env;
+  const env = {
+    PATH,
+    NODE_COMPILE_CACHE,
+    RUN_MODE: 'test',
+    JWT_SECRET: 'secret',
+    CREDENTIALS_KEY: 'key',
+    ...environment,
+  };
   const child = spawn(process.execPath, [resolve(ROOT, entry)], { env });
   let text = '';
   for (const stream of [child.stdout, child.stderr]) stream.on('data', chunk => (text += chunk));

@@ -56,8 +56,7 @@ export async function listNextExpiries(companyId: number, query: Record<string, 
 
 /**
  * The lots that expire until a day and of which something is left. Nobody notes from which lot goods are taken, but the
- * oldest goes first: a lot is there while its place holds more than those that last longer have brought in. New goods
- * without a date last longer than whatever came before them.
+ * oldest goes first: a lot is there while its place holds more than those that last longer have brought in.
  */
 async function lotsLeft(company_id: number, until: string): Promise<Fragment> {
   const places = await Location.findAll({
@@ -76,14 +75,9 @@ async function lotsLeft(company_id: number, until: string): Promise<Fragment> {
     FROM stock_movements WHERE ${arrived.sql}`;
   const onHand = `SELECT inventory.quantity FROM inventory
     WHERE inventory.product_id = lots.product_id AND inventory.location_id = lots.location_id`;
-  const restocked = `SELECT COALESCE(SUM(newer.quantity), 0) FROM stock_movements AS newer
-    WHERE newer.product_id = lots.product_id AND newer.location_id = lots.location_id AND newer.movement_type = 'IN'
-      AND newer.reference_type IN ('ORDER_PURCHASE', 'OPENING_STOCK') AND newer.expiration_date IS NULL
-      AND newer.movement_id > lots.movement_id`;
   // What lies on the shelves of a company is in its catalog: nobody can delete it meanwhile.
   return {
-    sql: `FROM (${lots}) AS lots WHERE expiration_date <= ? AND ROUND((${onHand}) - lasting_longer, 6) > 0
-      AND ROUND((${onHand}) - lasting_longer - (${restocked}), 6) > 0`,
+    sql: `FROM (${lots}) AS lots WHERE expiration_date <= ? AND ROUND((${onHand}) - lasting_longer, 6) > 0`,
     values: [...arrived.values, until],
   };
 }
