@@ -5,15 +5,10 @@ import type { Rows, SqlValue, Statement } from './session.ts';
 
 const MOST_PREPARED = 500;
 
-interface Prepared {
-  statement: StatementSync;
-  names: string[];
-}
-
 /** One connection of the SQLite engine, which prepares each statement once and names its failures. */
 export class SqliteEngine {
   readonly database: DatabaseSync;
-  readonly #prepared = new Map<string, Prepared>();
+  readonly #prepared = new Map<string, StatementSync>();
 
   constructor(filename: string, options?: DatabaseSyncOptions) {
     // Rows that go with their parent do so by triggers: files of earlier versions also hold references
@@ -25,8 +20,15 @@ export class SqliteEngine {
 
   read(sql: string, values: SqlValue[] = []): Rows {
     try {
-      const { statement, names } = this.#prepare(sql);
-      return { names, lists: statement.all(...values) as unknown as SqlValue[][] };
+      const statement = this.#prepare(sql);
+      const lists = statement.all(...values) as unknown as SqlValue[][];
+      return {
+        lists,
+        // Another process may have added a column since the statement was prepared. Most reads ask for no names.
+        get names() {
+          return namesOf(statement);
+        },
+      };
     } catch (error) {
       throw mapError(error);
     }
@@ -35,7 +37,7 @@ export class SqliteEngine {
   /** The same lists one after the other, so that nobody has to hold them all. */
   *each(sql: string, values: SqlValue[]): Generator<SqlValue[], undefined> {
     try {
-      yield* this.#prepare(sql).statement.iterate(...values) as unknown as Iterable<SqlValue[]>;
+      yield* this.#prepare(sql).iterate(...values) as unknown as Iterable<SqlValue[]>;
     } catch (error) {
       // The same statement would fail once more when it is run the next time.
       this.#prepared.delete(sql);
@@ -44,12 +46,12 @@ export class SqliteEngine {
   }
 
   namesIn(sql: string): string[] {
-    return this.#prepare(sql).names;
+    return namesOf(this.#prepare(sql));
   }
 
   run(sql: string, values: SqlValue[] = []): Statement {
     try {
-      const { lastInsertRowid, changes } = this.#prepare(sql).statement.run(...values);
+      const { lastInsertRowid, changes } = this.#prepare(sql).run(...values);
       return { lastID: Number(lastInsertRowid), changes: Number(changes) };
     } catch (error) {
       throw mapError(error);
@@ -63,18 +65,19 @@ export class SqliteEngine {
     );
   }
 
-  #prepare(sql: string): Prepared {
+  #prepare(sql: string): StatementSync {
     const known = this.#prepared.get(sql);
     if (known) return known;
     const statement = this.database.prepare(sql);
     statement.setReturnArrays(true);
-    const prepared = { statement, names: statement.columns().map(({ name }) => name) };
     const [oldest] = this.#prepared.keys();
     if (oldest !== undefined && this.#prepared.size >= MOST_PREPARED) this.#prepared.delete(oldest);
-    this.#prepared.set(sql, prepared);
-    return prepared;
+    this.#prepared.set(sql, statement);
+    return statement;
   }
 }
+
+const namesOf = (statement: StatementSync) => statement.columns().map(({ name }) => name);
 
 const CODES: [pattern: RegExp, code: string][] = [
   [/FOREIGN KEY constraint failed/i, 'SQLITE_CONSTRAINT_FOREIGNKEY'],

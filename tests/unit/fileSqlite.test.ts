@@ -52,6 +52,16 @@ test('a read aside sees every change that was made before it, also those of its 
   });
 });
 
+test('a column that another process adds moves no value under another name', async () => {
+  const read = () => db.select("SELECT items.*, 'till' AS place FROM items");
+  await db.run('INSERT INTO items VALUES (1)');
+  expect(await read()).toEqual([{ number: 1, place: 'till' }]);
+  const other = new DbConnection('sqlite', new FileSqliteDatabase(file));
+  await other.run('ALTER TABLE items ADD COLUMN price INTEGER DEFAULT 9');
+  await other.close();
+  expect(await read()).toEqual([{ number: 1, price: 9, place: 'till' }]);
+});
+
 test('thousands of rows arrive whole and in their order', async () => {
   const sql = `${numbersTo(1750)} SELECT number, 'n' || number AS name FROM numbers`;
   const here = await db.select(sql);

@@ -25,7 +25,7 @@ export function CatalogFigures({ catalog, filtered }: CatalogFiguresProps) {
   const worth = products && stock.data && worthOf(products, stock.data);
   const lots = expiries.data && [...expiries.data.values()];
   const countLots = (...wanted: Lot['status'][]) =>
-    lots?.filter(({ status }) => wanted.includes(status)).length;
+    lots && formatQuantity(lots.filter(({ status }) => wanted.includes(status)).length);
 
   const figure = (name: 'all' | 'filtered' | 'categories' | 'margin', value: Figure['value']) => ({
     label: t(`catalog.${name}`),

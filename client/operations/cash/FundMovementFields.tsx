@@ -1,13 +1,15 @@
+import type { UseFormReturn } from 'react-hook-form';
 import { fieldsOf } from '../../shell/records/rules.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { asked } from '../../shell/ui/asked.ts';
 import { Choice } from '../../shell/ui/Choices.tsx';
 import { AmountField, Options, SelectField, TextArea } from '../../shell/ui/Field.tsx';
 import { readAmount } from '../../shell/values/amounts.ts';
-import { FundMovementParty, type FundMovementPartyProps } from './FundMovementParty.tsx';
-import type { choicesOf } from './fundMovementValues.ts';
+import { FundMovementParty } from './FundMovementParty.tsx';
+import type { choicesOf, FundMovementValues } from './fundMovementValues.ts';
 
-interface FundMovementFieldsProps extends FundMovementPartyProps {
+interface FundMovementFieldsProps {
+  form: UseFormReturn<FundMovementValues>;
   choices: ReturnType<typeof choicesOf>;
 }
 
@@ -15,7 +17,7 @@ interface FundMovementFieldsProps extends FundMovementPartyProps {
 type Key = 'fund_id' | 'category_id' | 'payment_method_id';
 type Row = { name: string } & Partial<Record<Key, number>>;
 
-export function FundMovementFields({ form, choices, suppliers }: FundMovementFieldsProps) {
+export function FundMovementFields({ form, choices }: FundMovementFieldsProps) {
   const { t } = useTexts();
   const { types, type, funds, fund, categories, category, methods, method } = choices;
   const selectOf = (key: Key, label: string, rows: readonly Row[], chosen: Row | undefined) => (
@@ -48,7 +50,7 @@ export function FundMovementFields({ form, choices, suppliers }: FundMovementFie
         })}
       />
       <TextArea rows={2} {...asked(t, 'operationalCash.description')} {...form.register('description')} />
-      <FundMovementParty form={form} suppliers={suppliers} />
+      <FundMovementParty form={form} />
     </>
   );
 }

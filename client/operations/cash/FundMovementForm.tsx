@@ -54,7 +54,7 @@ export function FundMovementForm({ cycle, actions }: FundMovementFormProps) {
         <UnreadCard of={reading} />
       ) : (
         <form className="form" onSubmit={form.handleSubmit(values => booking.mutate(values))} noValidate>
-          <FundMovementFields form={form} choices={choices} suppliers={lists.suppliers} />
+          <FundMovementFields form={form} choices={choices} />
           <Button
             kind="primary"
             type="submit"

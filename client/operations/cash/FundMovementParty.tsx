@@ -1,27 +1,23 @@
+import { RotateCw } from 'lucide-react';
 import type { UseFormReturn } from 'react-hook-form';
 import type { Contact } from '../../catalog/records.ts';
+import { useChoices } from '../../shell/records/choices.ts';
+import { usePermissions } from '../../shell/session/permissions.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { asked } from '../../shell/ui/asked.ts';
+import { IconButton } from '../../shell/ui/Button.tsx';
 import { Options, SelectField, TextField } from '../../shell/ui/Field.tsx';
 import type { FundMovementValues } from './fundMovementValues.ts';
 
-export interface FundMovementPartyProps {
-  form: UseFormReturn<FundMovementValues>;
-  /** None for those who may not see them. */
-  suppliers: readonly Contact[] | undefined;
-}
+type PartyProps = { form: UseFormReturn<FundMovementValues> };
 
 /** Who paid, or was paid: a supplier of the shop, or somebody whose name is typed. */
-export function FundMovementParty({ form, suppliers }: FundMovementPartyProps) {
+export function FundMovementParty({ form }: PartyProps) {
   const { t } = useTexts();
+  const { hasPermission } = usePermissions();
   return (
     <>
-      {suppliers && (
-        <SelectField isWhole label={t('operationalCash.supplier')} {...form.register('supplier_id')}>
-          <option value="">{t('operationalCash.noSupplier')}</option>
-          <Options of={suppliers.map(({ supplier_id, name }) => [supplier_id, name])} />
-        </SelectField>
-      )}
+      {hasPermission('suppliers', 'read') && <SupplierField form={form} />}
       {!form.watch('supplier_id') && (
         <>
           <TextField
@@ -38,5 +34,33 @@ export function FundMovementParty({ form, suppliers }: FundMovementPartyProps) {
         </>
       )}
     </>
+  );
+}
+
+function SupplierField({ form }: PartyProps) {
+  const { t } = useTexts();
+  const suppliers = useChoices<Contact>('/suppliers');
+  return (
+    <SelectField
+      isWhole
+      label={t('operationalCash.supplier')}
+      error={suppliers.data ? undefined : suppliers.error?.message}
+      after={
+        !suppliers.data &&
+        suppliers.error && (
+          <IconButton
+            icon={RotateCw}
+            label={t('controls.retry')}
+            isBusy={suppliers.isFetching}
+            onClick={() => suppliers.refetch()}
+          />
+        )
+      }
+      value={form.watch('supplier_id')}
+      onChange={event => form.setValue('supplier_id', event.target.value)}
+    >
+      <option value="">{t('operationalCash.noSupplier')}</option>
+      <Options of={suppliers.data?.map(({ supplier_id, name }) => [supplier_id, name])} />
+    </SelectField>
   );
 }

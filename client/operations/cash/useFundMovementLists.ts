@@ -1,8 +1,6 @@
-import type { Contact } from '../../catalog/records.ts';
 import { useChoices } from '../../shell/records/choices.ts';
 import { together } from '../../shell/records/lists.ts';
 import { useReading } from '../../shell/records/useReading.ts';
-import { usePermissions } from '../../shell/session/permissions.ts';
 import type { PaymentMethod } from '../records.ts';
 import type { Fund, MovementCategory } from './records.ts';
 
@@ -16,15 +14,8 @@ export function useFundMovementLists(terminalId: number) {
   );
   const categories = useReading<MovementCategory[]>([CATEGORIES], CATEGORIES);
   const methods = useChoices<PaymentMethod>('/payment-methods');
-  const seesSuppliers = usePermissions().hasPermission('suppliers', 'read');
-  const suppliers = useChoices<Contact>('/suppliers', { enabled: seesSuppliers });
   return {
-    reading: together(funds, categories, methods, seesSuppliers && suppliers),
-    lists: {
-      funds: funds.data ?? [],
-      categories: categories.data ?? [],
-      methods: methods.data ?? [],
-      suppliers: suppliers.data,
-    },
+    reading: together(funds, categories, methods),
+    lists: { funds: funds.data ?? [], categories: categories.data ?? [], methods: methods.data ?? [] },
   };
 }

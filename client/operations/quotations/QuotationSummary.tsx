@@ -25,7 +25,6 @@ export function QuotationSummary({ form }: { form: QuotationFormOf }) {
         </p>
       </div>
       <DetailsList
-        className="quotation-sums"
         details={[
           [t('quotations.subtotal'), money(totals.subtotal)],
           [t('quotations.discount'), money(totals.discount)],

@@ -51,7 +51,10 @@ export function CreditCheckoutPanel({ clientId, onChoose }: CreditCheckoutPanelP
       {isAdding && (
         <ContactModal
           kind="client"
-          onSaved={({ client_id }) => onChoose(String(client_id))}
+          onSaved={async ({ client_id }) => {
+            await clients.refetch();
+            onChoose(String(client_id));
+          }}
           onClose={() => setAdding(false)}
         />
       )}

@@ -7,7 +7,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Figures } from '../../shell/ui/Figures.tsx';
 import { Empty } from '../../shell/ui/Signs.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
-import { CreditClient } from './CreditClient.tsx';
+import { CreditClient, type OpenCredit } from './CreditClient.tsx';
 import { CreditClients } from './CreditClients.tsx';
 import { CreditHistory } from './CreditHistory.tsx';
 import { ACCOUNTS, type CreditAccount, type Debts } from './records.ts';
@@ -23,6 +23,7 @@ interface Chosen {
 export default function CreditAccountsScreen() {
   const { t } = useTexts();
   const [chosen, setChosen] = useState<Chosen>();
+  const [open, setOpen] = useState<OpenCredit>();
   const details = useRef<HTMLDivElement>(null);
   const choose = (account: CreditAccount) => {
     setChosen({ account });
@@ -33,7 +34,8 @@ export default function CreditAccountsScreen() {
   const { data: accounts = [], isPlaceholderData } = list.rows;
   const [first] = accounts;
   const { text: search } = list.search;
-  const isOutdated = !isPlaceholderData && (chosen?.search ?? search) !== search;
+  // A search that is answered late closes no dialog.
+  const isOutdated = !open && !isPlaceholderData && (chosen?.search ?? search) !== search;
   // Every payment sorts the list anew, and the next one must not go to whoever comes first then.
   if (isOutdated || (!chosen && first)) setChosen(first && { account: first, search });
   const account =
@@ -46,7 +48,7 @@ export default function CreditAccountsScreen() {
           <CreditClients list={list} chosen={account} onChoose={choose} />
         </div>
         <div ref={details}>
-          {account && <CreditClient key={account.client_id} account={account} />}
+          {account && <CreditClient key={account.client_id} account={account} open={open} onOpen={setOpen} />}
           {!account && list.rows.data && list.isNarrowed && (
             <section className="card">
               <Empty icon={HandCoins} title={t('creditAccounts.choose')} />

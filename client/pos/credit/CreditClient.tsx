@@ -1,5 +1,4 @@
 import { CircleCheck, Eye, HandCoins } from 'lucide-react';
-import { useState } from 'react';
 import { useList } from '../../shell/records/lists.ts';
 import { useReading } from '../../shell/records/useReading.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
@@ -16,17 +15,24 @@ import { CreditInvoice } from './CreditInvoice.tsx';
 import { ACCOUNTS, type CreditAccount, type CreditSale, creditClientName } from './records.ts';
 import { SettlementDialog } from './SettlementDialog.tsx';
 
+/** The sale that somebody looks at, or what is about to be paid: one sale, or all of them. */
+export type OpenCredit = { viewed: number } | { paid: { invoice?: string } };
+
+interface CreditClientProps {
+  account: CreditAccount;
+  open: OpenCredit | undefined;
+  onOpen: (open: OpenCredit | undefined) => void;
+}
+
 /** What a client has not paid yet, the oldest sale first. */
-export function CreditClient({ account }: { account: CreditAccount }) {
+export function CreditClient({ account, open, onOpen }: CreditClientProps) {
   const { t } = useTexts();
   const money = useMoney();
   const timeOf = useSaleTime();
   const maySettle = useRights('posOrders', { withCashiers: true }).update;
   const { client_id: clientId } = account;
   const client = creditClientName(clientId, account.name, t);
-  /** What somebody begins to pay: one sale, or all of them. */
-  const [paid, pay] = useState<{ invoice?: string }>();
-  const [viewed, view] = useState<number>();
+  const close = () => onOpen(undefined);
   const credits = useReading<CreditSale[]>([ACCOUNTS, 'open', clientId], `${ACCOUNTS}/open/${clientId}`);
   const { data: sales = [] } = credits;
   const list = useList<CreditSale>(ACCOUNTS, {
@@ -41,7 +47,12 @@ export function CreditClient({ account }: { account: CreditAccount }) {
       note={`${t('creditAccounts.chosen')} · ${account.phone || account.email || t('creditAccounts.noContactStored')}`}
       action={
         maySettle && (
-          <Button kind="primary" icon={HandCoins} disabled={sales.length === 0} onClick={() => pay({})}>
+          <Button
+            kind="primary"
+            icon={HandCoins}
+            disabled={sales.length === 0}
+            onClick={() => onOpen({ paid: {} })}
+          >
             {t('creditAccounts.pay')}
           </Button>
         )
@@ -72,11 +83,11 @@ export function CreditClient({ account }: { account: CreditAccount }) {
             cell: sale => (
               <RowActions
                 actions={[
-                  { icon: Eye, label: t('common.view'), onChoose: () => view(sale.sale_id) },
+                  { icon: Eye, label: t('common.view'), onChoose: () => onOpen({ viewed: sale.sale_id }) },
                   maySettle && {
                     icon: HandCoins,
                     label: t('creditAccounts.pay'),
-                    onChoose: () => pay({ invoice: sale.invoice_number }),
+                    onChoose: () => onOpen({ paid: { invoice: sale.invoice_number } }),
                   },
                 ]}
               />
@@ -85,10 +96,10 @@ export function CreditClient({ account }: { account: CreditAccount }) {
         ]}
         empty={<Empty icon={CircleCheck} title={t('creditAccounts.allPaid')} />}
       />
-      {paid && (
-        <SettlementDialog {...{ clientId, client, credits, ...paid }} onClose={() => pay(undefined)} />
+      {open && 'paid' in open && (
+        <SettlementDialog {...{ clientId, client, credits, ...open.paid }} onClose={close} />
       )}
-      {viewed && <PosSaleViewModal saleId={viewed} onClose={() => view(undefined)} />}
+      {open && 'viewed' in open && <PosSaleViewModal saleId={open.viewed} onClose={close} />}
     </ListCard>
   );
 }

@@ -3,7 +3,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Check } from '../../shell/ui/Choices.tsx';
 import { Dialog } from '../../shell/ui/Dialog.tsx';
-import { Failure, SkeletonLines } from '../../shell/ui/Signs.tsx';
+import { Unread } from '../../shell/ui/Signs.tsx';
 import { buildFullScope, countChosen, describeScope, isFullScope, tick } from './scope.ts';
 import type { Scope } from './useScope.ts';
 import './scope.css';
@@ -37,7 +37,7 @@ export function DashboardScopeFilterDialog({ scope, onClose }: ScopeDialogProps)
         </>
       }
     >
-      {lists.data ? <ScopeChoice {...scope} /> : lists.error ? <Failure of={lists} /> : <SkeletonLines />}
+      {lists.data ? <ScopeChoice {...scope} /> : <Unread of={lists} />}
     </Dialog>
   );
 }

@@ -24,7 +24,7 @@ export function EventsViewer() {
   const figure = (name: 'total' | 'errors' | 'entities' | 'traces', count: number) => ({
     label: t(`domainEvents.${name}`),
     note: t(`domainEvents.${name}Note`),
-    value: query.isSuccess ? String(count) : undefined,
+    value: query.isSuccess ? count : undefined,
   });
   const entities = summarizeEntities(events);
   return (

@@ -1,4 +1,4 @@
-import { FlaskConical, Gauge, Pencil, Plus, Scale as ScaleIcon, Trash2 } from 'lucide-react';
+import { FlaskConical, Gauge, Pencil, Scale as ScaleIcon, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { useChange } from '../../shell/records/changes.ts';
 import { useReading } from '../../shell/records/useReading.ts';
@@ -9,7 +9,7 @@ import { type Column, DataTable } from '../../shell/ui/DataTable.tsx';
 import { Figures } from '../../shell/ui/Figures.tsx';
 import { RowActions } from '../../shell/ui/RowActions.tsx';
 import { Empty, Notice } from '../../shell/ui/Signs.tsx';
-import { WordButton } from '../../shell/ui/WordButton.tsx';
+import { AddButton, WordButton } from '../../shell/ui/WordButton.tsx';
 import { ScaleModal } from './ScaleModal.tsx';
 import { NEW_SCALE, SCALE_TYPES, type Scale, scaleOf } from './scaleForm.ts';
 import { SCALES, useScaleTest, useWeightUnits } from './scales.ts';
@@ -52,9 +52,7 @@ export default function WeightDeviceConnectionsScreen() {
       />
     ),
   };
-  const addButton = mayChange && (
-    <WordButton kind="primary" icon={Plus} label={t('scales.add')} onClick={() => setOpen({})} />
-  );
+  const addButton = mayChange && <AddButton label={t('scales.add')} onClick={() => setOpen({})} />;
 
   return (
     <>
@@ -88,7 +86,7 @@ export default function WeightDeviceConnectionsScreen() {
 
 function ScaleFigures({ scales, hasFailed }: { scales: Scale[] | undefined; hasFailed: boolean }) {
   const { t } = useTexts();
-  const count = (isCounted: (scale: Scale) => boolean) => scales && String(scales.filter(isCounted).length);
+  const count = (isCounted: (scale: Scale) => boolean) => scales && scales.filter(isCounted).length;
   return (
     <Figures
       hasFailed={hasFailed}

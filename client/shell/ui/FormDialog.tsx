@@ -64,7 +64,8 @@ export function FormDialog(props: FormDialogProps) {
   const canBeStored = isLoaded && isReady;
   const fields = useFocusOnFields(isLoaded);
   const { isPending: isBusy, isLost } = saving ?? { isPending: false };
-  const close = () => (isBusy && !isLost) || onClose();
+  const mayClose = !isBusy || isLost || closing !== undefined;
+  const close = () => mayClose && onClose();
   const send = (event: FormEvent) => {
     event.preventDefault();
     // A dialog may stand inside the form of another one.
@@ -78,7 +79,7 @@ export function FormDialog(props: FormDialogProps) {
       className={props.className}
       footer={
         <>
-          <Button onClick={close} disabled={isBusy && !isLost}>
+          <Button onClick={close} disabled={!mayClose}>
             {wayOut ?? closing ?? t('common.cancel')}
           </Button>
           <Button

@@ -28,7 +28,7 @@ const changing = (
     {
       log: `Checklist ${kind} ${deed} error:`,
       message: `Failed to ${deed} checklist ${kind}`,
-      statuses: { [NO_COMPANY]: 400 },
+      statuses: deed === 'create' ? { [NO_COMPANY]: 400 } : {},
     },
     async request => ({ message: `Checklist ${kind} ${deed}d successfully`, ...(await work(request)) }),
   );
