@@ -86,7 +86,7 @@ export default function WeightDeviceConnectionsScreen() {
 
 function ScaleFigures({ scales, hasFailed }: { scales: Scale[] | undefined; hasFailed: boolean }) {
   const { t } = useTexts();
-  const count = (isCounted: (scale: Scale) => boolean) => scales && scales.filter(isCounted).length;
+  const count = (isCounted: (scale: Scale) => boolean) => scales?.filter(isCounted).length;
   return (
     <Figures
       hasFailed={hasFailed}
