@@ -11,6 +11,17 @@ const BUILDS = {
   },
 };
 
+/** What many screens need comes in few files: sixty small ones weigh more, and each is asked for by itself. */
+const FILES = [
+  { name: 'ground', tags: ['$initial' as const] },
+  // What the sign-in needs as well.
+  {
+    name: 'door',
+    test: /lucide|hook-form|shell.(Lang|records.(lists|rules)|ui.(Choices|Field|LazyDialog)\.)/,
+  },
+  { name: 'desk', test: /radix|client.shell.(?!texts)/ },
+];
+
 export default defineConfig(({ mode }) => {
   const { folder, deploymentMode, serverAddress } = mode === 'phone' ? BUILDS.phone : BUILDS.web;
   return {
@@ -31,13 +42,10 @@ export default defineConfig(({ mode }) => {
       outDir: resolve(folder),
       emptyOutDir: true,
       assetsInlineLimit: 0,
-      rolldownOptions: { output: { codeSplitting: { groups: [{ name: 'ground', test: isGround }] } } },
+      rolldownOptions: { output: { codeSplitting: { groups: FILES } } },
     },
   };
 });
-
-/** What every screen needs comes in one file: many small ones weigh more and compress less. */
-const isGround = /client.shell.(\w+\.ts|session\W|texts.\w+\.ts|ui.(Button|Signs|Field|classes)\.)/;
 
 /** Whose data the set-up of electronic invoicing fills in for tests. Everybody can read a build: no PIN and no key. */
 function invoicingTestIssuer() {

@@ -37,6 +37,8 @@ app.use(readBody);
 app.use(trimRequestData);
 
 app.use('/uploads', express.static(getUploadsDir(), { dotfiles: 'allow', setHeaders: forbidScripts }));
+// Whatever changes in one of these files changes its name as well: nobody has to ask for it twice.
+app.use('/assets', express.static(`${CLIENT}/assets`, { immutable: true, maxAge: '1y' }));
 app.use(express.static(CLIENT));
 app.use(accessLog);
 

@@ -12,8 +12,9 @@ import { logger } from '../../server/utils/logger.ts';
 
 // The server looks for the built client under its working directory.
 const home = mkdtempSync(join(tmpdir(), 'vantiro-client-'));
-mkdirSync(join(home, 'public/client'), { recursive: true });
+mkdirSync(join(home, 'public/client/assets'), { recursive: true });
 writeFileSync(join(home, 'public/client/index.html'), '<title>The client</title>');
+writeFileSync(join(home, 'public/client/assets/App-1a2b.js'), 'start()');
 process.chdir(home);
 process.env.CLIENT_URL = 'https://shop.example';
 process.env.CORS_ORIGINS = ' https://other.example/ ,,';
@@ -114,6 +115,15 @@ test('an address that cannot be read is refused', async () => {
 test.each(['/', '/pos-sale/3', '/uploads/missing.png'])('%s shows the client', async path => {
   const { status, body } = await send('GET', path);
   expect({ status, body }).toEqual({ status: 200, body: '<title>The client</title>' });
+});
+
+test.each([
+  ['/assets/App-1a2b.js', 'public, max-age=31536000, immutable'],
+  // After an update others are in its place.
+  ['/assets/App-0000.js', 'public, max-age=0'],
+  ['/', 'public, max-age=0'],
+])('a browser keeps %s as long as it stays the same', async (path, kept) => {
+  expect((await send('GET', path)).headers.get('cache-control')).toBe(kept);
 });
 
 test.each([
