@@ -33,8 +33,8 @@ Object.assign(process.env, { OPENAI_BASE_URL: model.url, OPENAI_API_KEY: 'sk-ser
 
 /** A screen in a browser that stores nothing on the server, and forgets what the last visit has left there. */
 async function open({ language, ...options }: typeof IN_SPANISH & Pick<Visit, 'onTestFinished'>) {
-  // A picture opens the storage of the client without starting the client.
-  const page = await visit('/icon.svg', { person: shop.owner, ...options });
+  // This opens the storage of the client without starting the client.
+  const page = await visit('/health', { person: shop.owner, ...options });
   // What became of a request is a question that the client repeats until it is answered.
   const isHarmless = (request: Request) =>
     request.method() === 'GET' || request.url().includes('/sent-sales/');

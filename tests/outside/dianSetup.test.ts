@@ -10,6 +10,9 @@ import { countServedDuring } from '../support/servedMeanwhile.ts';
 import { aColleague, anOwner, type Person } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 
+// Here each look into a certificate counts.
+vi.unmock('../../server/services/invoicing/certificates.ts');
+
 const billing = await aBillingService();
 afterAll(billing.close);
 afterEach(() => void vi.useRealTimers());

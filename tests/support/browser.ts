@@ -29,6 +29,9 @@ export async function openServer(): Promise<number> {
   return port;
 }
 
+// A page that is kept apart from its opener would start a second process for every tab.
+const FLAGS = ['--no-sandbox', '--disable-features=CrossOriginOpenerPolicy'];
+
 let running: Promise<Browser> | undefined;
 
 export interface Device extends BrowserContextOptions {
@@ -41,7 +44,7 @@ export async function openBrowser({
   onTestFinished: onFinished = onTestFinished,
   ...options
 }: Device = {}): Promise<BrowserContext> {
-  running ??= chromium.launch({ executablePath: findProgram('browser'), args: ['--no-sandbox'] });
+  running ??= chromium.launch({ executablePath: findProgram('browser'), args: FLAGS });
   const browser = await running;
   const context = await browser.newContext({ reducedMotion: 'reduce', ...options });
   context.setDefaultTimeout(60_000);

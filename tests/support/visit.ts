@@ -15,8 +15,8 @@ export async function visit(place: string, { shell, person, ...options }: Visit 
   if (shell) await context.addInitScript(shell);
   const page = await context.newPage();
   if (person) {
-    // A picture opens the storage of the client without starting the client.
-    await page.goto('/icon.svg');
+    // This opens the storage of the client without starting the client.
+    await page.goto('/health');
     await signIn(page, person);
   }
   await page.goto(place);

@@ -4,6 +4,7 @@ import { HttpError } from '../../lib/errors.ts';
 import { Company } from '../../model/access/company.ts';
 import { preparePassword, User, verifyPassword } from '../../model/access/user.ts';
 import { UserRole } from '../../model/access/userRole.ts';
+import { BCRYPT } from '../../utils/constants.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import { requireFound } from '../ownRecords.ts';
 import {
@@ -50,7 +51,7 @@ export async function registerUser({ connection }: Caller, form: Registration) {
 }
 
 /** Compared where nobody has the e-mail, so that this takes as long as a wrong password. */
-const NOBODY = { password_hash: `$2b$10$${'.'.repeat(53)}` };
+const NOBODY = { password_hash: `$2b$${String(BCRYPT.SALT_ROUNDS).padStart(2, '0')}$${'.'.repeat(53)}` };
 
 /** The user with this e-mail and password, in the company if one is given. */
 export function findByCredentials(caller: Caller, email: string, password: string, companyId?: number) {
