@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { setTimeout as pause } from 'node:timers/promises';
-import { afterAll, describe, expect, test, vi } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
 import { freePort } from '../support/freePort.ts';
 import { startServer } from '../support/serverProcess.ts';
 
@@ -13,16 +13,18 @@ const AT_ONCE = 6;
 const directory = mkdtempSync(join(tmpdir(), 'vantiro-kill-'));
 afterAll(() => rmSync(directory, { recursive: true, force: true }));
 
-describe.concurrent.for([
+test.concurrent.for([
   { kind: 'a file', environment: { DB_STORAGE: join(directory, 'file.sqlite') } },
   {
     kind: 'a phone',
     environment: { DB_STORAGE: join(directory, 'phone.sqlite'), LUMIDORA_MOBILE_DATA_DIR: directory },
   },
-])('the server of $kind', ({ environment }) => {
-  test(`killed ${ROUNDS} times during registrations, it keeps every answered one whole`, {
+])(
+  `killed ${ROUNDS} times during registrations, the server of $kind keeps every answered one whole`,
+  {
     timeout: 300_000,
-  }, async () => {
+  },
+  async ({ environment }) => {
     const settings = { ...environment, DB_DIALECT: 'sqlite', PORT: String(await freePort()) };
     const answered: string[] = [];
     for (let round = 1; round <= ROUNDS; round += 1) {
@@ -56,8 +58,8 @@ describe.concurrent.for([
       read('SELECT COUNT(*) FROM users JOIN user_roles USING (user_id) JOIN companies USING (company_id)'),
     ).toEqual([users]);
     database.close();
-  });
-});
+  },
+);
 
 async function registerUntilKilled(address: string, person: string, answered: string[]) {
   for (let number = 1; ; number += 1) {
