@@ -3,6 +3,7 @@ import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { db } from '../../server/lib/database.ts';
 import { Company } from '../../server/model/access/company.ts';
 import { User } from '../../server/model/access/user.ts';
+import { bootstrapDatabase } from '../../server/services/databaseBootstrap.ts';
 import { aBillingService } from '../support/billingService.ts';
 import { certificate, password } from '../support/certificate.ts';
 import { aColleague, anOwner, send } from '../support/server.ts';
@@ -86,7 +87,7 @@ test('two first saves at once make one company at the billing service', async ()
   expect(calls().filter(call => call === 'POST /api/admin/companies')).toHaveLength(1);
 });
 
-test('two first saves at once give somebody without a company one', async () => {
+test('two first saves at once give somebody without a company one, and the server starts again with it', async () => {
   const owner = await anOwner();
   const { user_id } = owner.user;
   await User.update({ company_id: 99_999 }, { user_id });
@@ -97,6 +98,7 @@ test('two first saves at once give somebody without a company one', async () => 
   const before = await Company.count();
   await Promise.all([owner.post('/api/company', PROFILE), owner.post('/api/company', PROFILE)]);
   expect(await Company.count()).toBe(before + 1);
+  await bootstrapDatabase();
 });
 
 test('a partial save keeps the environment and the technical key, and secrets are stored encrypted', async () => {

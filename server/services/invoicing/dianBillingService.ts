@@ -6,6 +6,7 @@ import { DianSettings } from '../../model/invoicing/dianSettings.ts';
 import { isShownCredential } from '../../utils/credentials.ts';
 import { type JsonRecord, pick, readNumber, recordOf } from '../../utils/input.ts';
 import { getCompany } from '../access/companyService.ts';
+import { createFirstRoles } from '../access/firstRoles.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { askBilling, DianBillingError } from './billingClient.ts';
 import { formatCompanyForClient, PROFILE, resolutionOf, softwareOf } from './companyProfile.ts';
@@ -79,6 +80,7 @@ function storeIssuer({ user_id, company_id }: RequestUser, issuer: Partial<Compa
       return known;
     }
     const company = await Company.create(issuer as CompanyRecord);
+    await createFirstRoles(company.company_id);
     await User.update({ company_id: company.company_id }, { user_id });
     return company;
   });
