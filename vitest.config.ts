@@ -9,14 +9,15 @@ export default defineConfig({
     silent: 'passed-only',
     globalSetup: 'tests/support/testFolder.ts',
     projects: [
-      project('unit', 'unit'),
+      project('unit', 'unit', { experimental: {} }),
       // Each process loads the server once for all of its files, but for those that change what companies share.
       ...onEachDatabase('api', { isolate: false }),
       ...onEachDatabase('alone'),
       // What the server says to those around it hardly depends on the kind of database.
       project('outside', 'outside'),
       project('process', 'process'),
-      project('browser', 'browser', { globalSetup: 'tests/support/buildClient.ts' }),
+      project('browser', 'browser', { isolate: false, globalSetup: 'tests/support/buildClient.ts' }),
+      project('browser-alone', 'browser/alone', { globalSetup: 'tests/support/buildClient.ts' }),
     ].filter(({ test }) => !skipped.some(name => test?.name?.toString().startsWith(name))),
   },
 });
@@ -35,12 +36,14 @@ function project(name: string, folder: string, options = {}): TestProjectInlineC
   return {
     test: {
       name,
-      include: [`tests/${folder}/**/*.test.ts`],
+      include: [`tests/${folder}/*.test.ts`],
       setupFiles: 'tests/support/environment.ts',
       // A busy machine is slow, not wrong.
       testTimeout: 180_000,
       hookTimeout: 60_000,
       expect: { poll: { timeout: 60_000 } },
+      // Node.js loads the server itself, as in a shop.
+      experimental: { viteModuleRunner: false },
       ...options,
     },
   };

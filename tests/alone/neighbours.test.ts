@@ -4,23 +4,21 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { settings } from '../../server/config/settings.ts';
 import { db } from '../../server/lib/database.ts';
 import type { Lane } from '../../server/lib/readingLanes.ts';
-import type { Room } from '../../server/lib/room.ts';
 import { type CallerName, currentCaller, inNameOf } from '../../server/lib/turnstile.ts';
 import { LONGEST_BREAK } from '../../server/middleware/arrivals.ts';
 import { Setting } from '../../server/model/setting.ts';
 import { send } from '../support/server.ts';
 import { anOpenShop, aShop, type Shop } from '../support/shop.ts';
 
-/** A few long answers fill it. */
-vi.mock('../../server/lib/room.ts', async original => {
-  const module = await original<{ Room: typeof Room }>();
-  class SmallRoom extends module.Room {
+const { Room } = await vi.hoisted(() => import('../../server/lib/room.ts'));
+vi.mock('../../server/lib/room.ts', () => ({
+  /** A few long answers fill it. */
+  Room: class extends Room {
     constructor(size: number) {
       super(size / 64);
     }
-  }
-  return { Room: SmallRoom };
-});
+  },
+}));
 
 afterEach(() => vi.restoreAllMocks());
 

@@ -2,15 +2,15 @@ import { once } from 'node:events';
 import { type AddressInfo, createServer } from 'node:net';
 import type { Page } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
-import { MeasurementUnit } from '../../server/model/catalog/measurementUnit.ts';
-import { aBillingService } from '../support/billingService.ts';
-import { certificate, password } from '../support/certificate.ts';
-import { aLanguageModel } from '../support/languageModel.ts';
-import { aMailServer } from '../support/mailServer.ts';
-import { aPdf } from '../support/pdf.ts';
-import { anOwner, send } from '../support/server.ts';
-import { visit } from '../support/visit.ts';
-import { aWallet } from '../support/wallet.ts';
+import { MeasurementUnit } from '../../../server/model/catalog/measurementUnit.ts';
+import { aBillingService } from '../../support/billingService.ts';
+import { certificate, password } from '../../support/certificate.ts';
+import { aLanguageModel } from '../../support/languageModel.ts';
+import { aMailServer } from '../../support/mailServer.ts';
+import { aPdf } from '../../support/pdf.ts';
+import { anOwner, send } from '../../support/server.ts';
+import { visit } from '../../support/visit.ts';
+import { aWallet } from '../../support/wallet.ts';
 
 /** All that lies around a shop: each stands in for the real one. */
 const billing = await aBillingService();

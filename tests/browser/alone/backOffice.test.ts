@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { find } from '../support/browser.ts';
-import { anOpenShop } from '../support/shop.ts';
-import { visit } from '../support/visit.ts';
+import { find } from '../../support/browser.ts';
+import { anOpenShop } from '../../support/shop.ts';
+import { visit } from '../../support/visit.ts';
 
 const press = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true }).last().click();

@@ -4,13 +4,13 @@ import { type AddressInfo, createServer } from 'node:net';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { MeasurementUnit } from '../../server/model/catalog/measurementUnit.ts';
-import { DomainEventLog } from '../../server/model/domainEventLog.ts';
-import { getUploadsDir } from '../../server/utils/pathUtils.ts';
-import { barriersOf } from '../support/browser.ts';
-import { aColleague } from '../support/server.ts';
-import { anOpenShop } from '../support/shop.ts';
-import { visit } from '../support/visit.ts';
+import { MeasurementUnit } from '../../../server/model/catalog/measurementUnit.ts';
+import { DomainEventLog } from '../../../server/model/domainEventLog.ts';
+import { getUploadsDir } from '../../../server/utils/pathUtils.ts';
+import { barriersOf } from '../../support/browser.ts';
+import { aColleague } from '../../support/server.ts';
+import { anOpenShop } from '../../support/shop.ts';
+import { visit } from '../../support/visit.ts';
 
 /** The first company that registers runs the server, and may read its scales. */
 const { owner, company_id } = await anOpenShop({ products: [{ name: 'Arroz', price: 1000 }] });

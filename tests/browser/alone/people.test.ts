@@ -1,10 +1,10 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { Role } from '../../server/model/access/role.ts';
-import { barriersOf } from '../support/browser.ts';
-import { aColleague, type Person } from '../support/server.ts';
-import { anOpenShop } from '../support/shop.ts';
-import { visit } from '../support/visit.ts';
+import { Role } from '../../../server/model/access/role.ts';
+import { barriersOf } from '../../support/browser.ts';
+import { aColleague, type Person } from '../../support/server.ts';
+import { anOpenShop } from '../../support/shop.ts';
+import { visit } from '../../support/visit.ts';
 
 /** The first company that registers runs the server. */
 const shop = await anOpenShop({ products: [{ name: 'Arroz', price: 1000 }] });

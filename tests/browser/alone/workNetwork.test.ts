@@ -1,11 +1,11 @@
 import { networkInterfaces } from 'node:os';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import type { ServerDatabaseConfig } from '../../client/shell/start/desktop.ts';
-import { barriersOf, openBrowser, openServer } from '../support/browser.ts';
-import { PAIRING_KEY, servePhoneClient } from '../support/phoneClient.ts';
-import { anOwner } from '../support/server.ts';
-import { fill, fillSignIn, press, visit } from '../support/visit.ts';
+import type { ServerDatabaseConfig } from '../../../client/shell/start/desktop.ts';
+import { barriersOf, openBrowser, openServer } from '../../support/browser.ts';
+import { PAIRING_KEY, servePhoneClient } from '../../support/phoneClient.ts';
+import { anOwner } from '../../support/server.ts';
+import { fill, fillSignIn, press, visit } from '../../support/visit.ts';
 
 const addresses = Object.values(networkInterfaces()).flatMap(addresses => addresses ?? []);
 const outside = addresses.find(({ family, internal }) => family === 'IPv4' && !internal)?.address;

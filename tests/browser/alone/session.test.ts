@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { Company } from '../../server/model/access/company.ts';
-import { aColleague, anOwner } from '../support/server.ts';
-import { fill, fillRegistration, fillSignIn, press, visit } from '../support/visit.ts';
+import { Company } from '../../../server/model/access/company.ts';
+import { aColleague, anOwner } from '../../support/server.ts';
+import { fill, fillRegistration, fillSignIn, press, visit } from '../../support/visit.ts';
 
 test('whoever registers a company signs in to that one, whatever the device chose before', async () => {
   await anOwner({ company_name: 'Tienda Vieja' });
