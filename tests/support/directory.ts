@@ -1,11 +1,12 @@
 import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
 /**
  * Where the server of these tests keeps its files, with a new database of the kind that the project tests. The settings,
  * records, pictures and client of an installation around the tests are not theirs.
  */
-export const directory = mkdtempSync(join(String(process.env.TEST_FOLDER), 'server-'));
+export const directory = mkdtempSync(join(tmpdir(), 'server-'));
 process.chdir(directory);
 
 const DATABASES: Record<string, Record<string, string>> = {
