@@ -17,7 +17,7 @@ const LONG_AGO = '1900-01-01';
 export async function listExpiringLots(companyId: number, query: Record<string, unknown>) {
   const { today, until } = readPeriod(query);
   const limit = clamp(readNumber(query.limit) || 500, 1, MOST_LOTS);
-  const { sql, values } = await lotsLeft(companyId, until);
+  const { sql, values } = await lotsLeft(companyId, until, 'movement_id, created_at');
   const rows = await db.lists(
     `SELECT movement_id ${sql} AND expiration_date >= ?
      ORDER BY expiration_date, created_at DESC, movement_id DESC LIMIT ?`,
@@ -39,7 +39,7 @@ export async function listExpiringLots(companyId: number, query: Record<string, 
  */
 export async function listNextExpiries(companyId: number, query: Record<string, unknown>) {
   const { today, until } = readPeriod(query);
-  const { sql, values } = await lotsLeft(companyId, until);
+  const { sql, values } = await lotsLeft(companyId, until, 'lot_number');
   // The day and the number of a lot, as one text, so that the day brings its number along.
   const lot = "CONCAT(expiration_date, COALESCE(lot_number, ''))";
   const rows = await db.lists(
@@ -56,9 +56,10 @@ export async function listNextExpiries(companyId: number, query: Record<string, 
 
 /**
  * The lots that expire until a day and of which something is left. Nobody notes from which lot goods are taken, but the
- * oldest goes first: a lot is there while its place holds more than those that last longer have brought in.
+ * oldest goes first: a lot is there while its place holds more than those that last longer have brought in. Each column
+ * that is asked for is sorted along with all lots.
  */
-async function lotsLeft(company_id: number, until: string): Promise<Fragment> {
+async function lotsLeft(company_id: number, until: string, columns: string): Promise<Fragment> {
   const places = await Location.findAll({
     where: { company_id, ...notDeleted(Location) },
     columns: ['location_id'],
@@ -68,9 +69,10 @@ async function lotsLeft(company_id: number, until: string): Promise<Fragment> {
     expiration_date: atLeast(LONG_AGO),
     location_id: places.map(({ location_id }) => location_id),
   });
-  const lots = `SELECT movement_id, product_id, location_id, expiration_date, lot_number, created_at,
+  const lots = `SELECT product_id, location_id, expiration_date, ${columns},
       SUM(quantity) OVER (
         PARTITION BY product_id, location_id ORDER BY expiration_date DESC, movement_id DESC
+        ROWS UNBOUNDED PRECEDING
       ) - quantity AS lasting_longer
     FROM stock_movements WHERE ${arrived.sql}`;
   const onHand = `SELECT inventory.quantity FROM inventory
