@@ -16,8 +16,8 @@ const NAME = 'Tesoro';
 
 /** Every row of a company, also those that only belong to one of its records. */
 async function everythingOf(company_id: number) {
-  const own = [...(await readSchema())].filter(([, { columns }]) => columns.has('company_id'));
-  const rows = own.map(([name]) => db.lists(`SELECT * FROM ${name} WHERE company_id = ?`, [company_id]));
+  const tables = [...(await readSchema())].filter(([, { columns }]) => columns.has('company_id'));
+  const own = tables.map(([name]) => `${name} WHERE company_id = ?`);
   const inside = [
     'inventory WHERE location_id IN (SELECT location_id FROM locations WHERE company_id = ?)',
     'stock_movements WHERE location_id IN (SELECT location_id FROM locations WHERE company_id = ?)',
@@ -25,8 +25,11 @@ async function everythingOf(company_id: number) {
     'pos_sale_payments WHERE sale_id IN (SELECT sale_id FROM pos_sales WHERE company_id = ?)',
     'role_permissions WHERE role_id IN (SELECT role_id FROM roles WHERE company_id = ?)',
     'user_roles WHERE role_id IN (SELECT role_id FROM roles WHERE company_id = ?)',
-  ].map(rest => db.lists(`SELECT * FROM ${rest}`, [company_id]));
-  return Promise.all([...rows, ...inside]);
+  ];
+  // By their keys: a database may choose another way through them each time.
+  return Promise.all(
+    [...own, ...inside].map(rest => db.lists(`SELECT * FROM ${rest} ORDER BY 1`, [company_id])),
+  );
 }
 
 test('whoever asks with the keys of another company sees nothing of it and changes nothing', async () => {
