@@ -10,6 +10,7 @@ import { Setting } from '../../server/model/setting.ts';
 import { send } from '../support/server.ts';
 import { anOpenShop, aShop, type Shop } from '../support/shop.ts';
 
+// The server makes its rooms while it loads. What a mock loads by itself comes too late for that.
 const { Room } = await vi.hoisted(() => import('../../server/lib/room.ts'));
 vi.mock('../../server/lib/room.ts', () => ({
   /** A few long answers fill it. */

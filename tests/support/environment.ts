@@ -1,6 +1,7 @@
 import { vi } from 'vitest';
 import { directory } from './directory.ts';
 
+// Models read these while they load. What a mock loads by itself comes too late for that.
 const constants = await vi.importActual<object>('../../server/utils/constants.ts');
 
 vi.mock('../../server/utils/constants.ts', () => ({

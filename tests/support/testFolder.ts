@@ -5,7 +5,8 @@ import { join } from 'node:path';
 /** Holds all that the tests write, and goes with them. */
 export default function makeTestFolder() {
   const folder = mkdtempSync(join(hasRoom(MEMORY) ? MEMORY : tmpdir(), 'vantiro-tests-'));
-  process.env.TMPDIR = folder;
+  // Windows takes the second one.
+  Object.assign(process.env, { TMPDIR: folder, TEMP: folder });
   // Some tests act as another user.
   chmodSync(folder, 0o755);
   const remove = () => rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
