@@ -9,7 +9,7 @@ import { type Column, DataTable } from '../shell/ui/DataTable.tsx';
 import { Options } from '../shell/ui/Field.tsx';
 import { ListCard, SearchBox } from '../shell/ui/ListCard.tsx';
 import { Badge, Empty } from '../shell/ui/Signs.tsx';
-import type { Activity } from './records.ts';
+import type { Activity } from './people.ts';
 
 const PATH = '/activities';
 
@@ -126,7 +126,7 @@ interface UsedValuesProps {
 /** Narrows the list to one of the values that it has. */
 function UsedValues({ path, label, all, value, onChoose }: UsedValuesProps) {
   const write = useWords();
-  const used = useReading<string[]>([path], path, { staleTime: 300_000 });
+  const used = useReading<string[]>(path, { staleTime: 300_000 });
   return (
     <select
       className="input"

@@ -1,7 +1,7 @@
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Badge, Unread } from '../shell/ui/Signs.tsx';
+import type { Role } from './people.ts';
 import { findGroups, usePermissionCatalog } from './permissionCatalog.ts';
-import type { Role } from './records.ts';
 import './access.css';
 
 /** What the role allows, by resource. */

@@ -6,8 +6,8 @@ import { Check } from '../shell/ui/Choices.tsx';
 import { FormHead } from '../shell/ui/FormHead.tsx';
 import { SearchBox } from '../shell/ui/ListCard.tsx';
 import { Badge, Notice } from '../shell/ui/Signs.tsx';
+import type { PermissionResource } from './people.ts';
 import { choose, findGroups, keysOf, type PermissionGroup } from './permissionCatalog.ts';
-import type { PermissionResource } from './records.ts';
 
 interface PermissionEditorProps {
   groups: readonly PermissionGroup[];

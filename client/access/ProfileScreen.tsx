@@ -18,7 +18,7 @@ export default function ProfileScreen() {
   const [open, setOpen] = useState<'profile' | 'password'>();
   const close = () => setOpen(undefined);
   const mayEdit = useRights('profile', { withCashiers: true }).update;
-  const profile = useReading<SignedInUser>(['/auth/profile'], '/auth/profile');
+  const profile = useReading<SignedInUser>('/auth/profile');
   const { data } = profile;
   return (
     <section className="card profile stack">
@@ -43,7 +43,7 @@ export default function ProfileScreen() {
       ) : (
         <Unread of={profile} />
       )}
-      {open === 'profile' && data && <ProfileEditModal profile={data} onClose={close} />}
+      {open === 'profile' && <ProfileEditModal onClose={close} />}
       {open === 'password' && <ChangePasswordModal onClose={close} />}
     </section>
   );

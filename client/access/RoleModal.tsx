@@ -5,8 +5,8 @@ import { asked } from '../shell/ui/asked.ts';
 import { TextArea, TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
 import { PermissionEditor } from './PermissionEditor.tsx';
+import type { Role } from './people.ts';
 import { keysOf, usePermissionCatalog } from './permissionCatalog.ts';
-import type { Role } from './records.ts';
 import './access.css';
 
 const EMPTY = { name: '', description: '', permission_ids: [] as number[] };
@@ -26,7 +26,6 @@ export function RoleModal({ id, onClose }: { id?: number; onClose: () => void })
       description: description ?? '',
       permission_ids: permissions.map(({ permission_id }) => permission_id),
     }),
-    bodyOf: values => values,
     onClose,
   });
   const { name, permission_ids } = form.watch();

@@ -7,8 +7,8 @@ import { useSession } from '../shell/session/session.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Badge } from '../shell/ui/Signs.tsx';
 import { AllowedActions } from './AllowedActions.tsx';
+import type { Role } from './people.ts';
 import { RoleModal } from './RoleModal.tsx';
-import type { Role } from './records.ts';
 
 export default function RolesScreen() {
   const { t } = useTexts();

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import type { Location } from '../catalog/records.ts';
+import type { Location } from '../catalog/catalog.ts';
 import { useChoices } from '../shell/records/choices.ts';
 import { readAll, together } from '../shell/records/lists.ts';
 import { useRecordForm } from '../shell/records/recordForm.ts';
@@ -11,7 +11,7 @@ import { Options, SelectField, TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
 import { Notice } from '../shell/ui/Signs.tsx';
 import { PasswordField } from './PasswordField.tsx';
-import type { Role, User } from './records.ts';
+import type { Role, User } from './people.ts';
 
 const EMPTY = { username: '', email: '', full_name: '', password: '', role: '', location_id: '' };
 
@@ -42,12 +42,6 @@ export function UserModal({ id, onClose }: { id?: number; onClose: () => void })
     id,
     empty: EMPTY,
     valuesOf,
-    bodyOf: ({ username, password, role, location_id, ...person }) => ({
-      ...person,
-      ...(!id && { username, password }),
-      ...(seesRoles && { role }),
-      ...(seesLocations && { location_id: Number(location_id) || null }),
-    }),
     isSecret: true,
     onClose,
   });

@@ -8,7 +8,7 @@ import { useRights } from '../shell/session/rights.ts';
 import { useSession } from '../shell/session/session.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { NetworkInvitation } from './NetworkInvitation.tsx';
-import type { User } from './records.ts';
+import type { User } from './people.ts';
 import { UserModal } from './UserModal.tsx';
 import './access.css';
 

@@ -1,9 +1,9 @@
 import { useReading } from '../shell/records/useReading.ts';
-import type { PermissionCatalog, PermissionResource } from './records.ts';
+import type { PermissionCatalog, PermissionResource } from './people.ts';
 
 /** Everything that a role can allow; it changes with the server's version only. */
 export const usePermissionCatalog = () =>
-  useReading<PermissionCatalog>(['/permissions'], '/permissions', { staleTime: 600_000 });
+  useReading<PermissionCatalog>('/permissions', { staleTime: 600_000 });
 
 /** No screen uses them, so nobody is asked about them. A role that has them keeps them. */
 const HIDDEN_PERMISSION_RESOURCES = ['checklistTemplates', 'checklistSubmissions'];

@@ -3,7 +3,7 @@ import { useTexts } from '../shell/texts/useTexts.ts';
 import { asked } from '../shell/ui/asked.ts';
 import { TextArea, TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
-import type { Contact } from './records.ts';
+import type { Contact } from './catalog.ts';
 
 /** Who buys from the shop, and who sells to it: both are people with a name and ways to reach them. */
 export type ContactKind = 'client' | 'supplier';

@@ -6,7 +6,7 @@ import { useRights } from '../shell/session/rights.ts';
 import type { Translate } from '../shell/texts/translator.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { type ContactKind, ContactModal } from './ContactModal.tsx';
-import type { Contact } from './records.ts';
+import type { Contact } from './catalog.ts';
 
 export const ClientsScreen = () => <ContactsScreen key="client" kind="client" />;
 export const SuppliersScreen = () => <ContactsScreen key="supplier" kind="supplier" />;

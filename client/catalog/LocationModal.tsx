@@ -3,7 +3,7 @@ import { useTexts } from '../shell/texts/useTexts.ts';
 import { asked } from '../shell/ui/asked.ts';
 import { TextArea, TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
-import type { Location } from './records.ts';
+import type { Location } from './catalog.ts';
 
 export function LocationModal(props: RecordModalProps<Location>) {
   const { t } = useTexts();

@@ -4,8 +4,8 @@ import { RecordsScreen, recordTexts } from '../shell/records/RecordsScreen.tsx';
 import { useTimes } from '../shell/records/useTimes.ts';
 import { useRights } from '../shell/session/rights.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
+import type { Location } from './catalog.ts';
 import { LocationModal } from './LocationModal.tsx';
-import type { Location } from './records.ts';
 
 export default function LocationsScreen() {
   const { t } = useTexts();

@@ -6,7 +6,7 @@ import { Switch } from '../shell/ui/Choices.tsx';
 import { Options, SelectField, TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
 import { PAYMENT_METHOD_TYPES, paymentMethodTypeLabel } from './paymentMethodTypes.ts';
-import type { PaymentMethod } from './records.ts';
+import type { PaymentMethod } from './terminals.ts';
 
 export function PaymentMethodModal(props: RecordModalProps<PaymentMethod>) {
   const { t } = useTexts();

@@ -1,8 +1,8 @@
 import { Plus } from 'lucide-react';
 import { useState } from 'react';
 import { useFieldArray } from 'react-hook-form';
+import type { Location } from '../catalog/catalog.ts';
 import { LocationModal } from '../catalog/LocationModal.tsx';
-import type { Location } from '../catalog/records.ts';
 import { useChoices } from '../shell/records/choices.ts';
 import { together } from '../shell/records/lists.ts';
 import { useRecordForm } from '../shell/records/recordForm.ts';
@@ -15,8 +15,8 @@ import { Options, SelectField, TextField } from '../shell/ui/Field.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
 import { FormHead } from '../shell/ui/FormHead.tsx';
 import { RegisterFields } from './RegisterFields.tsx';
-import type { PaymentMethod, Terminal } from './records.ts';
-import { newRegister, newTerminal, terminalOf, toFormValues } from './terminalForm.ts';
+import { newRegister, newTerminal, toFormValues } from './terminalForm.ts';
+import type { PaymentMethod, Terminal } from './terminals.ts';
 
 /** A terminal with its registers, each of which takes some payment methods. */
 export function PosTerminalModal({ id, onClose }: { id?: number | undefined; onClose: () => void }) {
@@ -40,7 +40,6 @@ export function PosTerminalModal({ id, onClose }: { id?: number | undefined; onC
     id,
     empty: newTerminal(register),
     valuesOf: (terminal: Terminal) => toFormValues(terminal, register),
-    bodyOf: terminalOf,
     onClose,
   });
   const registers = useFieldArray({ control: form.control, name: 'registers' });

@@ -9,10 +9,10 @@ import { ListCard, SearchBox } from '../shell/ui/ListCard.tsx';
 import { Empty, Failure, Skeleton } from '../shell/ui/Signs.tsx';
 import { AddButton } from '../shell/ui/WordButton.tsx';
 import { PosTerminalModal } from './PosTerminalModal.tsx';
-import type { Terminal } from './records.ts';
 import { REGISTER_ACCESS } from './registerAccess.ts';
 import { TerminalAccessDialog } from './TerminalAccessDialog.tsx';
 import { TerminalCard } from './TerminalCard.tsx';
+import type { Terminal } from './terminals.ts';
 import './terminals.css';
 
 const PATH = '/pos-terminals';

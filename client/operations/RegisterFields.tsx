@@ -7,8 +7,8 @@ import { IconButton } from '../shell/ui/Button.tsx';
 import { SelectField, TextField } from '../shell/ui/Field.tsx';
 import { FormHead } from '../shell/ui/FormHead.tsx';
 import { RegisterMethods } from './RegisterMethods.tsx';
-import type { PaymentMethod, Register } from './records.ts';
 import { isNamedBefore, type TerminalFormValues } from './terminalForm.ts';
+import type { PaymentMethod, Register } from './terminals.ts';
 
 export interface RegisterFieldsProps {
   form: UseFormReturn<TerminalFormValues>;

@@ -9,8 +9,8 @@ import { Notice } from '../shell/ui/Signs.tsx';
 import { PaymentMethodModal } from './PaymentMethodModal.tsx';
 import { paymentMethodTypeLabel } from './paymentMethodTypes.ts';
 import type { RegisterFieldsProps } from './RegisterFields.tsx';
-import type { PaymentMethod } from './records.ts';
 import { methodsElsewhere } from './terminalForm.ts';
+import type { PaymentMethod } from './terminals.ts';
 
 type Method = Pick<PaymentMethod, 'payment_method_id' | 'name' | 'type'>;
 

@@ -8,7 +8,7 @@ import { useTexts } from '../shell/texts/useTexts.ts';
 import { Check } from '../shell/ui/Choices.tsx';
 import { type FieldColumn, FieldTable, namesOf } from '../shell/ui/FieldTable.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
-import type { Terminal } from './records.ts';
+import type { Terminal } from './terminals.ts';
 import './terminals.css';
 
 /** A user, with what she can do at the terminal and which boxes would change nothing. */
@@ -35,9 +35,7 @@ export function TerminalAccessDialog({ terminal, access, onClose }: TerminalAcce
   const { terminal_id, terminal_name } = terminal;
   const { path } = access;
   const { t } = useTexts();
-  const staff = useReading<StaffMember[]>([path, terminal_id], `${path}?terminal_id=${terminal_id}`, {
-    gcTime: 0,
-  });
+  const staff = useReading<StaffMember[]>(`${path}?terminal_id=${terminal_id}`);
   // Hundreds of people have thousands of boxes, and a press draws none of them again.
   const changes = useRef(new Map<string, { user_id: number; action: string; is_allowed: boolean }>());
   const allow = (user_id: number, action: string, { checked, defaultChecked }: HTMLInputElement) => {
@@ -74,6 +72,8 @@ export function TerminalAccessDialog({ terminal, access, onClose }: TerminalAcce
       title: t(text),
       cell: ({ user_id, full_name, username, actions, fixed }: StaffMember) => (
         <Check
+          // A new box, once a colleague has changed it.
+          key={String(actions.includes(action))}
           {...namesOf(t(text), full_name || username)}
           defaultChecked={actions.includes(action)}
           disabled={fixed.includes(action)}

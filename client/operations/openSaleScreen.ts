@@ -1,5 +1,5 @@
 import { desktop } from '../shell/start/desktop.ts';
-import type { Terminal } from './records.ts';
+import type { Terminal } from './terminals.ts';
 
 type Named = Pick<Terminal, 'terminal_id' | 'terminal_name'>;
 

@@ -1,5 +1,5 @@
 import type { Translate } from '../shell/texts/translator.ts';
-import type { PaymentMethodType } from './records.ts';
+import type { PaymentMethodType } from './terminals.ts';
 
 export const PAYMENT_METHOD_TYPES: readonly PaymentMethodType[] = ['CASH', 'CARD', 'UPI', 'GPAY', 'OTHER'];
 

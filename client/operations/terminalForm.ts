@@ -1,10 +1,12 @@
-import { changesOf, valuesIn } from '../shell/records/recordValues.ts';
-import type { Register, Terminal } from './records.ts';
+import { valuesIn } from '../shell/records/recordValues.ts';
+import type { Register, Terminal } from './terminals.ts';
 
 /** A register as the form has it. */
 type RegisterRow = Pick<Register, 'name' | 'code' | 'status' | 'payment_method_ids'> & {
   /** None until it is stored. */
   register_id?: number;
+  /** What it was called when it was read: a terminal that is changed gets new registers, with keys of their own. */
+  key?: string;
 };
 
 export const newRegister = (name: string): RegisterRow => ({
@@ -23,9 +25,13 @@ export const newTerminal = (register: RegisterRow) => ({
 
 export type TerminalFormValues = ReturnType<typeof newTerminal>;
 
+const nameOf = (register?: Pick<Register, 'name' | 'code'>) =>
+  `${register?.code.trim()}::${register?.name.trim()}`;
+
 const toRegisterRow = (register: Register): RegisterRow => ({
   ...valuesIn(register, newRegister('')),
   register_id: register.register_id,
+  key: nameOf(register),
 });
 
 /** A terminal that has no register yet begins with the given one. */
@@ -35,20 +41,9 @@ export const toFormValues = (terminal: Terminal, register: RegisterRow): Termina
   registers: terminal.registers.length > 0 ? terminal.registers.map(toRegisterRow) : [register],
 });
 
-const fieldsOf = ({ location_id, ...values }: TerminalFormValues) => ({
-  ...values,
-  location_id: Number(location_id),
-});
-
-/** What the server stores. Registers that nobody touched keep their keys. */
-export const terminalOf = (values: TerminalFormValues, before: TerminalFormValues | undefined) =>
-  changesOf(fieldsOf(values), before && fieldsOf(before));
-
 /** The server tells registers apart by their names and codes, and would make one of two that have the same. */
-export const isNamedBefore = (registers: readonly RegisterRow[], index: number) => {
-  const keyOf = (register?: RegisterRow) => `${register?.code.trim()}::${register?.name.trim()}`;
-  return registers.slice(0, index).some(each => keyOf(each) === keyOf(registers[index]));
-};
+export const isNamedBefore = (registers: readonly RegisterRow[], index: number) =>
+  registers.slice(0, index).some(each => nameOf(each) === nameOf(registers[index]));
 
 /** What the other registers take; a payment method belongs to one of them only. */
 export const methodsElsewhere = (registers: readonly RegisterRow[], index: number) =>

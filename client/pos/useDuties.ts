@@ -2,7 +2,7 @@ import type { InvoiceDue } from '../../server/services/invoicing/invoicedSales.t
 import { useMoney } from '../shell/session/companySettings.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { sumOf } from './bill/money.ts';
-import type { PosSale } from './records.ts';
+import type { PosSale } from './sale.ts';
 
 /** What the server answers when a sale was cancelled or changed. */
 export type ChangedSale = InvoiceDue & Partial<Pick<PosSale, 'status' | 'payments'>>;

@@ -23,7 +23,7 @@ export function CompaniesTab() {
   const { t } = useTexts();
   const own = useSession()?.user.company_id;
   const [changing, setChanging] = useState<ListedCompany>();
-  const companies = useReading<ListedCompany[]>([PATH], PATH);
+  const companies = useReading<ListedCompany[]>(PATH);
   const reload = async () => {
     const { error } = await companies.refetch();
     if (error) toastService.error(t('companies.notRead'), error.message);

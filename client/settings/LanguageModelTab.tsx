@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from 'react';
+import { type FormEvent, useRef, useState } from 'react';
 import { PasswordField } from '../access/PasswordField.tsx';
 import { toastService } from '../shell/notifications.ts';
 import { useChange } from '../shell/records/changes.ts';
@@ -21,7 +21,8 @@ export function LanguageModelTab() {
   const { t } = useTexts();
   const company = useSession()?.user.company_id;
   const [key, setKey] = useState('');
-  const settings = useReading<Settings>(['/settings', company], `/settings?company_id=${company}`);
+  const sent = useRef(key);
+  const settings = useReading<Settings>(`/settings?company_id=${company}`);
   const saving = useChange({
     change: (settings: object[]) => ({
       method: 'PUT',
@@ -33,13 +34,15 @@ export function LanguageModelTab() {
     done: t('common.success'),
     doneNote: t('organizationSettings.additionalSettingsSaved'),
     failed: t('organizationSettings.apiKeySaveFailed'),
-    onDone: () => setKey(''),
+    // What was typed since is another one.
+    onDone: () => setKey(latest => (latest === sent.current ? '' : latest)),
   });
   const save = (event: FormEvent) => {
     event.preventDefault();
     if (!key.trim()) {
       return toastService.error(t('common.validationError'), t('organizationSettings.apiKeyRequired'));
     }
+    sent.current = key;
     saving.mutate([
       { setting_key: 'open_ai_api_key', setting_value: key },
       { setting_key: 'selected_ai_model', setting_value: 'openai' },

@@ -1,4 +1,4 @@
-import { QueryClient } from '@tanstack/react-query';
+import { QueryCache, QueryClient } from '@tanstack/react-query';
 
 // The server may be this very device, which needs no network: a request is sent in any case, and fails by itself.
 const networkMode = 'always';
@@ -12,6 +12,8 @@ const LONGEST_PAUSE = 60_000;
  * window, and when the network does. It is emptied whenever the user goes.
  */
 export const queryClient = new QueryClient({
+  // Failures count since something was read last.
+  queryCache: new QueryCache({ onSuccess: (_, query) => query.setState({ errorUpdateCount: 0 }) }),
   defaultOptions: {
     queries: {
       networkMode,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ProductChoice } from '../../client/catalog/records.ts';
+import type { ProductChoice } from '../../client/catalog/catalog.ts';
 import type { SessionMethod } from '../../client/operations/openRegister.ts';
 import { type Charge, saleRequest } from '../../client/pos/account/saleRequests.ts';
 import { type Bill, billOf } from '../../client/pos/bill/bill.ts';

@@ -168,6 +168,25 @@ test('a price that was worked out brings the cost along that it was made of', as
   expect(body.data).toMatchObject([{ cost_price: 3000, selling_price: 3600 }]);
 });
 
+test('a product gets a picture and loses it again, and keeps the price that it got meanwhile', async () => {
+  const { owner, products } = await aShop();
+  const path = `/api/products/${products[0]}`;
+  const page = await visit('/products', { person: owner });
+  const change = async (pick: () => Promise<unknown>, selling_price: number) => {
+    await page.getByRole('button', { name: 'Editar' }).click();
+    await pick();
+    await owner.put(path, { selling_price });
+    await page.getByRole('button', { name: 'Actualizar Producto' }).click();
+    await page.getByRole('dialog').waitFor({ state: 'hidden' });
+    return (await owner.get(path)).body.data;
+  };
+  const picture = { name: 'arroz.svg', mimeType: 'image/svg+xml', buffer: Buffer.from('<svg/>') };
+  const withPicture = await change(() => page.locator('input[type=file]').setInputFiles(picture), 2500);
+  expect(withPicture).toMatchObject({ image: expect.stringContaining('uploads'), selling_price: 2500 });
+  const without = await change(() => page.getByRole('button', { name: 'Quitar foto' }).click(), 4000);
+  expect(without).toMatchObject({ image: null, selling_price: 4000 });
+});
+
 test('words of the usual length stay whole in the list of products and where a register is closed', async () => {
   const { owner, company_id, products, card, terminal_id } = await anOpenShop({ products: [{}, {}] });
   const { category_id } = await Category.create({ company_id, name: 'Electricidad' });

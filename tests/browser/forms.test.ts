@@ -1,11 +1,12 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { Role } from '../../server/model/access/role.ts';
+import { SETUP } from '../support/invoicing.ts';
 import { aShop } from '../support/shop.ts';
 import { visit } from '../support/visit.ts';
 import { comeBack } from '../support/waiter.ts';
 
-const { owner, company_id, location_id, cash, products } = await aShop();
+const { owner, company_id, location_id, cash, card, products } = await aShop();
 await Role.create({ name: 'ayudante', company_id });
 
 test('whoever hires somebody is warned of a role that allows nothing, and of a cashier without a place', async () => {
@@ -48,11 +49,14 @@ const registers = [{ name: 'Cajón', payment_method_ids: [cash] }];
 const terminal = { location_id, terminal_name: 'Caja 1', registers };
 const offer = { product_id: products[0], quantity: 2, unit_price: 900 };
 const role = { name: 'mostrador', permissions: ['products.read'] };
+const ROLE = await keyOf('/api/roles', role, 'role_id');
+const TERMINAL = await keyOf('/api/pos-cash/terminals', terminal, 'terminal_id');
+const COMPANY = `/api/companies/${company_id}`;
 
 test.each([
   {
     record: 'a role',
-    path: await keyOf('/api/roles', role, 'role_id'),
+    path: ROLE,
     screen: '/roles',
     save: 'Actualizar Rol',
     work: (page: Page) => page.getByLabel('Ventas · Crear').check(),
@@ -72,7 +76,7 @@ test.each([
   },
   {
     record: 'a terminal',
-    path: await keyOf('/api/pos-cash/terminals', terminal, 'terminal_id'),
+    path: TERMINAL,
     screen: '/pos-terminals',
     save: 'Guardar',
     work: (page: Page) => page.getByLabel('Nombre de caja *').fill('Cajón del fondo'),
@@ -82,7 +86,7 @@ test.each([
   },
   {
     record: 'the company',
-    path: `/api/companies/${company_id}`,
+    path: COMPANY,
     screen: '/organization-settings',
     save: 'Guardar Cambios',
     work: (page: Page) => page.getByLabel('Dirección').fill('Calle 10'),
@@ -109,5 +113,77 @@ test.each([
   await page.getByText('Hoy no').waitFor();
   await page.unroute(`**${path}`);
   await button.click();
+  await expect.poll(async () => (await owner.get(path)).body.data).toMatchObject(stored);
+});
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click();
+const write = (label: string, text: string) => (page: Page) =>
+  page.getByLabel(label, { exact: true }).last().fill(text);
+const SETTINGS = '/organization-settings';
+const INVOICING = '/api/dian/configuration';
+const PRESENTATIONS = '/api/product-presentations';
+
+test.each([
+  {
+    record: 'electronic invoicing',
+    before: () => owner.put(INVOICING, SETUP),
+    screen: SETTINGS,
+    open: (page: Page) => page.getByRole('tab', { name: 'Facturación' }).click(),
+    work: write('Codigo postal', '050002'),
+    meanwhile: () => owner.put(INVOICING, { environment: 'PRODUCTION', resolution_number: '18764000001' }),
+    save: 'Guardar',
+    path: INVOICING,
+    stored: { postal_code: '050002', environment: 'PRODUCTION', resolution_number: '18764000001' },
+  },
+  {
+    record: 'the company',
+    screen: SETTINGS,
+    work: write('Dirección', 'Carrera 7'),
+    meanwhile: () => owner.put(COMPANY, { name: 'Doña Rosa', timezone: 'America/Lima' }),
+    save: 'Guardar Cambios',
+    path: COMPANY,
+    stored: { address: 'Carrera 7', name: 'Doña Rosa', timezone: 'America/Lima' },
+  },
+  {
+    record: 'how a product is sold',
+    screen: '/products',
+    open: (page: Page) => press(page, 'Presentaciones'),
+    work: write('Código de barras', '770'),
+    meanwhile: () => owner.put(`/api/products/${products[0]}`, { selling_price: 4000 }),
+    save: 'Guardar presentaciones',
+    path: `${PRESENTATIONS}/by-product/${products[0]}`,
+    stored: [{ barcode: '770', sale_price: 4000 }],
+  },
+  {
+    record: 'a role',
+    before: () => owner.put(ROLE, { permissions: ['products.read', 'clients.read'] }),
+    screen: '/roles',
+    open: (page: Page) => page.getByRole('button', { name: 'Editar' }).first().click(),
+    work: (page: Page) => page.getByLabel('Proveedores · Ver').check(),
+    meanwhile: () => owner.put(ROLE, { permissions: ['clients.read'] }),
+    save: 'Actualizar Rol',
+    path: ROLE,
+    stored: { permissions: [{ name: 'clients.read' }, { name: 'suppliers.read' }] },
+  },
+  {
+    record: 'a terminal',
+    before: () => owner.put(TERMINAL, { registers }),
+    screen: '/pos-terminals',
+    open: (page: Page) => press(page, 'Editar'),
+    work: write('Nombre de caja *', 'Gaveta'),
+    meanwhile: () =>
+      owner.put(TERMINAL, { registers: [{ name: 'Cajón', payment_method_ids: [cash, card] }] }),
+    save: 'Guardar',
+    path: TERMINAL,
+    stored: { registers: [{ name: 'Gaveta', payment_method_ids: [cash, card] }] },
+  },
+])('a correction of $record leaves what a colleague has changed meanwhile', async form => {
+  const { before, screen, open, work, meanwhile, save, path, stored } = form;
+  await before?.();
+  const page = await visit(screen, { person: owner });
+  await open?.(page);
+  await work(page);
+  await meanwhile();
+  await press(page, save);
   await expect.poll(async () => (await owner.get(path)).body.data).toMatchObject(stored);
 });

@@ -154,14 +154,15 @@ test('a stored PIN shows its end alone, and saving the form again keeps it', asy
 });
 
 test('what was typed survives a server that is away, and the failure stays in sight', async () => {
-  const page = await openInvoicing(await anOwner());
+  const owner = await anOwner();
+  const page = await openInvoicing(owner);
   await page.getByLabel('NIT emisor').fill('900123456');
   await page.route('**/api/dian/configuration', route => route.abort());
   await press(page, 'Guardar');
   await page.getByText('Accion requerida').waitFor();
   expect(await page.getByLabel('NIT emisor').inputValue()).toBe('900123456');
-  await page.getByRole('tab', { name: 'Organización' }).click();
-  await page.getByRole('tab', { name: 'Facturación' }).click();
-  await page.getByText('No pudimos cargar los datos').waitFor();
-  expect(await page.getByRole('button', { name: 'Guardar' }).count()).toBe(0);
+  await page.unroute('**/api/dian/configuration');
+  await press(page, 'Guardar');
+  await page.getByText('Configuracion guardada').waitFor();
+  expect((await owner.get('/api/dian/configuration')).body.data.identification_number).toBe('900123456');
 });

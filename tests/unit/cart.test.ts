@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { MeasurementUnit, Presentation, ProductChoice } from '../../client/catalog/records.ts';
+import type { MeasurementUnit, Presentation, ProductChoice } from '../../client/catalog/catalog.ts';
 import { saleToPosTab } from '../../client/pos/account/restoredSale.ts';
 import { saleRequest } from '../../client/pos/account/saleRequests.ts';
 import { billOf as billIn } from '../../client/pos/bill/bill.ts';
@@ -15,9 +15,9 @@ import {
   oneLess,
   readLineQuantity,
 } from '../../client/pos/bill/cart.ts';
-import { changeLine } from '../../client/pos/bill/changes.ts';
+import { changeLine } from '../../client/pos/bill/goods.ts';
 import { createPosTab, type PosTab, type SavedSale } from '../../client/pos/bill/posTab.ts';
-import { refusalOf } from '../../client/pos/cart/refusals.ts';
+import { obstacleOf } from '../../client/pos/cart/obstacles.ts';
 
 const billOf = (tab: PosTab) => billIn(tab, 'USD');
 
@@ -128,7 +128,7 @@ test('a piece and a half that a sale holds stay there, whatever comes on top of 
   expect([more, ...[more, 2, 1.5].map(quantity => oneLess({ ...held, quantity }))]).toEqual([
     2.5, 1.5, 1.5, 0.5,
   ]);
-  expect(refusalOf(billOf(accountOf(held)), held, { quantity: 0.5 }, true)).toBe('keepsMinimum');
+  expect(obstacleOf(billOf(accountOf(held)), held, { quantity: 0.5 }, true)).toBe('keepsMinimum');
 });
 
 const shared = {
@@ -152,7 +152,7 @@ test.each([
 ])('two can become $goods: $refusal', ({ line, to, mayDecrease = true, refusal }) => {
   const two = { ...newLine(rice), quantity: 2, ...line };
   const bill = billOf({ ...accountOf(two), ...shared });
-  expect(refusalOf(bill, two, { quantity: to }, mayDecrease)).toBe(refusal);
+  expect(obstacleOf(bill, two, { quantity: to }, mayDecrease)).toBe(refusal);
 });
 
 const received = [{ payment_method_id: 1, amount: 1000, paymentMethod: null }];

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { costPerUnit, countMeasured, suggestPrice } from '../../client/catalog/calculators/sums.ts';
-import type { MeasurementUnit } from '../../client/catalog/records.ts';
+import type { MeasurementUnit } from '../../client/catalog/catalog.ts';
 import { readQuantity, writeQuantity } from '../../client/shell/values/amounts.ts';
 import { resolveVolumeUnit, type VolumeUnit, volumeUnitOf } from '../../client/shell/values/volumes.ts';
 

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import type { ProductChoice } from '../../client/catalog/records.ts';
+import type { ProductChoice } from '../../client/catalog/catalog.ts';
 import type { SessionMethod } from '../../client/operations/openRegister.ts';
 import { type Bill, billOf as billIn } from '../../client/pos/bill/bill.ts';
 import { newLine } from '../../client/pos/bill/cart.ts';
-import { changeLine } from '../../client/pos/bill/changes.ts';
+import { changeLine } from '../../client/pos/bill/goods.ts';
 import {
   mainMethod,
   newSplitPayment,

@@ -1,12 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { ProductChoice } from '../../client/catalog/records.ts';
+import type { ProductChoice } from '../../client/catalog/catalog.ts';
 import { type Accounts, accountsAt } from '../../client/pos/account/accounts.ts';
 import { keyOfAccounts, loadAccounts, saveAccounts } from '../../client/pos/account/accountsStorage.ts';
 import { takeOverEarlier } from '../../client/pos/account/earlierAccounts.ts';
 import { applyPosSaleRestore, takeReading } from '../../client/pos/account/restoredSale.ts';
 import { billOf as billIn } from '../../client/pos/bill/bill.ts';
 import { newLine } from '../../client/pos/bill/cart.ts';
-import { changeLine, putIn, takeOut } from '../../client/pos/bill/changes.ts';
+import { changeLine, putIn, takeOut } from '../../client/pos/bill/goods.ts';
 import { createPosTab, type PosTab, type SavedSale } from '../../client/pos/bill/posTab.ts';
 import { allSent, forget, keep, newSent, sentFor } from '../../client/shell/sending/sent.ts';
 import { hasJoinedAnotherServer } from '../../client/shell/start/device.ts';

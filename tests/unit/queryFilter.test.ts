@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import type { Product } from '../../client/catalog/catalog.ts';
 import { worthOf } from '../../client/catalog/products/catalogWorth.ts';
 import { productFields } from '../../client/catalog/products/productRules.ts';
-import type { Product } from '../../client/catalog/records.ts';
 import {
   activeQueryRules,
   askAnew,

@@ -2,7 +2,7 @@ import { createElement } from 'react';
 import { renderToStaticMarkup } from 'react-dom/server';
 import { expect, test } from 'vitest';
 import { Receipt } from '../../client/pos/receipt/Receipt.tsx';
-import type { PosSale } from '../../client/pos/records.ts';
+import type { PosSale } from '../../client/pos/sale.ts';
 
 const rice = {
   item_id: 1,

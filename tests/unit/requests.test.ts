@@ -1,4 +1,5 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { queryClient } from '../../client/shell/queryClient.ts';
 import { request } from '../../client/shell/session/api.ts';
 import { currentSession, type SignedInUser, signIn } from '../../client/shell/session/session.ts';
 import { openTexts } from '../../client/shell/texts/useTexts.ts';
@@ -82,4 +83,20 @@ test('whoever changes the password in one window goes on working in the others',
   theServerAnswers(401, 'The password was changed. Please sign in again');
   await expect(request('/clients')).rejects.toThrow();
   expect(currentSession()).toEqual({ user, token: stored.get('token') });
+});
+
+test('a gap in the network is a short one again once something was read', async () => {
+  const read = async (...answers: boolean[]) => {
+    const queryKey = ['/clients'];
+    for (const isThere of answers) {
+      const queryFn = async () => isThere || Promise.reject(new Error(LOST));
+      await queryClient.fetchQuery({ queryKey, queryFn }).catch(() => {});
+    }
+    const query = queryClient.getQueryCache().find({ queryKey });
+    const { refetchInterval } = queryClient.getDefaultOptions().queries ?? {};
+    return typeof refetchInterval === 'function' && query && refetchInterval(query);
+  };
+  const first = await read(false);
+  expect(await read(false, false, false)).toBeGreaterThan(Number(first));
+  expect(await read(true, false)).toBe(first);
 });

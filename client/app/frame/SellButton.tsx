@@ -3,7 +3,7 @@ import { DropdownMenu as Menu } from 'radix-ui';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import { nameOfTerminal, saleScreenAddress } from '../../operations/openSaleScreen.ts';
-import type { Terminal } from '../../operations/records.ts';
+import type { Terminal } from '../../operations/terminals.ts';
 import { useReading } from '../../shell/records/useReading.ts';
 import { desktop, inTime } from '../../shell/start/desktop.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -18,7 +18,7 @@ export function SellButton() {
   const { t } = useTexts();
   const navigate = useNavigate();
   const [isOpen, setOpen] = useState(false);
-  const { data: terminals = [], refetch } = useReading<Terminal[]>(['/pos-terminals', 'active'], ACTIVE);
+  const { data: terminals = [], refetch } = useReading<Terminal[]>(ACTIVE);
   const open = (terminal: Terminal) => {
     const address = saleScreenAddress(terminal);
     if (desktop()) window.open(address, '_blank');

@@ -9,9 +9,9 @@ import { asked } from '../../shell/ui/asked.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
 import { Options, SelectField } from '../../shell/ui/Field.tsx';
 import { SearchSelect } from '../../shell/ui/SearchSelect.tsx';
+import type { Location, Product, ProductChoice } from '../catalog.ts';
 import { LocationModal } from '../LocationModal.tsx';
 import { ProductModal } from '../products/ProductModal.tsx';
-import type { Location, Product, ProductChoice } from '../records.ts';
 import { choiceOf, type MovementForm } from './movementForm.ts';
 
 interface MovementPlaceProps {

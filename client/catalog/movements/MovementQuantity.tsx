@@ -9,7 +9,7 @@ import { NumberField } from '../../shell/ui/Field.tsx';
 import { doubtAbout, readQuantity, writeQuantity } from '../../shell/values/amounts.ts';
 import { volumeUnitOf } from '../../shell/values/volumes.ts';
 import { VolumeCalculator } from '../calculators/VolumeCalculator.tsx';
-import type { Product } from '../records.ts';
+import type { Product } from '../catalog.ts';
 import type { MovementForm } from './movementForm.ts';
 
 /** How much moves: no more than is there, and measured in whatever is at hand. */
@@ -78,7 +78,6 @@ function useStockOnHand(form: MovementForm) {
   const [direction, product, location] = form.watch(['movement_type', 'product_id', 'location_id']);
   const isNeeded = direction === 'OUT' && product !== '' && location !== '';
   const { data, isFetching, error } = useReading<{ quantity: number }>(
-    ['/stockMovements', 'inventory', product, location],
     `/stockMovements/inventory/${product}/${location}`,
     { enabled: isNeeded },
   );

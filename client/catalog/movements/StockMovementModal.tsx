@@ -6,7 +6,7 @@ import { fieldsOf } from '../../shell/records/rules.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Options, SelectField, TextArea } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
-import type { ProductChoice } from '../records.ts';
+import type { ProductChoice } from '../catalog.ts';
 import { MovementArrival } from './MovementArrival.tsx';
 import { MovementPlace } from './MovementPlace.tsx';
 import { MovementQuantity } from './MovementQuantity.tsx';

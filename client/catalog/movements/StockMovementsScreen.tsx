@@ -28,7 +28,7 @@ export default function StockMovementsScreen() {
   const mayAdjust = useRights('stockMovementAdjustment', FORM).create;
   const mayAdd = mayAddAll || mayAdjust;
 
-  const newest = useReading<Movement[]>([PATH, 'newest'], `${PATH}?page=1&limit=${NEWEST}`);
+  const newest = useReading<Movement[]>(`${PATH}?page=1&limit=${NEWEST}`);
   const filter = useQueryFilter(movementFields(t, useDate()), newest);
   const list = useList<Movement>(PATH, { parameters: { sortBy: 'movement_id' }, among: filter.among });
 

@@ -3,7 +3,7 @@ import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { type Figure, Figures } from '../../shell/ui/Figures.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
-import type { Product } from '../records.ts';
+import type { Product } from '../catalog.ts';
 import { useAvailableStock } from '../stock/stock.ts';
 import { marginOf, worthOf } from './catalogWorth.ts';
 import { type Lot, useExpiries } from './expiries.ts';

@@ -9,11 +9,17 @@ import { AmountField, NumberField, Options, SelectField, TextField } from '../..
 import { FormHead } from '../../shell/ui/FormHead.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { doubtAbout, readAmount, readQuantity } from '../../shell/values/amounts.ts';
-import type { MeasurementUnit, Product } from '../records.ts';
-import { isBulk, type PresentationValues, priceOfSize, quantitiesOf } from './presentationForm.ts';
+import type { MeasurementUnit } from '../catalog.ts';
+import {
+  isBulk,
+  type PresentationValues,
+  type Price,
+  priceOfSize,
+  quantitiesOf,
+} from './presentationForm.ts';
 
 interface PresentationFieldsProps {
-  product: Product;
+  price: Price;
   form: UseFormReturn<{ presentations: PresentationValues[] }>;
   index: number;
   units: readonly MeasurementUnit[];
@@ -24,7 +30,7 @@ interface PresentationFieldsProps {
 
 /** One of the ways in which a product is sold. */
 export function PresentationFields(props: PresentationFieldsProps) {
-  const { product, form, index, units, onMakeMain, onRemove } = props;
+  const { price, form, index, units, onMakeMain, onRemove } = props;
   const { t } = useTexts();
   const row = `presentations.${index}` as const;
   // A product may have hundreds of presentations, and typing into one shall not draw the others again.
@@ -38,7 +44,7 @@ export function PresentationFields(props: PresentationFieldsProps) {
   const followSize = (size: string) => {
     if (values.hasOwnPrice) return;
     const { isSubmitted } = form.formState;
-    form.setValue(`${row}.sale_price`, priceOfSize(product, size), { shouldValidate: isSubmitted });
+    form.setValue(`${row}.sale_price`, priceOfSize(price, size), { shouldValidate: isSubmitted });
   };
   const isPositive = (text: string) => {
     const quantity = readQuantity(text || '0');

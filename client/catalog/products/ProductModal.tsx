@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { toastService } from '../../shell/notifications.ts';
 import { useChoices, withStored } from '../../shell/records/choices.ts';
 import { type RecordModalProps, useRecordForm } from '../../shell/records/recordForm.ts';
@@ -8,21 +7,20 @@ import { Choice } from '../../shell/ui/Choices.tsx';
 import { Options, SelectField, TextArea, TextField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { FormHead } from '../../shell/ui/FormHead.tsx';
-import type { Category, MeasurementUnit, Product } from '../records.ts';
+import type { Category, MeasurementUnit, Product } from '../catalog.ts';
 import { ProductPhoto } from './ProductPhoto.tsx';
 import { ProductPrices } from './ProductPrices.tsx';
-import { NEW_PRODUCT, type PictureChange, productOf, valuesOf } from './productForm.ts';
+import { NEW_PRODUCT, pricesOf, valuesOf } from './productForm.ts';
 
 export function ProductModal(props: RecordModalProps<Product>) {
   const { t } = useTexts();
-  const [picture, setPicture] = useState<PictureChange>();
   const { form, field, dialog, required, stored } = useRecordForm({
     ...props,
     kind: 'product',
     path: '/products',
     empty: NEW_PRODUCT,
     valuesOf,
-    bodyOf: (values, before) => productOf(values, picture, before),
+    bodyOf: pricesOf,
     onRefused: (reason): boolean => {
       // The server names the value in every language.
       if (!reason.includes("sku: '")) return false;
@@ -37,7 +35,12 @@ export function ProductModal(props: RecordModalProps<Product>) {
     [stored?.inventoryUnit],
     'unit_id',
   );
-  const [kind, categoryId, unitId] = form.watch(['item_type', 'category_id', 'inventory_unit_id']);
+  const [kind, categoryId, unitId, image] = form.watch([
+    'item_type',
+    'category_id',
+    'inventory_unit_id',
+    'image',
+  ]);
   const isService = kind === 'service';
 
   return (
@@ -93,7 +96,7 @@ export function ProductModal(props: RecordModalProps<Product>) {
         rows={2}
         {...form.register('description')}
       />
-      <ProductPhoto stored={stored?.image} picture={picture} onChange={setPicture} />
+      <ProductPhoto image={image} onChange={picked => form.setValue('image', picked)} />
     </FormDialog>
   );
 }

@@ -5,19 +5,17 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
 import { FormHead } from '../../shell/ui/FormHead.tsx';
 import { PicturePicker, useAddressOf } from '../../shell/ui/PicturePicker.tsx';
-import type { PictureChange } from './productForm.ts';
 
 interface ProductPhotoProps {
-  /** The picture that the product has so far. */
-  stored: string | null | undefined;
-  picture: PictureChange;
-  onChange: (picture: PictureChange) => void;
+  /** Where the stored one lies, or the one that was picked; an empty text for none. */
+  image: string | File;
+  onChange: (image: string | File) => void;
 }
 
-export function ProductPhoto({ stored, picture, onChange }: ProductPhotoProps) {
+export function ProductPhoto({ image, onChange }: ProductPhotoProps) {
   const { t } = useTexts();
-  const picked = useAddressOf(picture || undefined);
-  const preview = picture === undefined ? pictureAddress(stored) : picked;
+  const picked = useAddressOf(image instanceof File ? image : undefined);
+  const preview = image instanceof File ? picked : pictureAddress(image);
 
   const refuse = (reason: 'type' | 'size') =>
     toastService.error(
@@ -46,11 +44,7 @@ export function ProductPhoto({ stored, picture, onChange }: ProductPhotoProps) {
           {t('modals.product.chooseImage')}
         </PicturePicker>
         {preview && (
-          <IconButton
-            icon={X}
-            label={t('modals.product.removeImage')}
-            onClick={() => onChange(stored ? '' : undefined)}
-          />
+          <IconButton icon={X} label={t('modals.product.removeImage')} onClick={() => onChange('')} />
         )}
       </div>
     </>

@@ -1,42 +1,58 @@
+import { useQuery } from '@tanstack/react-query';
 import { Plus } from 'lucide-react';
 import { useFieldArray, useWatch } from 'react-hook-form';
 import { useChange } from '../../shell/records/changes.ts';
 import { useChoices, withStored } from '../../shell/records/choices.ts';
 import { useStoredForm } from '../../shell/records/storedForm.ts';
-import { useReading } from '../../shell/records/useReading.ts';
+import { request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Switch } from '../../shell/ui/Choices.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
-import type { MeasurementUnit, Presentation, Product } from '../records.ts';
+import type { MeasurementUnit, Presentation, Product } from '../catalog.ts';
 import { PresentationFields } from './PresentationFields.tsx';
 import {
-  firstPresentation,
   isBulk,
   newPresentation,
+  PRESENTATION_GROUPS,
   type PresentationValues,
   presentationOf,
-  toPresentationFormValue,
+  type SoldProduct,
+  valuesOf,
 } from './presentationForm.ts';
 
 const PATH = '/product-presentations';
 
-interface Values {
-  presentations: PresentationValues[];
+interface ProductPresentationsModalProps {
+  id: number;
+  name: string;
+  onClose: () => void;
 }
 
 /** All ways in which a product is sold. They are stored together. */
-export function ProductPresentationsModal({ product, onClose }: { product: Product; onClose: () => void }) {
+export function ProductPresentationsModal({ id, name, onClose }: ProductPresentationsModalProps) {
   const { t } = useTexts();
-  const { product_id, name } = product;
-  const stored = useReading<Presentation[]>([PATH, product_id], `${PATH}/by-product/${product_id}`, {
-    gcTime: 0,
+  const stored = useQuery({
+    queryKey: [PATH, id],
+    queryFn: async (): Promise<SoldProduct> => {
+      const [product, presentations] = await Promise.all([
+        request<Product>(`/products/${id}`),
+        request<Presentation[]>(`${PATH}/by-product/${id}`),
+      ]);
+      return { product: product.data, presentations: presentations.data };
+    },
   });
-  const form = useStoredForm<Values>(
-    { presentations: [firstPresentation(product)] },
-    stored.data?.length ? { presentations: stored.data.map(toPresentationFormValue) } : undefined,
-  );
+  const { product, presentations = [] } = stored.data ?? {};
+  const price = product?.selling_price;
+  const { form, submit, whileTaken } = useStoredForm({
+    stored,
+    empty: { presentations: [] as PresentationValues[] },
+    valuesOf,
+    bodyOf: ({ presentations }) => ({ presentations: presentations.map(presentationOf) }),
+    groups: PRESENTATION_GROUPS,
+    isWhole: true,
+  });
   const rows = useFieldArray({
     control: form.control,
     name: 'presentations',
@@ -49,17 +65,13 @@ export function ProductPresentationsModal({ product, onClose }: { product: Produ
   });
   const units = withStored(
     useChoices<MeasurementUnit>('/measurement-units').data,
-    [product.inventoryUnit, ...(stored.data ?? []).map(({ presentationUnit }) => presentationUnit)],
+    [product?.inventoryUnit, ...presentations.map(({ presentationUnit }) => presentationUnit)],
     'unit_id',
   );
   const missing = form.formState.errors.presentations?.root?.message;
 
-  const saving = useChange<Values>({
-    change: values => ({
-      method: 'PUT',
-      path: `${PATH}/bulk`,
-      body: { product_id, presentations: values.presentations.map(presentationOf) },
-    }),
+  const saving = useChange({
+    change: (body: object) => ({ method: 'PUT', path: `${PATH}/bulk`, body: { product_id: id, ...body } }),
     title: t('presentations.title', { name }),
     done: t('presentations.saved'),
     failed: t('presentations.failed'),
@@ -69,7 +81,7 @@ export function ProductPresentationsModal({ product, onClose }: { product: Produ
   const allowBulk = (isAllowed: boolean) =>
     isAllowed
       ? rows.append({
-          ...newPresentation(product),
+          ...newPresentation(price),
           name: t('presentations.bulk'),
           allows_decimal_quantity: true,
         })
@@ -81,12 +93,12 @@ export function ProductPresentationsModal({ product, onClose }: { product: Produ
 
   return (
     <FormDialog
-      title={t('presentations.title', { name: name || `#${product_id}` })}
+      title={t('presentations.title', { name: name || `#${id}` })}
       note={t('presentations.note')}
       submit={t(saving.isPending ? 'presentations.saving' : 'presentations.save')}
       record={stored}
-      saving={saving}
-      onSubmit={form.handleSubmit(values => saving.mutate(values))}
+      saving={whileTaken(saving)}
+      onSubmit={submit(saving.mutate)}
       onClose={onClose}
     >
       <div className="whole">
@@ -100,7 +112,7 @@ export function ProductPresentationsModal({ product, onClose }: { product: Produ
       {rows.fields.map((field, index) => (
         <PresentationFields
           key={field.id}
-          product={product}
+          price={price}
           form={form}
           index={index}
           units={units}
@@ -109,7 +121,7 @@ export function ProductPresentationsModal({ product, onClose }: { product: Produ
         />
       ))}
       {missing && <Notice tone="bad">{missing}</Notice>}
-      <Button icon={Plus} className="whole" onClick={() => rows.append(newPresentation(product))}>
+      <Button icon={Plus} className="whole" onClick={() => rows.append(newPresentation(price))}>
         {t('presentations.add')}
       </Button>
     </FormDialog>

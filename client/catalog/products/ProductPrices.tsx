@@ -13,7 +13,7 @@ import { isUnreadable, readAmount, writeAmount } from '../../shell/values/amount
 import { volumeUnitOf } from '../../shell/values/volumes.ts';
 import { CostCalculator } from '../calculators/CostCalculator.tsx';
 import { MarginCalculator } from '../calculators/MarginCalculator.tsx';
-import type { MeasurementUnit, Product } from '../records.ts';
+import type { MeasurementUnit, Product } from '../catalog.ts';
 import type { ProductValues } from './productForm.ts';
 
 interface ProductPricesProps {

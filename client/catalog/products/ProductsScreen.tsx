@@ -11,7 +11,7 @@ import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Choice } from '../../shell/ui/Choices.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
-import type { Product } from '../records.ts';
+import type { Product } from '../catalog.ts';
 import { CatalogFigures } from './CatalogFigures.tsx';
 import { toneOf, useExpiries } from './expiries.ts';
 import { ProductModal } from './ProductModal.tsx';
@@ -102,7 +102,13 @@ export default function ProductsScreen() {
         ]}
         editor={(product, close) => <ProductModal id={product?.product_id} onClose={close} />}
       />
-      {presented && <ProductPresentationsModal product={presented} onClose={() => setPresented(undefined)} />}
+      {presented && (
+        <ProductPresentationsModal
+          id={presented.product_id}
+          name={presented.name}
+          onClose={() => setPresented(undefined)}
+        />
+      )}
     </>
   );
 }

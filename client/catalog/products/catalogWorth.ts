@@ -1,4 +1,4 @@
-import type { Product } from '../records.ts';
+import type { Product } from '../catalog.ts';
 import type { AvailableStock } from '../stock/stock.ts';
 
 /** What so much of a product is worth, at cost. What was promised beyond the stock is worth nothing. */

@@ -1,6 +1,6 @@
 import { valuesIn } from '../../shell/records/recordValues.ts';
 import { readAmount, readQuantity, writeAmount, writeQuantity } from '../../shell/values/amounts.ts';
-import type { MeasurementUnit, Presentation, Product } from '../records.ts';
+import type { MeasurementUnit, Presentation, Product } from '../catalog.ts';
 
 const EMPTY = {
   presentation_unit_id: '',
@@ -17,24 +17,45 @@ const EMPTY = {
 };
 
 /** What the form of a presentation holds, as it is typed and chosen. */
-export type PresentationValues = typeof EMPTY & { presentation_id?: number };
+export type PresentationValues = typeof EMPTY & {
+  /** That of the stored one; 0 for the way in which a product is sold until somebody stores one. */
+  key?: number;
+};
 
-/** What so many units of the product cost. Nothing is written where nobody knows. */
-export function priceOfSize({ selling_price }: Product, size: string): string {
-  const units = readQuantity(size);
-  return selling_price === null || units === undefined ? '' : writeAmount(selling_price * units);
+/** How fine the quantities are comes from the unit. */
+export const PRESENTATION_GROUPS = [['presentation_unit_id', 'allows_decimal_quantity', 'quantity_step']];
+
+/** What a product is, and in which ways it is sold. */
+export interface SoldProduct {
+  product: Product;
+  presentations: Presentation[];
 }
 
-export const newPresentation = (product: Product): PresentationValues => ({
+export const valuesOf = ({ product, presentations }: SoldProduct) => ({
+  presentations:
+    presentations.length > 0 ? presentations.map(toPresentationFormValue) : [firstPresentation(product)],
+});
+
+/** Of one unit of a product. */
+export type Price = Product['selling_price'] | undefined;
+
+/** What so many units of the product cost. Nothing is written where nobody knows. */
+export function priceOfSize(price: Price, size: string): string {
+  const units = readQuantity(size);
+  return typeof price !== 'number' || units === undefined ? '' : writeAmount(price * units);
+}
+
+export const newPresentation = (price: Price): PresentationValues => ({
   ...EMPTY,
-  sale_price: priceOfSize(product, '1'),
+  sale_price: priceOfSize(price, '1'),
 });
 
 /** A product is first of all sold as it is counted. */
-export function firstPresentation(product: Product): PresentationValues {
+function firstPresentation(product: Product): PresentationValues {
   const { inventoryUnit, unit } = product;
   return {
-    ...newPresentation(product),
+    ...newPresentation(product.selling_price),
+    key: 0,
     name: inventoryUnit?.name ?? unit ?? '',
     is_default: true,
     ...(inventoryUnit && {
@@ -54,12 +75,12 @@ export const quantitiesOf = (unit: MeasurementUnit) => ({
 export const isBulk = (row: PresentationValues) => row.allows_decimal_quantity === true;
 
 /** Where a presentation says nothing of its quantities, its unit does. */
-export function toPresentationFormValue(stored: Presentation): PresentationValues {
+function toPresentationFormValue(stored: Presentation): PresentationValues {
   const { presentationUnit: unit } = stored;
   const step = stored.quantity_step ?? unit?.quantity_step;
   return {
     ...valuesIn(stored, EMPTY),
-    presentation_id: stored.presentation_id,
+    key: stored.presentation_id,
     presentation_unit_id: String(stored.presentation_unit_id ?? ''),
     equivalence_units: writeQuantity(stored.equivalence_units),
     sale_price: writeAmount(stored.sale_price),
@@ -70,8 +91,9 @@ export function toPresentationFormValue(stored: Presentation): PresentationValue
 }
 
 /** What the server stores. */
-export const presentationOf = ({ hasOwnPrice: _, ...values }: PresentationValues) => ({
+export const presentationOf = ({ hasOwnPrice: _, key, ...values }: PresentationValues) => ({
   ...values,
+  presentation_id: key || undefined,
   presentation_unit_id: Number(values.presentation_unit_id) || null,
   equivalence_units: readQuantity(values.equivalence_units),
   sale_price: readAmount(values.sale_price),

@@ -1,6 +1,6 @@
-import { changesOf, valuesIn } from '../../shell/records/recordValues.ts';
+import { valuesIn } from '../../shell/records/recordValues.ts';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
-import type { Product } from '../records.ts';
+import type { Product } from '../catalog.ts';
 
 export const NEW_PRODUCT = {
   item_type: 'product' as 'product' | 'service',
@@ -11,6 +11,8 @@ export const NEW_PRODUCT = {
   description: '',
   cost_price: '',
   selling_price: '',
+  /** Where its picture lies, or the one that was picked; none where it shall have none. */
+  image: '' as string | File,
 };
 
 /** What the form of a product holds, as it is typed and chosen. */
@@ -27,35 +29,8 @@ export const valuesOf = (product: Product): ProductValues => ({
   selling_price: priceOf(product.selling_price),
 });
 
-/** A file that was picked, or an empty text where the stored picture goes. */
-export type PictureChange = File | '' | undefined;
-
-/** What the server stores of a new product, or of one that was different before. */
-export function productOf(
-  values: ProductValues,
-  picture: PictureChange,
-  before: ProductValues | undefined,
-): object {
-  const product = changesOf(fieldsOf(values), before && fieldsOf(before));
-  return picture === undefined ? product : withPicture(product, picture);
-}
-
-/** A field that was emptied loses its value. */
-const fieldsOf = (values: ProductValues) => ({
-  name: values.name.trim(),
-  item_type: values.item_type,
-  sku: values.sku.trim() || null,
-  category_id: Number(values.category_id) || null,
-  inventory_unit_id: Number(values.inventory_unit_id) || null,
-  description: values.description.trim() || null,
-  cost_price: readAmount(values.cost_price) ?? null,
-  selling_price: readAmount(values.selling_price) ?? null,
+/** A price that was emptied is none. */
+export const pricesOf = ({ cost_price, selling_price }: ProductValues) => ({
+  cost_price: readAmount(cost_price) ?? null,
+  selling_price: readAmount(selling_price) ?? null,
 });
-
-/** With a picture, everything travels as a form, in which an empty text stands for no value. */
-function withPicture(product: object, picture: File | '') {
-  const form = new FormData();
-  form.append('image', picture);
-  for (const [name, value] of Object.entries(product)) form.append(name, String(value ?? ''));
-  return form;
-}

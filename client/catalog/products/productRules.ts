@@ -1,6 +1,6 @@
 import type { QueryField, QueryFields } from '../../shell/filter/queryFilter.ts';
 import type { Dictionary, Translate } from '../../shell/texts/translator.ts';
-import type { Product } from '../records.ts';
+import type { Product } from '../catalog.ts';
 
 export const isService = ({ item_type }: Product) => item_type === 'service';
 

@@ -1,7 +1,7 @@
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { Column } from '../../shell/ui/DataTable.tsx';
-import type { Product } from '../records.ts';
+import type { Product } from '../catalog.ts';
 import { Expiry } from './Expiry.tsx';
 import { useExpiries } from './expiries.ts';
 import { isService, unitOf } from './productRules.ts';

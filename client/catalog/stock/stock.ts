@@ -7,4 +7,4 @@ export const STOCK = '/reserved-quantities';
 export type AvailableStock = Answer<typeof getAvailableTotals>;
 
 /** What is left of each product at all locations together. */
-export const useAvailableStock = () => useReading<AvailableStock>([STOCK, 'available'], `${STOCK}/available`);
+export const useAvailableStock = () => useReading<AvailableStock>(`${STOCK}/available`);

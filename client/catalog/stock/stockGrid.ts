@@ -4,7 +4,7 @@ import { roundQuantity } from '../../../shared/amounts.ts';
 import { useChoices } from '../../shell/records/choices.ts';
 import { type Reading, together } from '../../shell/records/lists.ts';
 import { request } from '../../shell/session/api.ts';
-import type { Location, Product } from '../records.ts';
+import type { Location, Product } from '../catalog.ts';
 import { STOCK } from './stock.ts';
 
 interface Place {

@@ -4,7 +4,7 @@ import { toastService } from '../../shell/notifications.ts';
 import { useChange } from '../../shell/records/changes.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { doubtAbout, readQuantity, writeQuantity } from '../../shell/values/amounts.ts';
-import type { Reservation } from '../records.ts';
+import type { Reservation } from '../catalog.ts';
 import { STOCK } from './stock.ts';
 import { placeOf, type StockRow } from './stockGrid.ts';
 

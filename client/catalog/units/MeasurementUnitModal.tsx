@@ -5,9 +5,9 @@ import { Switch } from '../../shell/ui/Choices.tsx';
 import { NumberField, Options, SelectField, TextField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { readQuantity } from '../../shell/values/amounts.ts';
-import type { CompanyUnit } from '../records.ts';
+import type { CompanyUnit } from '../catalog.ts';
 import { familyLabel, UNIT_FAMILIES } from './unitFamilies.ts';
-import { NEW_UNIT, unitOf, valuesOf, withDecimals } from './unitForm.ts';
+import { NEW_UNIT, UNIT_GROUPS, unitOf, valuesOf, withDecimals } from './unitForm.ts';
 
 export function MeasurementUnitModal(props: RecordModalProps<CompanyUnit>) {
   const { t } = useTexts();
@@ -18,6 +18,7 @@ export function MeasurementUnitModal(props: RecordModalProps<CompanyUnit>) {
     empty: NEW_UNIT,
     valuesOf,
     bodyOf: unitOf,
+    groups: UNIT_GROUPS,
   });
   const followDecimals = (areAllowed: boolean) => {
     const { precision, quantity_step } = withDecimals(form.getValues(), areAllowed);

@@ -9,7 +9,7 @@ import { type Column, DataTable } from '../../shell/ui/DataTable.tsx';
 import { ListCard, SearchBox } from '../../shell/ui/ListCard.tsx';
 import { Empty } from '../../shell/ui/Signs.tsx';
 import { AddButton } from '../../shell/ui/WordButton.tsx';
-import type { CompanyUnit } from '../records.ts';
+import type { CompanyUnit } from '../catalog.ts';
 import { MeasurementUnitModal } from './MeasurementUnitModal.tsx';
 import { familyLabel } from './unitFamilies.ts';
 import { useUnitColumns } from './useUnitColumns.tsx';
@@ -20,7 +20,7 @@ export default function MeasurementUnitsScreen() {
   const { t } = useTexts();
   const rights = useRights('products', { withCashiers: true });
   const [edited, setEdited] = useState<Partial<CompanyUnit>>();
-  const units = useReading<CompanyUnit[]>([PATH, 'all'], `${PATH}?includeInactive=true`);
+  const units = useReading<CompanyUnit[]>(`${PATH}?includeInactive=true`);
   const isFound = ({ name, symbol, code, family }: CompanyUnit, search: string) =>
     [name, symbol, code, familyLabel(family, t)].join(' ').toLowerCase().includes(search.toLowerCase());
   const list = useList<CompanyUnit>(PATH, { among: { ...units, narrowedBy: undefined, isFound } });

@@ -1,6 +1,6 @@
 import { valuesIn } from '../../shell/records/recordValues.ts';
 import { readQuantity, writeQuantity } from '../../shell/values/amounts.ts';
-import type { CompanyUnit } from '../records.ts';
+import type { CompanyUnit } from '../catalog.ts';
 
 export const NEW_UNIT = {
   name: '',
@@ -13,6 +13,9 @@ export const NEW_UNIT = {
   is_base: false,
   is_active: true,
 };
+
+/** How fine the quantities are goes with whether they may have decimals. */
+export const UNIT_GROUPS = [['allows_decimals', 'precision', 'quantity_step']];
 
 /** What the form of a unit holds, as it is typed and chosen. */
 type UnitValues = typeof NEW_UNIT;
@@ -38,13 +41,10 @@ export function withDecimals(values: UnitValues, areAllowed: boolean) {
     : { precision: String(WHOLE.precision), quantity_step: String(WHOLE.quantity_step) };
 }
 
-/** What the server stores. Without a code it makes one of the symbol, or keeps the one that is there. */
+/** Without a code the server makes one of the symbol, or keeps the one that is there. */
 export function unitOf(values: UnitValues) {
   const usual = values.allows_decimals ? FINE : WHOLE;
   return {
-    ...values,
-    name: values.name.trim(),
-    symbol: values.symbol.trim(),
     code: values.code.trim() || undefined,
     precision: values.allows_decimals ? Number(values.precision) || usual.precision : usual.precision,
     quantity_step: readQuantity(values.quantity_step) || usual.quantity_step,

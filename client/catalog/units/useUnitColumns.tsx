@@ -2,7 +2,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { Column } from '../../shell/ui/DataTable.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
-import type { CompanyUnit } from '../records.ts';
+import type { CompanyUnit } from '../catalog.ts';
 import { familyLabel } from './unitFamilies.ts';
 
 /** What the list of units tells of each. */

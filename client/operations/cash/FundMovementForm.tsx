@@ -1,5 +1,7 @@
+import { useRef } from 'react';
 import { useForm } from 'react-hook-form';
 import { useChange } from '../../shell/records/changes.ts';
+import { withTyped } from '../../shell/records/recordValues.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { CardHead } from '../../shell/ui/CardHead.tsx';
@@ -12,8 +14,8 @@ import {
   NO_DETAILS,
   newFundMovement,
 } from './fundMovementValues.ts';
+import type { OperationalCycle } from './funds.ts';
 import { MOVEMENTS } from './operationalCash.ts';
-import type { OperationalCycle } from './records.ts';
 import { useFundMovementLists } from './useFundMovementLists.ts';
 
 interface FundMovementFormProps {
@@ -26,6 +28,7 @@ export function FundMovementForm({ cycle, actions }: FundMovementFormProps) {
   const { t } = useTexts();
   const { reading, lists } = useFundMovementLists(cycle.terminal_id);
   const form = useForm({ defaultValues: newFundMovement });
+  const sent = useRef(newFundMovement);
   const choices = choicesOf(form.watch(), lists, actions);
   const { type, fund, category, method } = choices;
   const booking = useChange<FundMovementValues>({
@@ -35,10 +38,17 @@ export function FundMovementForm({ cycle, actions }: FundMovementFormProps) {
     doneNote: t('operationalCash.bookedNote'),
     failed: t('operationalCash.notBooked'),
     onDone: () => {
-      form.reset({ ...form.getValues(), ...NO_DETAILS });
+      const next = { ...sent.current, ...NO_DETAILS };
+      // Somebody may be writing the next one already.
+      form.reset(withTyped(next, form.getValues(), sent.current));
       // A finger would only call up the keyboard, which hides the list.
-      if (matchMedia('(pointer: fine)').matches) form.setFocus('amount');
+      if (!form.getValues('amount') && matchMedia('(pointer: fine)').matches) form.setFocus('amount');
     },
+  });
+
+  const book = form.handleSubmit(values => {
+    sent.current = values;
+    booking.mutate(values);
   });
 
   return (
@@ -53,7 +63,7 @@ export function FundMovementForm({ cycle, actions }: FundMovementFormProps) {
       {!reading.data ? (
         <UnreadCard of={reading} />
       ) : (
-        <form className="form" onSubmit={form.handleSubmit(values => booking.mutate(values))} noValidate>
+        <form className="form" onSubmit={book} noValidate>
           <FundMovementFields form={form} choices={choices} />
           <Button
             kind="primary"

@@ -1,6 +1,6 @@
 import { RotateCw } from 'lucide-react';
 import type { UseFormReturn } from 'react-hook-form';
-import type { Contact } from '../../catalog/records.ts';
+import type { Contact } from '../../catalog/catalog.ts';
 import { useChoices } from '../../shell/records/choices.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';

@@ -5,7 +5,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { CardHead } from '../../shell/ui/CardHead.tsx';
 import { DataTable } from '../../shell/ui/DataTable.tsx';
 import { Empty } from '../../shell/ui/Signs.tsx';
-import type { FundMovement } from './records.ts';
+import type { FundMovement } from './funds.ts';
 
 /** What moved last in the funds of a cycle. */
 export function FundMovements({ activity }: { activity: Reading<{ movements: FundMovement[] }> }) {

@@ -10,8 +10,8 @@ import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import { isUnreadable, readAmount } from '../../shell/values/amounts.ts';
 import { seesFunds } from './fundMovementValues.ts';
+import type { OperationalCycle } from './funds.ts';
 import { CYCLES, useFundActivity, useMayBook } from './operationalCash.ts';
-import type { OperationalCycle } from './records.ts';
 
 interface CycleButtonProps {
   terminalId: number;

@@ -5,9 +5,9 @@ import { Notice } from '../../shell/ui/Signs.tsx';
 import { FundMovementForm } from './FundMovementForm.tsx';
 import { FundMovements } from './FundMovements.tsx';
 import { seesFunds } from './fundMovementValues.ts';
+import type { OperationalCycle } from './funds.ts';
 import { CycleButton } from './OperationalCycleDialog.tsx';
 import { useFundActivity, useMayBook } from './operationalCash.ts';
-import type { OperationalCycle } from './records.ts';
 
 interface OperationalCyclePanelProps {
   cycle: OperationalCycle;

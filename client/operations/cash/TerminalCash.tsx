@@ -2,7 +2,7 @@ import { CalendarClock } from 'lucide-react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { CardHead } from '../../shell/ui/CardHead.tsx';
 import { Empty, UnreadCard } from '../../shell/ui/Signs.tsx';
-import type { Terminal } from '../records.ts';
+import type { Terminal } from '../terminals.ts';
 import { CycleButton } from './OperationalCycleDialog.tsx';
 import { OperationalCyclePanel } from './OperationalCyclePanel.tsx';
 import { useOperationalCash } from './operationalCash.ts';

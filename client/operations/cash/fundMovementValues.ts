@@ -1,5 +1,5 @@
 import { readAmount } from '../../shell/values/amounts.ts';
-import type { Fund, MovementCategory, MovementType, OperationalCycle } from './records.ts';
+import type { Fund, MovementCategory, MovementType, OperationalCycle } from './funds.ts';
 import type { useFundMovementLists } from './useFundMovementLists.ts';
 
 /** What belongs to one movement only. The rest stays for the next one. */

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { request } from '../../shell/session/api.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { mayBook } from './fundMovementValues.ts';
-import type { FundBalance, FundMovement, OperationalCycle } from './records.ts';
+import type { FundBalance, FundMovement, OperationalCycle } from './funds.ts';
 
 export const CYCLES = '/pos-cash/operational-cycles';
 export const MOVEMENTS = '/pos-cash/fund-movements';

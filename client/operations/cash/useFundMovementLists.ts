@@ -1,18 +1,15 @@
 import { useChoices } from '../../shell/records/choices.ts';
 import { together } from '../../shell/records/lists.ts';
 import { useReading } from '../../shell/records/useReading.ts';
-import type { PaymentMethod } from '../records.ts';
-import type { Fund, MovementCategory } from './records.ts';
+import type { PaymentMethod } from '../terminals.ts';
+import type { Fund, MovementCategory } from './funds.ts';
 
 const CATEGORIES = '/pos-cash/movement-categories';
 
 /** What a movement at a terminal can be chosen from. */
 export function useFundMovementLists(terminalId: number) {
-  const funds = useReading<Fund[]>(
-    ['/pos-cash/funds', terminalId],
-    `/pos-cash/funds?terminal_id=${terminalId}`,
-  );
-  const categories = useReading<MovementCategory[]>([CATEGORIES], CATEGORIES);
+  const funds = useReading<Fund[]>(`/pos-cash/funds?terminal_id=${terminalId}`);
+  const categories = useReading<MovementCategory[]>(CATEGORIES);
   const methods = useChoices<PaymentMethod>('/payment-methods');
   return {
     reading: together(funds, categories, methods),

@@ -1,8 +1,8 @@
 import { useController } from 'react-hook-form';
-import type { Contact } from '../../catalog/records.ts';
+import type { Contact } from '../../catalog/catalog.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { SearchSelect } from '../../shell/ui/SearchSelect.tsx';
-import type { Quotation } from '../records.ts';
+import type { Quotation } from './quotation.ts';
 import type { QuotationFormOf } from './quotationForm.ts';
 
 interface QuotationClientFieldProps {

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { convertToSale, findPlaceToLend } from '../../../server/services/sales/quotationService.ts';
-import type { Location } from '../../catalog/records.ts';
+import type { Location } from '../../catalog/catalog.ts';
 import { useChange } from '../../shell/records/changes.ts';
 import { useChoices } from '../../shell/records/choices.ts';
 import { together, useRecord } from '../../shell/records/lists.ts';
@@ -12,7 +12,8 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Options, SelectField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
-import type { PaymentMethod, Quotation, Terminal } from '../records.ts';
+import type { PaymentMethod, Terminal } from '../terminals.ts';
+import type { Quotation } from './quotation.ts';
 
 const PATH = '/quotations';
 
@@ -21,9 +22,7 @@ export function QuotationConversionDialog({ id, onClose }: { id: number; onClose
   const { t } = useTexts();
   const money = useMoney();
   const quotation = useRecord<Quotation>(PATH, id);
-  const possible = useReading<Answer<typeof findPlaceToLend>>([PATH, 'place', id], `${PATH}/${id}/place`, {
-    gcTime: 0,
-  });
+  const possible = useReading<Answer<typeof findPlaceToLend>>(`${PATH}/${id}/place`);
   const locations = useChoices<Location>('/locations');
   const terminals = useChoices<Terminal>('/pos-terminals');
   const maySeeMethods = usePermissions().hasPermission('paymentMethods', 'read');

@@ -1,5 +1,5 @@
 import { Link } from 'react-router';
-import type { Contact, ProductChoice } from '../../catalog/records.ts';
+import type { Contact, ProductChoice } from '../../catalog/catalog.ts';
 import { toastService } from '../../shell/notifications.ts';
 import { useChoices } from '../../shell/records/choices.ts';
 import { together } from '../../shell/records/lists.ts';
@@ -12,7 +12,7 @@ import { Notice } from '../../shell/ui/Signs.tsx';
 import { QuotationClientField } from './QuotationClientField.tsx';
 import { QuotationLines } from './QuotationLines.tsx';
 import { QuotationSummary } from './QuotationSummary.tsx';
-import { isBlank, newQuotationForm, quotationOf, toQuotationForm } from './quotationForm.ts';
+import { isBlank, linesOf, newQuotationForm, QUOTATION_GROUPS, toQuotationForm } from './quotationForm.ts';
 import { EDITABLE_STATUSES } from './quotationStatus.tsx';
 import './quotations.css';
 
@@ -32,7 +32,8 @@ export function QuotationEditor({ id, onClose }: { id?: number | undefined; onCl
     id,
     empty: newQuotationForm,
     valuesOf: toQuotationForm,
-    bodyOf: quotationOf,
+    bodyOf: linesOf,
+    groups: QUOTATION_GROUPS,
     onClose,
   });
   const save = () =>

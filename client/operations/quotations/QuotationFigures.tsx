@@ -2,7 +2,7 @@ import type { Reading } from '../../shell/records/lists.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { type Figure, Figures } from '../../shell/ui/Figures.tsx';
-import type { ListedQuotation } from '../records.ts';
+import type { ListedQuotation } from './quotation.ts';
 
 /** What the page in sight comes to. */
 export function QuotationFigures({ quotations }: { quotations: Reading<ListedQuotation[]> }) {

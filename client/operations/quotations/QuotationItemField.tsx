@@ -1,5 +1,5 @@
 import { useController, useWatch } from 'react-hook-form';
-import type { ProductChoice } from '../../catalog/records.ts';
+import type { ProductChoice } from '../../catalog/catalog.ts';
 import type { Translate } from '../../shell/texts/translator.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { TextField } from '../../shell/ui/Field.tsx';

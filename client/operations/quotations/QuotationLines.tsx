@@ -1,6 +1,6 @@
 import { Plus, Trash2 } from 'lucide-react';
 import { useFieldArray, useWatch } from 'react-hook-form';
-import type { ProductChoice } from '../../catalog/records.ts';
+import type { ProductChoice } from '../../catalog/catalog.ts';
 import { fieldsOf } from '../../shell/records/rules.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';

@@ -9,11 +9,11 @@ import { QuotationBadge } from './quotationStatus.tsx';
 export function QuotationSummary({ form }: { form: QuotationFormOf }) {
   const { t, language } = useTexts();
   const money = useMoney();
-  const [items, beside, status, validUntil] = useWatch({
+  const [items, discount, tax, status, validUntil] = useWatch({
     control: form.control,
-    name: ['items', 'beside', 'status', 'valid_until'],
+    name: ['items', 'discount', 'tax', 'status', 'valid_until'],
   });
-  const totals = formTotals({ items, beside });
+  const totals = formTotals({ items, discount, tax });
   const day = formatValidity(validUntil, language);
   return (
     <section className="quotation-summary" aria-label={t('quotations.summary')}>

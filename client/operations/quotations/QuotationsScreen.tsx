@@ -10,10 +10,10 @@ import { Options } from '../../shell/ui/Field.tsx';
 import { ListCard, SearchBox } from '../../shell/ui/ListCard.tsx';
 import { Empty } from '../../shell/ui/Signs.tsx';
 import { AddButton } from '../../shell/ui/WordButton.tsx';
-import type { ListedQuotation } from '../records.ts';
 import { QuotationConversionDialog } from './QuotationConversionDialog.tsx';
 import { QuotationEditor } from './QuotationEditor.tsx';
 import { QuotationFigures } from './QuotationFigures.tsx';
+import type { ListedQuotation } from './quotation.ts';
 import { STATUSES } from './quotationStatus.tsx';
 import { type QuotationDeed, useQuotationColumns } from './useQuotationColumns.tsx';
 

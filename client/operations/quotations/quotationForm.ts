@@ -4,7 +4,7 @@ import { valuesIn } from '../../shell/records/recordValues.ts';
 import type { Language } from '../../shell/texts/language.ts';
 import { readAmount, readQuantity, writeAmount, writeQuantity } from '../../shell/values/amounts.ts';
 import { writeClock } from '../../shell/values/times.ts';
-import type { Quotation } from '../records.ts';
+import type { Quotation } from './quotation.ts';
 
 export const newFormLine = {
   product_id: '',
@@ -28,9 +28,13 @@ export const newQuotationForm = {
   notes: '',
   terms: '',
   items: [newFormLine] as QuotationFormLine[],
-  /** Given and charged on the whole offer. The form does not show it, and the total counts it. */
-  beside: { discount: 0, tax: 0 },
+  /** Given and charged on the whole offer. The form does not show them, and the total counts them. */
+  discount: 0,
+  tax: 0,
 };
+
+/** What is offered, and for how much. */
+export const QUOTATION_GROUPS = [['items', 'discount', 'tax']];
 
 export type QuotationForm = typeof newQuotationForm;
 export type QuotationFormOf = UseFormReturn<QuotationForm>;
@@ -50,7 +54,7 @@ export const toQuotationForm = (quotation: Quotation): QuotationForm => ({
   client_id: String(quotation.client_id ?? ''),
   valid_until: toDateFieldValue(quotation.valid_until),
   items: quotation.items.length > 0 ? quotation.items.map(toFormLine) : [newFormLine],
-  beside: amountsBesideLines(quotation, quotation.items),
+  ...amountsBesideLines(quotation, quotation.items),
 });
 
 const toDateFieldValue = (validUntil: string | null) => validUntil?.slice(0, 10) ?? '';
@@ -75,18 +79,14 @@ const amountsOf = (line: QuotationFormLine) => ({
   tax: readSignedAmount(line.tax) ?? Number.NaN,
 });
 
-export const formTotals = ({ items, beside }: Pick<QuotationForm, 'items' | 'beside'>) =>
+export const formTotals = ({ items, ...beside }: Pick<QuotationForm, 'items' | 'discount' | 'tax'>) =>
   totalsOf(items.filter(line => !isBlank(line)).map(amountsOf), beside);
 
 export const formLineTotal = (line: QuotationFormLine) =>
-  formTotals({ items: [line], beside: { discount: 0, tax: 0 } }).total_amount;
+  formTotals({ items: [line], discount: 0, tax: 0 }).total_amount;
 
-/** What the server stores. */
-export const quotationOf = ({ client_id, valid_until, items, beside, ...form }: QuotationForm) => ({
-  ...form,
-  ...beside,
-  client_id: client_id ? Number(client_id) : null,
-  valid_until: valid_until || null,
+/** What the server stores of the lines. */
+export const linesOf = ({ items }: QuotationForm) => ({
   items: items
     .filter(line => !isBlank(line))
     .map(line => ({

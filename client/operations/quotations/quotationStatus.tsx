@@ -1,7 +1,7 @@
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { Tone } from '../../shell/ui/classes.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
-import type { Quotation } from '../records.ts';
+import type { Quotation } from './quotation.ts';
 
 type Status = Quotation['status'];
 

@@ -4,7 +4,7 @@ import type { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { Column } from '../../shell/ui/DataTable.tsx';
 import { RowActions } from '../../shell/ui/RowActions.tsx';
-import type { ListedQuotation } from '../records.ts';
+import type { ListedQuotation } from './quotation.ts';
 import { formatValidity } from './quotationForm.ts';
 import { QuotationBadge } from './quotationStatus.tsx';
 

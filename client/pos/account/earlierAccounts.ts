@@ -5,7 +5,7 @@ import { apiConfig, hasJoinedAnotherServer } from '../../shell/start/device.ts';
 import { readStored, store, storedKeys } from '../../shell/storage.ts';
 import { writeAmount } from '../../shell/values/amounts.ts';
 import type { CartLine } from '../bill/cart.ts';
-import { besideSale } from '../bill/changes.ts';
+import { besideSale } from '../bill/goods.ts';
 import { emptyAccount, hasData, type PosTab, type SavedSale } from '../bill/posTab.ts';
 import { keyOfAccounts, type PosTabsState, readAccounts } from './accountsStorage.ts';
 

@@ -9,7 +9,7 @@ import {
   type PosTab,
   type SavedSale,
 } from '../bill/posTab.ts';
-import type { PosSale, SaleItem } from '../records.ts';
+import type { PosSale, SaleItem } from '../sale.ts';
 import type { Change } from './accounts.ts';
 
 /** Lent and then paid on account: such a sale changes no more. */

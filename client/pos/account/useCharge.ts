@@ -8,7 +8,7 @@ import { forget, keep, newSent, type Sent, sentFor } from '../../shell/sending/s
 import { refreshProfile } from '../../shell/session/profileRefresh.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { type Bill, billOf } from '../bill/bill.ts';
-import type { PosSale } from '../records.ts';
+import type { PosSale } from '../sale.ts';
 import type { ChangedSale } from '../useDuties.ts';
 import type { SaleTabs } from './useSaleTabs.ts';
 

@@ -4,7 +4,7 @@ import { request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { sumOf } from '../bill/money.ts';
 import type { SavedSale } from '../bill/posTab.ts';
-import type { PosSale } from '../records.ts';
+import type { PosSale } from '../sale.ts';
 import { endOf, takeReading } from './restoredSale.ts';
 import type { SaleTabs } from './useSaleTabs.ts';
 

@@ -1,7 +1,7 @@
 import { amountsBesideLines, roundMoney, roundQuantity } from '../../../shared/amounts.ts';
 import { asWritten, difference } from '../../../shared/money.ts';
 import type { SessionMethod } from '../../operations/openRegister.ts';
-import type { SaleItem } from '../records.ts';
+import type { SaleItem } from '../sale.ts';
 import { type CartLine, newLine, orderTotal } from './cart.ts';
 import { sumOf } from './money.ts';
 import type { Payment, PosTab, SavedSale } from './posTab.ts';

@@ -1,5 +1,5 @@
 import { roundMeasured, roundQuantity, totalsOf } from '../../../shared/amounts.ts';
-import type { OfferedPresentation, ProductChoice } from '../../catalog/records.ts';
+import type { OfferedPresentation, ProductChoice } from '../../catalog/catalog.ts';
 import { newId } from '../../shell/records/newId.ts';
 import { readQuantity } from '../../shell/values/amounts.ts';
 import { type VolumeUnit, volumeUnitOf } from '../../shell/values/volumes.ts';

@@ -1,5 +1,5 @@
 import { newId } from '../../shell/records/newId.ts';
-import type { PosSale } from '../records.ts';
+import type { PosSale } from '../sale.ts';
 import type { CartLine } from './cart.ts';
 
 /** One row of a divided payment, as it is typed. A single one only says by which method the bill is paid. */

@@ -1,4 +1,4 @@
-import type { ProductChoice } from '../../catalog/records.ts';
+import type { ProductChoice } from '../../catalog/catalog.ts';
 import { toastService } from '../../shell/notifications.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { SaleTabs } from '../account/useSaleTabs.ts';
@@ -12,11 +12,11 @@ import {
   normalizeLineQuantity,
   shortageOf,
 } from '../bill/cart.ts';
-import { changeLine, putIn, takeOut } from '../bill/changes.ts';
+import { changeLine, putIn, takeOut } from '../bill/goods.ts';
 import { emptyAccount } from '../bill/posTab.ts';
 import { isShared } from '../bill/splitGuests.ts';
 import type { Counter } from '../register/register.ts';
-import { type Refusal, refusalOf } from './refusals.ts';
+import { type Obstacle, obstacleOf } from './obstacles.ts';
 import { useStock } from './useStock.ts';
 
 /** In which form a product is sold, how much of a line it is, or which persons share it. */
@@ -33,7 +33,7 @@ interface CartOptions {
 
 export type Cart = ReturnType<typeof useCart>;
 
-/** What is being bought, and how it changes. A refusal says why and changes nothing. */
+/** What is being bought, and how it changes. A obstacle says why and changes nothing. */
 export function useCart({ tabs, counter, isLocked, onOpen }: CartOptions) {
   const { t } = useTexts();
   const { active } = tabs;
@@ -41,9 +41,9 @@ export function useCart({ tabs, counter, isLocked, onOpen }: CartOptions) {
   const mayDecrease = counter.may('cart.quantity.decrease');
   const measure = (line: CartLine) => onOpen({ dialog: 'volume', line });
   /** What cannot be sold was never paid: nobody is stuck with it. */
-  const refusalFor = (line: CartLine, values: Partial<CartLine>) =>
-    refusalOf(active, line, values, mayDecrease || line.unit_price === null || isGone(line));
-  const refuse = (reason: Refusal, line: CartLine) =>
+  const obstacleFor = (line: CartLine, values: Partial<CartLine>) =>
+    obstacleOf(active, line, values, mayDecrease || line.unit_price === null || isGone(line));
+  const refuse = (reason: Obstacle, line: CartLine) =>
     toastService.error(
       t(reason === 'quantityNeeds' ? 'sale.insufficientStock' : 'sale.keepsUnits'),
       t(`sale.${reason}`, { ...shortageOf(line), count: line.restored_quantity }),
@@ -51,8 +51,8 @@ export function useCart({ tabs, counter, isLocked, onOpen }: CartOptions) {
 
   /** True when the line can be so. */
   const changeTo = (line: CartLine, values: Partial<CartLine>) => {
-    const refusal = refusalFor(line, values);
-    if (refusal) return refuse(refusal, { ...line, ...values });
+    const obstacle = obstacleFor(line, values);
+    if (obstacle) return refuse(obstacle, { ...line, ...values });
     tabs.edit(tab => (values.quantity === 0 ? takeOut(tab, line.key) : changeLine(tab, line.key, values)));
     return true;
   };
@@ -76,7 +76,7 @@ export function useCart({ tabs, counter, isLocked, onOpen }: CartOptions) {
     // Nothing of it has been sold yet: whatever is measured first takes nothing away.
     if (!known && isMeasured(line)) measure({ ...line, quantity: 0 });
   };
-  const mayClear = !isLocked && lines.length > 0 && !lines.some(line => refusalFor(line, { quantity: 0 }));
+  const mayClear = !isLocked && lines.length > 0 && !lines.some(line => obstacleFor(line, { quantity: 0 }));
 
   return {
     lines,
@@ -87,8 +87,8 @@ export function useCart({ tabs, counter, isLocked, onOpen }: CartOptions) {
     problem: lines.map(problemOf).find(Boolean),
     /** Whoever lacks a right or goods sees it. What the order itself keeps is explained to whoever presses. */
     offers(line: CartLine, wanted: number) {
-      const refusal = refusalFor(line, { quantity: normalizeLineQuantity(line, wanted) });
-      return !isLocked && refusal !== 'mayNotDecrease' && refusal !== 'quantityNeeds';
+      const obstacle = obstacleFor(line, { quantity: normalizeLineQuantity(line, wanted) });
+      return !isLocked && obstacle !== 'mayNotDecrease' && obstacle !== 'quantityNeeds';
     },
     /** A lower price gives back money that a saved sale has received. */
     mayPrice: (line: CartLine) =>

@@ -10,7 +10,7 @@ import { formatQuantity } from '../../shell/values/formatting.ts';
 import { CreditClient, type OpenCredit } from './CreditClient.tsx';
 import { CreditClients } from './CreditClients.tsx';
 import { CreditHistory } from './CreditHistory.tsx';
-import { ACCOUNTS, type CreditAccount, type Debts } from './records.ts';
+import { ACCOUNTS, type CreditAccount, type Debts } from './debts.ts';
 import './credit.css';
 
 interface Chosen {
@@ -64,7 +64,7 @@ export default function CreditAccountsScreen() {
 function DebtFigures() {
   const { t } = useTexts();
   const money = useMoney();
-  const { data, error } = useReading<Debts>([ACCOUNTS, 'totals'], `${ACCOUNTS}/totals`);
+  const { data, error } = useReading<Debts>(`${ACCOUNTS}/totals`);
   return (
     <Figures
       hasFailed={error !== null}

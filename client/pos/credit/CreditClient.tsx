@@ -12,7 +12,7 @@ import { Badge, Empty } from '../../shell/ui/Signs.tsx';
 import { PosSaleViewModal } from '../history/PosSaleViewModal.tsx';
 import { useSaleTime } from '../useSaleTime.ts';
 import { CreditInvoice } from './CreditInvoice.tsx';
-import { ACCOUNTS, type CreditAccount, type CreditSale, creditClientName } from './records.ts';
+import { ACCOUNTS, type CreditAccount, type CreditSale, creditClientName } from './debts.ts';
 import { SettlementDialog } from './SettlementDialog.tsx';
 
 /** The sale that somebody looks at, or what is about to be paid: one sale, or all of them. */
@@ -33,7 +33,7 @@ export function CreditClient({ account, open, onOpen }: CreditClientProps) {
   const { client_id: clientId } = account;
   const client = creditClientName(clientId, account.name, t);
   const close = () => onOpen(undefined);
-  const credits = useReading<CreditSale[]>([ACCOUNTS, 'open', clientId], `${ACCOUNTS}/open/${clientId}`);
+  const credits = useReading<CreditSale[]>(`${ACCOUNTS}/open/${clientId}`);
   const { data: sales = [] } = credits;
   const list = useList<CreditSale>(ACCOUNTS, {
     parameters: { sortBy: 'sale_date' },

@@ -6,7 +6,7 @@ import { DataTable } from '../../shell/ui/DataTable.tsx';
 import { ListCard, SearchBox } from '../../shell/ui/ListCard.tsx';
 import { Badge, Empty } from '../../shell/ui/Signs.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
-import { type CreditAccount, creditClientName } from './records.ts';
+import { type CreditAccount, creditClientName } from './debts.ts';
 
 interface CreditClientsProps {
   list: List<CreditAccount>;

@@ -12,7 +12,7 @@ import { PosSaleViewModal } from '../history/PosSaleViewModal.tsx';
 import { StatusBadge } from '../history/SaleBadges.tsx';
 import { useSaleTime } from '../useSaleTime.ts';
 import { CreditInvoice } from './CreditInvoice.tsx';
-import { ACCOUNTS, type CreditAccount, type CreditSale, creditClientName } from './records.ts';
+import { ACCOUNTS, type CreditAccount, type CreditSale, creditClientName } from './debts.ts';
 
 const MODES = ['person', 'all'] as const;
 

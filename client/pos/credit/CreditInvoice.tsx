@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { useDate, useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { writeClock } from '../../shell/values/times.ts';
-import type { CreditSale } from './records.ts';
+import type { CreditSale } from './debts.ts';
 
 interface CreditInvoiceProps {
   sale: CreditSale;

@@ -15,7 +15,7 @@ import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
 import { DeadEnd } from '../DeadEnd.tsx';
-import type { CreditSale } from './records.ts';
+import type { CreditSale } from './debts.ts';
 import { useTill } from './useTill.tsx';
 
 interface SettlementDialogProps {

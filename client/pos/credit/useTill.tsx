@@ -4,16 +4,14 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Options, SelectField } from '../../shell/ui/Field.tsx';
 import { mainMethod } from '../bill/payments.ts';
 import { MethodField } from '../register/MethodField.tsx';
-import { ACCOUNTS, type CreditSale, type OpenRegister } from './records.ts';
+import { ACCOUNTS, type CreditSale, type OpenRegister } from './debts.ts';
 
 /** The open register that takes the money: that of the sales, or the one that somebody chooses in its place. */
 export function useTill(sales: readonly CreditSale[]) {
   const { t } = useTexts();
   const [terminalId, chooseTerminal] = useState<number>();
   const [methodId, chooseMethod] = useState<number>();
-  const reading = useReading<OpenRegister[]>([ACCOUNTS, 'registers'], `${ACCOUNTS}/registers`, {
-    gcTime: 0,
-  });
+  const reading = useReading<OpenRegister[]>(`${ACCOUNTS}/registers`);
   const { data: registers = [] } = reading;
   const findRegister = (id: number | null | undefined) => registers.find(each => each.terminal_id === id);
   const [own] = sales.flatMap(({ terminal_id }) => findRegister(terminal_id) ?? []);

@@ -5,7 +5,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { ConfirmationDialog, Dialog } from '../../shell/ui/Dialog.tsx';
 import { useDoublePress } from '../counter/useDoublePress.ts';
-import type { PosSale } from '../records.ts';
+import type { PosSale } from '../sale.ts';
 import { type ChangedSale, useDuties } from '../useDuties.ts';
 
 /** Voids a sale, if it is really meant. What is to be done then stands until somebody has read it. */

@@ -1,7 +1,7 @@
 import { Ban, Eye, HandCoins, Pencil, Printer, ReceiptText, RotateCcw } from 'lucide-react';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
-import type { Terminal } from '../../operations/records.ts';
+import type { Terminal } from '../../operations/terminals.ts';
 import { QueryFilterButton, QueryFilterChips } from '../../shell/filter/QueryFilter.tsx';
 import { useQueryFilter } from '../../shell/filter/useQueryFilter.ts';
 import { useList } from '../../shell/records/lists.ts';
@@ -16,7 +16,7 @@ import { ListCard, SearchBox } from '../../shell/ui/ListCard.tsx';
 import { RowActions } from '../../shell/ui/RowActions.tsx';
 import { Empty } from '../../shell/ui/Signs.tsx';
 import { ReceiptPrintDialog } from '../receipt/ReceiptPrintDialog.tsx';
-import type { PosSale } from '../records.ts';
+import type { PosSale } from '../sale.ts';
 import { CancelSaleDialog } from './CancelSaleDialog.tsx';
 import { isCancelled, isFound, NEWEST, posOrderFilterFields, reopeningOf } from './orders.ts';
 import { PosOrdersSummary } from './PosOrdersSummary.tsx';
@@ -37,7 +37,7 @@ export default function PosOrdersScreen() {
   const { t } = useTexts();
   const [open, setOpen] = useState<Open>();
   const close = () => setOpen(undefined);
-  const newest = useReading<PosSale[]>([PATH, 'newest'], `${PATH}?page=1&limit=${NEWEST}`);
+  const newest = useReading<PosSale[]>(`${PATH}?page=1&limit=${NEWEST}`);
   const filter = useQueryFilter(posOrderFilterFields(t), newest);
   const list = useList<PosSale>(PATH, {
     parameters: { sortBy: 'sale_id' },
@@ -95,11 +95,9 @@ function useOrderActions(onOpen: (open: Open) => void) {
   const user = useSession()?.user;
   const mayCancel = user !== undefined && hasFullAccess(user);
   const rights = useRights('posOrders', { withCashiers: true, offers: ['posTerminals'] });
-  const terminals = useReading<Pick<Terminal, 'terminal_id'>[]>(
-    ['/pos-terminals', 'reached'],
-    '/pos-terminals/dropdown/all',
-    { enabled: rights.update },
-  );
+  const terminals = useReading<Pick<Terminal, 'terminal_id'>[]>('/pos-terminals/dropdown/all', {
+    enabled: rights.update,
+  });
   /** A cancelled sale is sold anew, at a terminal that is still there for the user. */
   const mayReopen = (sale: PosSale) =>
     rights.update &&

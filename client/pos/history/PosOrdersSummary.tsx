@@ -4,7 +4,7 @@ import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Figures } from '../../shell/ui/Figures.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
-import type { PosSale } from '../records.ts';
+import type { PosSale } from '../sale.ts';
 import { isCancelled, NEWEST } from './orders.ts';
 
 interface PosOrdersSummaryProps {

@@ -2,7 +2,7 @@ import { RecordDialog } from '../../shell/records/RecordDialog.tsx';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { Details } from '../../shell/ui/DetailsList.tsx';
-import type { PosSale } from '../records.ts';
+import type { PosSale } from '../sale.ts';
 import { useSaleTime } from '../useSaleTime.ts';
 import { cashierOf } from './orders.ts';
 import { PaymentBadge, StatusBadge } from './SaleBadges.tsx';

@@ -1,6 +1,6 @@
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
-import type { PosSale } from '../records.ts';
+import type { PosSale } from '../sale.ts';
 import { paymentText } from './orders.ts';
 
 /** Whether a sale is paid. */

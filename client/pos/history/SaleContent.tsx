@@ -5,7 +5,7 @@ import { DetailsList } from '../../shell/ui/DetailsList.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
 import { Amounts } from '../Amounts.tsx';
-import type { PosSale, SaleItem } from '../records.ts';
+import type { PosSale, SaleItem } from '../sale.ts';
 
 /** What was sold, what it comes to, and what somebody noted. */
 export function SaleContent({ sale }: { sale: PosSale }) {

@@ -2,7 +2,7 @@ import type { QueryField, QueryFields } from '../../shell/filter/queryFilter.ts'
 import type { Dictionary, Translate } from '../../shell/texts/translator.ts';
 import { plainText } from '../../shell/values/plainText.ts';
 import { isSettledCredit } from '../account/restoredSale.ts';
-import type { PosSale } from '../records.ts';
+import type { PosSale } from '../sale.ts';
 
 /** How many sales are counted and can be narrowed: as many as the server gives at once. */
 export const NEWEST = 100;

@@ -1,7 +1,7 @@
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { Column } from '../../shell/ui/DataTable.tsx';
-import type { PosSale } from '../records.ts';
+import type { PosSale } from '../sale.ts';
 import { useSaleTime } from '../useSaleTime.ts';
 import { cashierOf, isCancelled } from './orders.ts';
 import { PaymentBadge, StatusBadge } from './SaleBadges.tsx';

@@ -8,7 +8,7 @@ import { DeadEnd } from '../DeadEnd.tsx';
 export function EmptyShelf() {
   const mayAddProducts = useRights('products').create;
   const mayAddStock = usePermissions().hasPermission('stockMovement', 'read');
-  const { data: products, isPending } = useReading<unknown[]>(['/products', 'any'], '/products?limit=1');
+  const { data: products, isPending } = useReading<unknown[]>('/products?limit=1');
   if (isPending) return null;
   return products?.length === 0 ? (
     <DeadEnd

@@ -1,6 +1,6 @@
 import { Plus } from 'lucide-react';
+import type { OfferedPresentation, ProductChoice } from '../../catalog/catalog.ts';
 import { ProductPicture } from '../../catalog/products/ProductPicture.tsx';
-import type { OfferedPresentation, ProductChoice } from '../../catalog/records.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Dialog } from '../../shell/ui/Dialog.tsx';

@@ -1,6 +1,6 @@
 import { Package } from 'lucide-react';
 import { useCallback, useDeferredValue, useMemo, useRef, useState } from 'react';
-import type { ProductChoice } from '../../catalog/records.ts';
+import type { ProductChoice } from '../../catalog/catalog.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { SearchBox } from '../../shell/ui/ListCard.tsx';
 import { Empty, Failure, Skeleton } from '../../shell/ui/Signs.tsx';

@@ -1,7 +1,7 @@
 import { Plus } from 'lucide-react';
 import { memo } from 'react';
+import type { ProductChoice } from '../../catalog/catalog.ts';
 import { ProductPicture } from '../../catalog/products/ProductPicture.tsx';
-import type { ProductChoice } from '../../catalog/records.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import type { ProductChoice } from '../../catalog/records.ts';
+import type { ProductChoice } from '../../catalog/catalog.ts';
 import { queryClient } from '../../shell/queryClient.ts';
 import { request } from '../../shell/session/api.ts';
 import { type Shelf, type ShelfChanges, withChanges, withWords } from './shelfChanges.ts';

@@ -1,5 +1,5 @@
 import type { readShelfChanges } from '../../../server/services/catalog/shelfChanges.ts';
-import type { ProductChoice } from '../../catalog/records.ts';
+import type { ProductChoice } from '../../catalog/catalog.ts';
 import type { Answer } from '../../shell/records/served.ts';
 import { plainText } from '../../shell/values/plainText.ts';
 

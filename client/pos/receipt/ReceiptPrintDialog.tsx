@@ -6,7 +6,7 @@ import { Button } from '../../shell/ui/Button.tsx';
 import { Dialog } from '../../shell/ui/Dialog.tsx';
 import { Failure, Notice, Skeleton } from '../../shell/ui/Signs.tsx';
 import { ChangeDue } from '../checkout/ChangeDue.tsx';
-import type { PosSale } from '../records.ts';
+import type { PosSale } from '../sale.ts';
 import { Receipt } from './Receipt.tsx';
 
 interface ReceiptPrintDialogProps {

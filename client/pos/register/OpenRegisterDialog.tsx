@@ -35,8 +35,7 @@ export function OpenRegisterDialog({ terminalId, opened, onClose }: OpenRegister
   const money = useMoney();
   const goBack = useWayBack();
   const mayAddRegisters = usePermissions().hasPermission('posTerminals', 'update');
-  const address = `/pos-cash/registers?terminal_id=${terminalId}`;
-  const registers = useReading<RegisterMethod[]>(['/pos-cash/registers', terminalId], address, { gcTime: 0 });
+  const registers = useReading<RegisterMethod[]>(`/pos-cash/registers?terminal_id=${terminalId}`);
   const rows = groupRegistersForOpening(registers.data ?? []);
   const hasRows = rows.length > 0;
   const form = useForm<OpeningValues>({ defaultValues: { description: t('register.opening') } });

@@ -1,5 +1,5 @@
 import { ACCESS, useOpenRegister } from '../../operations/openRegister.ts';
-import type { Terminal } from '../../operations/records.ts';
+import type { Terminal } from '../../operations/terminals.ts';
 import { together } from '../../shell/records/lists.ts';
 import { useReading } from '../../shell/records/useReading.ts';
 import { RequestError } from '../../shell/session/api.ts';
@@ -13,14 +13,8 @@ const SESSION_RIGHTS: Record<string, string> = { 'session.open': 'create', 'sess
 /** The counter as it is now: where it stands, what the user may do there, and what its open register takes. */
 export function useCounter(terminalId: string) {
   const { hasPermission } = usePermissions();
-  const terminal = useReading<Terminal>(
-    ['/pos-terminals', 'one', terminalId],
-    `/pos-terminals/${terminalId}`,
-  );
-  const access = useReading<{ actions: string[] }>(
-    [ACCESS, terminalId],
-    `${ACCESS}?terminal_id=${terminalId}`,
-  );
+  const terminal = useReading<Terminal>(`/pos-terminals/${terminalId}`);
+  const access = useReading<{ actions: string[] }>(`${ACCESS}?terminal_id=${terminalId}`);
   const register = useOpenRegister(terminalId);
   const session = register.data ?? undefined;
   const { error } = terminal;

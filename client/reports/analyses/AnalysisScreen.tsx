@@ -13,7 +13,7 @@ import { Empty, Failure } from '../../shell/ui/Signs.tsx';
 import { plainText } from '../../shell/values/plainText.ts';
 import { AiPreparingSplash } from './AiPreparingSplash.tsx';
 import { ApiKeyErrorPanel } from './ApiKeyErrorPanel.tsx';
-import type { Results, Rows } from './records.ts';
+import type { Results, Rows } from './results.ts';
 import { troubleOf, useAnalysis } from './useAnalysis.ts';
 import './analyses.css';
 

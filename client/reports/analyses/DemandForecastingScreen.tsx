@@ -3,7 +3,7 @@ import { Badge } from '../../shell/ui/Signs.tsx';
 import { AnalysisScreen } from './AnalysisScreen.tsx';
 import { ofProducts, ProductCell } from './cells.tsx';
 import { writeNumber, writeWhole } from './numbers.ts';
-import type { Rows } from './records.ts';
+import type { Rows } from './results.ts';
 
 const CONFIDENCE_TONES = { HIGH: 'good', MEDIUM: 'warn', LOW: undefined } as const;
 const RISK_TONES = { STOCKOUT_RISK: 'bad', OVERSTOCK_RISK: 'warn', OK: 'good' } as const;

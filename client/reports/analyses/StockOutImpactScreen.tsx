@@ -4,7 +4,7 @@ import { Badge } from '../../shell/ui/Signs.tsx';
 import { AnalysisScreen } from './AnalysisScreen.tsx';
 import { ofProducts, ProductCell } from './cells.tsx';
 import { writeShare, writeWhole } from './numbers.ts';
-import type { Rows } from './records.ts';
+import type { Rows } from './results.ts';
 
 const IMPACT_TONES = { HIGH: 'bad', MEDIUM: 'warn', LOW: 'good' } as const;
 

@@ -1,4 +1,4 @@
-import type { Results } from './records.ts';
+import type { Results } from './results.ts';
 
 type CrossSell = Results['crossSell'];
 

@@ -24,9 +24,4 @@ const useFigures = <Figures>(
   name: string,
   parameters: Parameters,
   options: { refetchInterval: number; enabled: boolean },
-) =>
-  useReading<Figures>(
-    ['/dashboard', name, parameters],
-    withQuery(`/dashboard/admin/${name}`, parameters),
-    options,
-  );
+) => useReading<Figures>(withQuery(`/dashboard/admin/${name}`, parameters), options);

@@ -28,7 +28,7 @@ export function useLocationReport<Entry, Row>(
   // A location that has gone narrows nothing.
   const location_id = locations.data ? chosen?.location_id : Number(kept) || undefined;
   const path = `/reports/${name}`;
-  const query = useReading([path, location_id], withQuery(path, { company_id, location_id }), {
+  const query = useReading(withQuery(path, { company_id, location_id }), {
     select: rowsOf,
     placeholderData: keepPreviousData,
   });

@@ -1,3 +1,4 @@
+import type { UseQueryResult } from '@tanstack/react-query';
 import { fieldsOf, rulesOf } from '../../shell/records/rules.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
@@ -7,10 +8,10 @@ import { CompanyLogo } from './CompanyLogo.tsx';
 import { CHOICES, type Company, valuesOf } from './companyForm.ts';
 import { useCompanySaving } from './useCompanySaving.ts';
 
-export function CompanyForm({ company }: { company: Company }) {
+export function CompanyForm({ stored, company }: { stored: UseQueryResult<Company>; company: Company }) {
   const { t, language } = useTexts();
   const { required, email } = rulesOf(t);
-  const { form, logo, isUploading, isBusy, save } = useCompanySaving(company);
+  const { form, logo, isUploading, isBusy, save } = useCompanySaving(stored, company);
   const field = fieldsOf(form);
   /** Another program may have stored a value that is not offered here. */
   const choicesOf = (name: keyof typeof CHOICES) => [...new Set([...CHOICES[name], valuesOf(company)[name]])];

@@ -1,4 +1,4 @@
-import { useMutation } from '@tanstack/react-query';
+import { type UseQueryResult, useMutation } from '@tanstack/react-query';
 import { useState } from 'react';
 import { toastService } from '../../shell/notifications.ts';
 import { useChange } from '../../shell/records/changes.ts';
@@ -8,9 +8,9 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { type Company, uploadLogo, valuesOf } from './companyForm.ts';
 
 /** The form of the company, with its logo and all that storing them takes. */
-export function useCompanySaving(company: Company) {
+export function useCompanySaving(reading: UseQueryResult<Company>, company: Company) {
   const { t } = useTexts();
-  const form = useStoredForm(valuesOf(company), valuesOf(company));
+  const { form, submit, settle } = useStoredForm({ stored: reading, empty: valuesOf(company), valuesOf });
   const [picked, pick] = useState<File>();
   /** Lies on the server, but the company does not show it yet. */
   const [uploaded, setUploaded] = useState<string>();
@@ -37,7 +37,7 @@ export function useCompanySaving(company: Company) {
     done: t('organizationSettings.companySaved'),
     doneNote: t('organizationSettings.companySavedDesc'),
     failed: t('organizationSettings.notSaved'),
-    onDone: saved => form.reset(valuesOf(saved)),
+    onDone: settle,
     onShown,
   });
   const removal = useChange({
@@ -49,11 +49,11 @@ export function useCompanySaving(company: Company) {
     onShown,
   });
 
-  const save = form.handleSubmit(
-    async values => {
+  const save = submit(
+    async changes => {
       const logo_url = picked ? await upload.mutateAsync(picked).catch(() => null) : uploaded;
       // Without a new one the logo stays, also one that somebody else has chosen meanwhile.
-      if (logo_url !== null) saving.mutate({ ...values, logo_url });
+      if (logo_url !== null) saving.mutate({ ...changes, logo_url });
     },
     () => toastService.error(t('organizationSettings.notSaved'), t('organizationSettings.checkFields')),
   );

@@ -19,7 +19,7 @@ const normalizeTraceEvents = (records: TraceRecord[]) => records.map(normalizeTr
 /** What the system has done lately, for whoever looks for a fault. */
 export function EventsViewer() {
   const { t } = useTexts();
-  const query = useReading([TRACES], `${TRACES}?limit=${MOST}`, { select: normalizeTraceEvents });
+  const query = useReading(`${TRACES}?limit=${MOST}`, { select: normalizeTraceEvents });
   const events = query.data ?? [];
   const figure = (name: 'total' | 'errors' | 'entities' | 'traces', count: number) => ({
     label: t(`domainEvents.${name}`),

@@ -17,7 +17,7 @@ export function CertificateDialog({ onClose }: { onClose: () => void }) {
       closing={t('common.close')}
       saving={uploadSigningCertificate}
       isReady={file !== undefined && password.trim() !== '' && !isBusy}
-      onSubmit={() => uploadSigningCertificate.mutate(undefined, { onSuccess: onClose })}
+      onSubmit={() => file && uploadSigningCertificate.mutate(file, { onSuccess: onClose })}
       onClose={onClose}
     >
       <Field isWhole label={t('invoicing.certificate.file')}>

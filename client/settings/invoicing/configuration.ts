@@ -99,4 +99,21 @@ export const habilitationPreset: DianSetupConfiguration = {
   }),
 };
 
+/** Whatever is done says by itself what has come of it. */
+export const DIAN_WORDS = { done: 'DIAN', doneNote: (text: string) => text, failed: 'DIAN' };
+
+/** What a resolution allows, where a company is, and the number that goes with a digit. */
+export const INVOICING_GROUPS = [
+  ['identification_number', 'dv'],
+  ['department_code', 'municipality_code'],
+  [
+    'resolution_number',
+    'resolution_date',
+    'resolution_from',
+    'resolution_to',
+    'numbering_from',
+    'numbering_to',
+  ],
+];
+
 export const taxResponsibilities = ['O-13', 'O-15', 'O-23', 'O-47', 'R-99-PN'] as const;

@@ -1,13 +1,13 @@
 import { useState } from 'react';
 import { type DocumentType, isNote } from '../../../shared/documentTypes.ts';
 import { sampleTestInvoicePayload } from '../../../shared/sampleInvoice.ts';
+import { useDeed } from '../../shell/records/changes.ts';
 import { useReading } from '../../shell/records/useReading.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { hasStoredCertificate } from './configuration.ts';
+import { DIAN_WORDS, hasStoredCertificate } from './configuration.ts';
 import { type DianDocument, hasFailed, visibleDocumentErrors } from './documents.ts';
 import { type DocumentAction, electronicInvoicingApi } from './electronicInvoicingApi.ts';
-import { readNow, type useInvoicingForm } from './useInvoicingForm.ts';
-import { useTask } from './useTask.ts';
+import type { useInvoicingForm } from './useInvoicingForm.ts';
 
 /** What the next test document is made of. */
 const FIRST_TEST = {
@@ -34,31 +34,18 @@ const isAboutSale = (error: Error | null) =>
 interface Deed {
   id: number;
   action: DocumentAction;
-  /** What happens instead where the document would be a real one. */
-  onReal?: () => void;
 }
 
 /** The electronic documents of the company, and what can be done with them. */
-export function useInvoicingDocuments(
-  showError: (message: string | undefined) => void,
-  { stored, readStored }: Pick<ReturnType<typeof useInvoicingForm>, 'stored' | 'readStored'>,
-) {
+export function useInvoicingDocuments({
+  readStored,
+}: Pick<ReturnType<typeof useInvoicingForm>, 'readStored'>) {
   const { t, explain } = useTexts();
   const [test, setTest] = useState(FIRST_TEST);
-  const documents = useReading<DianDocument[]>(['/dian/documents'], '/dian/documents?limit=100', {
-    gcTime: 0,
+  const documents = useReading<DianDocument[]>('/dian/documents?limit=100', {
     // Whoever has sent an invoice wants to see whether its mail went out.
     refetchInterval: ({ state }) => (state.data?.some(isBeingMailed) ? MAIL_PAUSE : false),
   });
-
-  /** The list shows what has become of a document, also where the answer was lost. */
-  const whileListed = async <Answer>(answer: Promise<Answer>) => {
-    try {
-      return await answer;
-    } finally {
-      await documents.refetch();
-    }
-  };
 
   /** The server has done what it was asked, and the document can be refused all the same. */
   const requireNotRefused = (document: DianDocument) => {
@@ -75,7 +62,7 @@ export function useInvoicingDocuments(
     }
   };
 
-  const createTestDocument = useTask(showError, async (test: TestDocument) => {
+  const createTestDocument = useDeed(async (test: TestDocument) => {
     if (!hasStoredCertificate(await readStored())) throw new Error(t('invoicing.tests.noCertificate'));
     const body = {
       document_type: test.type,
@@ -83,29 +70,24 @@ export function useInvoicingDocuments(
       auto_sign: test.isSigned,
       ...(isNote(test.type) && { corrected_document_id: Number(test.correctedId) }),
     };
-    await whileListed(electronicInvoicingApi.createDocument(body, test.sale.trim()));
+    await electronicInvoicingApi.createDocument(body, test.sale.trim());
     return t('invoicing.tests.created');
-  });
+  }, DIAN_WORDS);
 
-  const runDocumentAction = useTask(showError, async ({ id, action, onReal }: Deed) => {
-    // Another window may have gone to production since. Where that cannot be read, nothing is done.
-    if (onReal && (await readNow(stored)).environment !== 'HABILITATION') {
-      onReal();
-      return undefined;
-    }
-    const { data } = await whileListed(electronicInvoicingApi.runDocumentAction(id, action));
+  const runDocumentAction = useDeed(async ({ id, action }: Deed) => {
+    const { data } = await electronicInvoicingApi.runDocumentAction(id, action);
     requireNotRefused(data);
     return t(`invoicing.documents.${data.credit_note_due ? 'creditNoteDue' : 'done'}`);
-  });
+  }, DIAN_WORDS);
 
-  const checkZipKeyStatus = useTask(showError, async ({ zipKey, id }: { zipKey: string; id?: number }) => {
-    const { data } = await whileListed(electronicInvoicingApi.validateZipKey(zipKey.trim(), id));
+  const checkZipKeyStatus = useDeed(async ({ zipKey, id }: { zipKey: string; id?: number }) => {
+    const { data } = await electronicInvoicingApi.validateZipKey(zipKey.trim(), id);
     const { is_valid, status_description, status_message } = data?.response ?? {};
     const result = status_description || status_message || t('invoicing.tests.zipKeyChecked');
     if (String(is_valid).toLowerCase() === 'false') throw new Error(result);
     if (data?.document) requireNotRefused(data.document);
     return result;
-  });
+  }, DIAN_WORDS);
 
   const { error: refusal, variables: refused } = createTestDocument;
   const running = [runDocumentAction, checkZipKeyStatus].find(deed => deed.isPending && deed.variables.id);

@@ -1,25 +1,25 @@
-import { type UseQueryResult, useQuery } from '@tanstack/react-query';
+import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
+import { toastService } from '../../shell/notifications.ts';
 import { queryClient } from '../../shell/queryClient.ts';
+import { useDeed } from '../../shell/records/changes.ts';
+import { useStoredForm } from '../../shell/records/storedForm.ts';
+import { readNow } from '../../shell/records/useReading.ts';
 import { request } from '../../shell/session/api.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { Company } from '../company/companyForm.ts';
 import {
+  DIAN_WORDS,
   type DianSetupConfiguration,
   habilitationPreset,
   hasStoredCertificate,
+  INVOICING_GROUPS,
   nonEmptyFields,
 } from './configuration.ts';
 import { electronicInvoicingApi } from './electronicInvoicingApi.ts';
-import { announce, useTask } from './useTask.ts';
 
 const KEY = ['/dian/configuration'];
-
-export async function readNow<Data>(reading: UseQueryResult<Data>): Promise<Data> {
-  const { data } = await reading.refetch({ throwOnError: true });
-  return data as Data;
-}
 
 /** What somebody is about to upload. */
 interface Certificate {
@@ -36,7 +36,7 @@ async function readContact(): Promise<DianSetupConfiguration> {
 }
 
 /** What is stored of the set-up, and what has been typed since. */
-export function useInvoicingForm(showError: (message: string | undefined) => void) {
+export function useInvoicingForm() {
   const { t } = useTexts();
   const mayReadCompany = usePermissions().hasPermission('company', 'read');
   const stored = useQuery({
@@ -46,49 +46,50 @@ export function useInvoicingForm(showError: (message: string | undefined) => voi
       const isSaved = data.has_certificate !== undefined;
       return isSaved || !mayReadCompany ? data : { ...(await readContact()), ...data };
     },
-    gcTime: 0,
   });
-  const [edits, setEdits] = useState<DianSetupConfiguration>({});
+  const { form, typed, take, settle } = useStoredForm<DianSetupConfiguration, DianSetupConfiguration>({
+    stored,
+    valuesOf: configuration => configuration,
+    empty: {},
+    groups: INVOICING_GROUPS,
+  });
   const [certificate, setCertificate] = useState<Certificate>(NO_CERTIFICATE);
-  const form: DianSetupConfiguration = { ...stored.data, ...edits };
-  const change = (fields: DianSetupConfiguration) => setEdits(current => ({ ...current, ...fields }));
 
   const store = async () => {
-    await electronicInvoicingApi.updateConfiguration(form);
+    await electronicInvoicingApi.updateConfiguration(await take());
     const current = await readNow(stored);
-    // What was typed meanwhile is not stored yet.
-    setEdits(latest => (latest === edits ? {} : latest));
+    settle(current);
     return current;
   };
 
-  const saveInvoicingConfiguration = useTask(showError, async () => {
+  const saveInvoicingConfiguration = useDeed<void, string>(async () => {
     await store();
     return t('invoicing.saved');
-  });
+  }, DIAN_WORDS);
 
-  const uploadSigningCertificate = useTask(showError, async () => {
-    const { file, password } = certificate;
-    if (!file) return undefined;
-    await electronicInvoicingApi.updateConfiguration(nonEmptyFields(form));
-    const { data: uploaded } = await electronicInvoicingApi.uploadCertificate(file, password);
+  const uploadSigningCertificate = useDeed(async (file: File) => {
+    await electronicInvoicingApi.updateConfiguration(nonEmptyFields(await take()));
+    const { data: uploaded } = await electronicInvoicingApi.uploadCertificate(file, certificate.password);
     const current = { ...(await readNow(stored)), ...uploaded };
     if (!hasStoredCertificate(current)) throw new Error(t('invoicing.certificate.notKept'));
     queryClient.setQueryData(KEY, current);
+    settle(current);
     setCertificate(NO_CERTIFICATE);
     return t('invoicing.certificate.uploaded');
-  });
+  }, DIAN_WORDS);
 
   return {
     stored,
-    form,
-    change,
+    form: form.watch(),
+    change: form.setValues,
     applyHabilitationPreset() {
-      change(habilitationPreset);
-      announce(t('invoicing.presetApplied'));
+      form.setValues(habilitationPreset);
+      toastService.success(DIAN_WORDS.done, t('invoicing.presetApplied'));
     },
     /** What the server has, after it was given whatever has been typed. */
-    readStored: () => (Object.keys(edits).length > 0 ? store() : readNow(stored)),
-    forgetEdits: () => setEdits({}),
+    readStored: () => (Object.keys(typed()).length > 0 ? store() : readNow(stored)),
+    /** Only what is stored counts. */
+    forgetTyped: form.reset,
     saveInvoicingConfiguration,
     certificate,
     changeCertificate: (change: Partial<Certificate>) =>

@@ -1,29 +1,41 @@
-import { useQuery } from '@tanstack/react-query';
+import { useMutation, useQuery } from '@tanstack/react-query';
 import { createContext, useContext, useState } from 'react';
+import { toastService } from '../../shell/notifications.ts';
+import { readNow } from '../../shell/records/useReading.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { type InvoicingStep, missingInvoicingFields } from './configuration.ts';
+import { DIAN_WORDS, type InvoicingStep, missingInvoicingFields } from './configuration.ts';
 import { electronicInvoicingApi } from './electronicInvoicingApi.ts';
 import { useInvoicingDocuments } from './useInvoicingDocuments.ts';
-import { readNow, useInvoicingForm } from './useInvoicingForm.ts';
-import { useTask } from './useTask.ts';
+import { useInvoicingForm } from './useInvoicingForm.ts';
 
 /** Everything about the electronic invoices of a company that its screen shows and does. */
 export function useInvoicingSetup() {
   const { explain } = useTexts();
-  const [failure, showError] = useState<string>();
   const [step, goTo] = useState<InvoicingStep>('company');
-  const form = useInvoicingForm(showError);
-  const work = useInvoicingDocuments(showError, form);
+  const form = useInvoicingForm();
+  const work = useInvoicingDocuments(form);
   const catalog = useQuery({
     queryKey: ['/dian/catalogs/divipola'],
     queryFn: electronicInvoicingApi.getDivipolaCatalog,
   });
-  const loadInvoicingSetup = useTask(showError, async () => {
-    await Promise.all([readNow(form.stored), readNow(work.documents)]);
-    form.forgetEdits();
-    void catalog.refetch();
-    return undefined;
+  /** Shows what is stored, and only that. */
+  const loadInvoicingSetup = useMutation({
+    mutationFn: async () => {
+      const [configuration] = await Promise.all([readNow(form.stored), readNow(work.documents)]);
+      form.forgetTyped(configuration);
+      void catalog.refetch();
+    },
+    onError: ({ message }) => toastService.error(DIAN_WORDS.failed, message),
   });
+  const deeds = [
+    loadInvoicingSetup,
+    form.saveInvoicingConfiguration,
+    form.uploadSigningCertificate,
+    work.createTestDocument,
+    work.runDocumentAction,
+    work.checkZipKeyStatus,
+  ];
+  const [last] = deeds.toSorted((one, other) => other.submittedAt - one.submittedAt);
   const missing = missingInvoicingFields(form.form);
   return {
     ...form,
@@ -33,7 +45,7 @@ export function useInvoicingSetup() {
     environment: form.form.environment === 'PRODUCTION' ? ('PRODUCTION' as const) : ('HABILITATION' as const),
     missing,
     isReady: missing.length === 0,
-    lastError: failure ?? explain(form.form.last_error ?? ''),
+    lastError: last?.error?.message ?? explain(form.form.last_error ?? ''),
     step,
     goTo,
     loadInvoicingSetup,

@@ -1,5 +1,6 @@
 import { Check } from 'lucide-react';
 import { useChange } from '../../shell/records/changes.ts';
+import { together } from '../../shell/records/lists.ts';
 import { fieldsOf, rulesOf } from '../../shell/records/rules.ts';
 import { useStoredForm } from '../../shell/records/storedForm.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -10,16 +11,24 @@ import { NumberField, Options, SelectField, TextField } from '../../shell/ui/Fie
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import { ScaleSettings } from './ScaleSettings.tsx';
-import { NEW_SCALE, SCALE_TYPES, type Scale, scaleOf, valuesOf } from './scaleForm.ts';
-import { SCALES, useScaleTest, useWeightUnits } from './scales.ts';
+import {
+  NEW_SCALE,
+  SCALE_GROUPS,
+  SCALE_TYPES,
+  type Scale,
+  type ScaleValues,
+  scaleOf,
+  valuesOf,
+} from './scaleForm.ts';
+import { SCALES, useScales, useScaleTest, useWeightUnits } from './scales.ts';
 
 interface ScaleModalProps {
   /** None for a new one. */
-  scale: Scale | undefined;
+  id: number | undefined;
   onClose: () => void;
 }
 
-export function ScaleModal({ scale, onClose }: ScaleModalProps) {
+export function ScaleModal({ id, onClose }: ScaleModalProps) {
   const { t } = useTexts();
   const units = useWeightUnits();
   const newScale = {
@@ -27,13 +36,19 @@ export function ScaleModal({ scale, onClose }: ScaleModalProps) {
     name: t('scales.newName'),
     unit_id: String(units.data?.[0]?.unit_id ?? ''),
   };
-  const form = useStoredForm(NEW_SCALE, scale ? valuesOf(scale) : newScale);
+  const scale = useScales({ select: all => all.find(({ connection_id }) => connection_id === id) });
+  const { form, submit, whileTaken } = useStoredForm<Scale | object | undefined, ScaleValues>({
+    stored: id ? scale : units,
+    valuesOf: stored => (stored && 'connection_id' in stored ? valuesOf(stored) : newScale),
+    empty: NEW_SCALE,
+    bodyOf: scaleOf,
+    groups: SCALE_GROUPS,
+    isNew: !id,
+  });
   const saving = useChange({
-    change: (body: ReturnType<typeof scaleOf>) =>
-      scale
-        ? { method: 'PUT', path: `${SCALES}/${scale.connection_id}`, body }
-        : { method: 'POST', path: SCALES, body },
-    title: ({ name }) => `${t(scale ? 'scales.edit' : 'scales.add')}: ${name}`,
+    change: (body: Partial<ScaleValues>) =>
+      id ? { method: 'PUT', path: `${SCALES}/${id}`, body } : { method: 'POST', path: SCALES, body },
+    title: ({ name = scale.data?.name }) => `${t(id ? 'scales.edit' : 'scales.add')}: ${name}`,
     done: t('scales.saved'),
     doneNote: t('scales.savedNote'),
     failed: t('scales.notSaved'),
@@ -46,9 +61,9 @@ export function ScaleModal({ scale, onClose }: ScaleModalProps) {
       title={t(scale ? 'scales.edit' : 'scales.add')}
       note={t('scales.formNote')}
       submit={t(saving.isPending ? 'organizationSettings.saving' : 'common.save')}
-      record={units}
-      saving={saving}
-      onSubmit={form.handleSubmit(values => saving.mutate(scaleOf(values)))}
+      record={together(units, id ? scale : undefined)}
+      saving={whileTaken(saving)}
+      onSubmit={submit(saving.mutate)}
       onClose={onClose}
     >
       <TextField
@@ -84,7 +99,7 @@ export function ScaleModal({ scale, onClose }: ScaleModalProps) {
       <p className="note whole">{t(`scales.explanations.${type}`)}</p>
       <Switch label={t('scales.active')} {...form.register('is_active')} />
       <Switch label={t('scales.main')} {...form.register('is_default')} />
-      {scale && <ScaleTest id={scale.connection_id} />}
+      {id && <ScaleTest id={id} />}
     </FormDialog>
   );
 }

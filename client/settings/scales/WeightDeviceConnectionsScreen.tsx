@@ -1,7 +1,6 @@
 import { FlaskConical, Gauge, Pencil, Scale as ScaleIcon, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { useChange } from '../../shell/records/changes.ts';
-import { useReading } from '../../shell/records/useReading.ts';
 import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { CardHead } from '../../shell/ui/CardHead.tsx';
@@ -12,18 +11,18 @@ import { Empty, Notice } from '../../shell/ui/Signs.tsx';
 import { AddButton, WordButton } from '../../shell/ui/WordButton.tsx';
 import { ScaleModal } from './ScaleModal.tsx';
 import { NEW_SCALE, SCALE_TYPES, type Scale, scaleOf } from './scaleForm.ts';
-import { SCALES, useScaleTest, useWeightUnits } from './scales.ts';
+import { SCALES, useScales, useScaleTest, useWeightUnits } from './scales.ts';
 import { useScaleColumns } from './useScaleColumns.tsx';
 import '../settings.css';
 
 /** The scales that weigh what is sold by measure. */
 export default function WeightDeviceConnectionsScreen() {
   const { t } = useTexts();
-  const scales = useReading<Scale[]>([SCALES], `${SCALES}?includeInactive=true`);
+  const scales = useScales();
   const columns = useScaleColumns();
   const test = useScaleTest();
   const mayChange = useRights('settings.additionalSettings').update;
-  const [open, setOpen] = useState<{ scale?: Scale }>();
+  const [open, setOpen] = useState<{ id?: number }>();
   const removal = useChange({
     change: ({ connection_id }: Scale) => ({ method: 'DELETE', path: `${SCALES}/${connection_id}` }),
     title: ({ name }) => `${t('common.delete')}: ${name}`,
@@ -41,7 +40,11 @@ export default function WeightDeviceConnectionsScreen() {
             label: t('scales.test'),
             onChoose: () => test.run(scale.connection_id),
           },
-          mayChange && { icon: Pencil, label: t('common.edit'), onChoose: () => setOpen({ scale }) },
+          mayChange && {
+            icon: Pencil,
+            label: t('common.edit'),
+            onChoose: () => setOpen({ id: scale.connection_id }),
+          },
           mayChange &&
             !removal.isPending && {
               icon: Trash2,
@@ -79,7 +82,7 @@ export default function WeightDeviceConnectionsScreen() {
           }
         />
       </section>
-      {open && <ScaleModal scale={open.scale} onClose={() => setOpen(undefined)} />}
+      {open && <ScaleModal id={open.id} onClose={() => setOpen(undefined)} />}
     </>
   );
 }

@@ -33,6 +33,12 @@ export const NEW_SCALE = {
 
 export type ScaleValues = typeof NEW_SCALE;
 
+/** What is set of a scale depends on its type, and a pattern is for those who have one of their own. */
+export const SCALE_GROUPS = [
+  ['device_type', 'config'],
+  ['parser_mode', 'parser_regex'],
+];
+
 const writeSetting = (value: unknown) =>
   typeof value === 'number' ? writeQuantity(value) : String(value ?? '');
 

@@ -7,6 +7,7 @@ import { useReading } from '../../shell/records/useReading.ts';
 import { request } from '../../shell/session/api.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { formatQuantity } from '../../shell/values/formatting.ts';
+import type { Scale } from './scaleForm.ts';
 
 export const SCALES = '/weight-device-connections';
 
@@ -16,9 +17,11 @@ const weightUnitsOf = (units: Unit[]) => units.filter(({ family }) => family ===
 
 /** The units in which a scale may weigh. */
 export const useWeightUnits = () =>
-  useReading(['/measurement-units', 'weight'], '/measurement-units?includeInactive=true', {
-    select: weightUnitsOf,
-  });
+  useReading('/measurement-units?includeInactive=true', { select: weightUnitsOf });
+
+/** The scales of the company, or what is chosen of them. */
+export const useScales = <Shown = Scale[]>(options?: { select: (scales: Scale[]) => Shown }) =>
+  useReading<Scale[], Shown>(`${SCALES}?includeInactive=true`, options);
 
 /** "1,25 kg", as fine as scales weigh. */
 export const writeWeight = (weight: number, unit: { symbol: string } | null | undefined) =>

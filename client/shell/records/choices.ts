@@ -14,7 +14,7 @@ const ADDRESSES = {
 
 /** All records of a kind, to choose one from. Whoever stores another one has them read again. */
 export const useChoices = <Row>(path: keyof typeof ADDRESSES, { enabled = true } = {}) =>
-  useReading<Row[]>([path, 'dropdown'], ADDRESSES[path], { enabled });
+  useReading<Row[]>(ADDRESSES[path], { enabled });
 
 /** The choices with what was chosen before: it may be switched off by now, or the choices not be read yet. */
 export const withStored = <Row>(

@@ -152,8 +152,8 @@ export async function readAll<Row>(path: string, parameters: Parameters) {
 }
 
 /** One record as the server has it now. */
-export const useRecord = <Row>(path: string, id: number | undefined) =>
-  useReading<Row>([path, 'one', id], `${path}/${id}`, { enabled: id !== undefined, gcTime: 0 });
+export const useRecord = <Row>(path: string, id: number | string | undefined) =>
+  useReading<Row>(`${path}/${id}`, { enabled: id !== undefined, gcTime: 0 });
 
 /** Several things that a form needs, as one. Some may not be needed this time. */
 export function together(...needed: (Reading<unknown> | false | undefined)[]): Reading<unknown> {

@@ -1,10 +1,11 @@
 import type { FieldValues } from 'react-hook-form';
+import { toastService } from '../notifications.ts';
 import type { modals } from '../texts/es/modals.ts';
 import type { Translate } from '../texts/translator.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import { useChange } from './changes.ts';
 import { useRecord } from './lists.ts';
-import { changedTexts, valuesIn } from './recordValues.ts';
+import { type Groups, valuesIn } from './recordValues.ts';
 import { fieldsOf, rulesOf } from './rules.ts';
 import { useStoredForm } from './storedForm.ts';
 
@@ -32,7 +33,7 @@ const wordsOf = (kind: RecordKind, isNew: boolean, t: Translate): RecordWords =>
 
 export interface RecordModalProps<Row> {
   /** The record to change; none for a new one. */
-  id?: number | undefined;
+  id?: number | string | undefined;
   onSaved?: ((row: Row) => void) | undefined;
   onClose: () => void;
 }
@@ -45,8 +46,9 @@ interface RecordFormOptions<Row, Values> extends RecordModalProps<Row> {
   empty: Values;
   /** What the form holds of a record, unless it is what the record says. */
   valuesOf?: (row: Row) => Values;
-  /** What the server stores, unless it is what the form holds. A record that is there began with other values. */
-  bodyOf?: (values: Values, before: Values | undefined) => object;
+  /** What the server stores otherwise than it was typed. */
+  bodyOf?: (values: Values) => object;
+  groups?: Groups;
   /** Whether it holds a password. */
   isSecret?: boolean;
   /** Says why the record was refused; false leaves it to the server's words. */
@@ -56,34 +58,56 @@ interface RecordFormOptions<Row, Values> extends RecordModalProps<Row> {
 const nameIn = ({ name, full_name, terminal_name, quotation_number }: FieldValues) =>
   name ?? full_name ?? terminal_name ?? quotation_number;
 
+/** With a file everything travels as a form, in which an empty text stands for no value. */
+function withFile(body: object): object {
+  const fields = Object.entries(body);
+  if (!fields.some(([, value]) => value instanceof File)) return body;
+  const form = new FormData();
+  for (const [name, value] of fields) form.append(name, value instanceof File ? value : String(value ?? ''));
+  return form;
+}
+
 /** One form for a new record and for one that is there, with all that its dialog needs. */
 export function useRecordForm<Row, Values extends FieldValues>(options: RecordFormOptions<Row, Values>) {
-  const { kind, path, id, empty, bodyOf = changedTexts, isSecret, onSaved, onClose } = options;
+  const { kind, path, id, empty, bodyOf, groups, isSecret, onSaved, onClose } = options;
   const { valuesOf = (row: Row) => valuesIn(row as object, empty) } = options;
   const { t } = useTexts();
   const record = useRecord<Row>(path, id);
-  const stored = record.data && valuesOf(record.data);
-  const form = useStoredForm(empty, stored);
-  const words = typeof kind === 'string' ? wordsOf(kind, id === undefined, t) : kind;
-  const saving = useChange<Values, Row>({
-    change: values => {
-      const body = bodyOf(values, stored);
+  const isNew = id === undefined;
+  const { form, submit, whileTaken } = useStoredForm({
+    stored: record,
+    empty,
+    valuesOf,
+    bodyOf,
+    groups,
+    isNew,
+  });
+  const words = typeof kind === 'string' ? wordsOf(kind, isNew, t) : kind;
+  const saving = useChange<object, Row>({
+    change: fields => {
+      const body = withFile(fields);
       return id ? { method: 'PUT', path: `${path}/${id}`, body } : { method: 'POST', path, body, isSecret };
     },
     ...words,
-    title: values => [words.title, nameIn({ ...record.data, ...values })].filter(Boolean).join(': '),
+    title: fields => [words.title, nameIn({ ...record.data, ...fields })].filter(Boolean).join(': '),
     onRefused: options.onRefused,
     onDone: row => {
       onSaved?.(row);
       onClose();
     },
   });
+  const save = submit(body => {
+    if (Object.keys(body).length > 0) return saving.mutate(body);
+    // Everything is so already, and some records cannot be asked to change nothing.
+    toastService.success(words.done, words.doneNote);
+    onClose();
+  });
   const dialog = {
     title: words.title,
     submit: (saving.isPending && words.saving) || words.submit,
     record: id ? record : undefined,
-    saving,
-    onSubmit: form.handleSubmit(values => saving.mutate(values)),
+    saving: whileTaken(saving),
+    onSubmit: save,
     onClose,
   };
   return { form, field: fieldsOf(form), dialog, ...rulesOf(t), stored: record.data };

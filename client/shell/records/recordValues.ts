@@ -6,18 +6,65 @@ export const valuesIn = <Values extends object>(row: object, empty: Values) =>
     Object.entries(empty).map(([name, nothing]) => [name, (row as Fields)[name] ?? nothing]),
   ) as Values;
 
-/** Of the fields those that were changed: somebody else may have changed the others since the form was opened. */
-export const changesOf = (fields: Fields, before: Fields = {}) =>
-  Object.fromEntries(Object.entries(fields).filter(([name, value]) => !isSame(value, before[name])));
+/** Fields that mean something together: whoever changes one of them means them all. */
+export type Groups = readonly (readonly string[])[];
 
-/** A field may hold a list, as of what a role allows. */
+/** The fields in which somebody has typed since they were read. */
+export function typedIn(values: object, read: object, groups: Groups = []): Fields {
+  const isTyped = (name: string) => !isSame((values as Fields)[name], (read as Fields)[name]);
+  const beside = (name: string) => groups.find(group => group.includes(name)) ?? [name];
+  return Object.fromEntries(Object.entries(values).filter(([name]) => beside(name).some(isTyped)));
+}
+
+/** What is so now, with what somebody has typed since it was read laid over it. */
+export function withTyped<Values extends object>(
+  now: Values,
+  values: Values,
+  read: Values,
+  groups?: Groups,
+): Values {
+  const layOver = ([name, typed]: [string, unknown]) => {
+    const [there, before] = [now, read].map(fields => (fields as Fields)[name]);
+    if (isList(typed) && isList(there) && isList(before)) {
+      return [name, listWithTyped(there, typed, before, groups)];
+    }
+    const hasFields = isRecord(typed) && isRecord(there) && isRecord(before);
+    return [name, hasFields ? withTyped(there, typed, before, groups) : typed];
+  };
+  return { ...now, ...Object.fromEntries(Object.entries(typedIn(values, read, groups)).map(layOver)) };
+}
+
+/** Rows are known by their `key`, and plain values by themselves. A list of other rows is one value. */
+const keyOf = (row: unknown) => (isRecord(row) ? row.key : row);
+
+/** Of a list, what somebody has put in, taken out and changed. */
+function listWithTyped(now: unknown[], typed: unknown[], read: unknown[], groups?: Groups): unknown[] {
+  if ([...now, ...read].some(row => keyOf(row) === undefined)) return typed;
+  const findIn = (list: unknown[], row: unknown) => list.find(each => keyOf(each) === keyOf(row));
+  const own = typed.flatMap(row => {
+    const [there, before] = [findIn(now, row), findIn(read, row)];
+    if (isRecord(row) && isRecord(there) && isRecord(before)) return [withTyped(there, row, before, groups)];
+    if (there !== undefined || before === undefined) return [row];
+    // Somebody else has taken it out. What was typed in it is put in anew.
+    return isSame(row, before) ? [] : [{ ...(row as Fields), key: undefined }];
+  });
+  const added = now.filter(row => findIn(read, row) === undefined && findIn(typed, row) === undefined);
+  return [...own, ...added];
+}
+
+const isList = (value: unknown): value is unknown[] => Array.isArray(value);
+
+/** A value with fields of its own, and no file. */
+const isRecord = (value: unknown): value is Fields =>
+  typeof value === 'object' && value !== null && !isList(value) && !(value instanceof Blob);
+
+/** Whether it has parts that others may change at the same time. */
+export const hasParts = (value: unknown) => isList(value) || isRecord(value);
+
 const isSame = (value: unknown, other: unknown) => JSON.stringify(value) === JSON.stringify(other);
 
-export const changedTexts = (values: object, before: object | undefined) =>
-  changesOf(withoutBlanks(values), before && withoutBlanks(before));
-
-/** A field that was emptied loses its value. */
-const withoutBlanks = (values: object) =>
+/** Texts as the server stores them: a field that was emptied loses its value. */
+export const withoutBlanks = (values: object): Fields =>
   Object.fromEntries(
     Object.entries(values).map(([name, value]) => [
       name,

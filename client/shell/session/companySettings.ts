@@ -9,7 +9,7 @@ import { type CompanySettings, useSession } from './session.ts';
 export function useSettings() {
   const { hasPermission } = usePermissions();
   const company = useSession()?.user.company;
-  const { data } = useReading<CompanySettings>(['companies', 'current'], '/companies/current', {
+  const { data } = useReading<CompanySettings>('/companies/current', {
     enabled: hasPermission('company', 'read'),
     staleTime: 300_000,
   });

@@ -54,10 +54,13 @@ test('the new name, logo and currency of the company show at once on every scree
 });
 
 test('an outdated window changes the phone of the company, and leaves the new logo', async () => {
-  const page = await visit(SETTINGS, { person: owner });
-  await page.getByLabel('Teléfono').waitFor();
+  const page = await visit('/health', { person: owner });
+  await Promise.all([page.waitForResponse('**/api/companies/current'), page.goto('/profile')]);
   const company = `/api/companies/${owner.user.company_id}`;
   await owner.put(company, { logo_url: '/uploads/new.png' });
+  // It cannot even learn how old it is.
+  await page.route('**/api/companies/current', route => route.abort());
+  await page.getByRole('link', { name: 'Configuración' }).click();
   await fill(page, 'Teléfono', '300 555 1212');
   await press(page, 'Guardar Cambios');
   await page.getByText('Empresa actualizada').waitFor();
@@ -68,9 +71,9 @@ test('an outdated window changes the phone of the company, and leaves the new lo
 });
 
 test('a company that could not be read cannot be stored over', async () => {
-  const page = await visit('/profile', { person: owner });
+  const page = await visit('/health', { person: owner });
   await page.route('**/api/companies/current', route => route.abort());
-  await page.getByRole('link', { name: 'Configuración' }).click();
+  await page.goto(SETTINGS);
   await page.getByText('No pudimos cargar los datos').waitFor();
   expect(await page.getByRole('button', { name: 'Guardar Cambios' }).count()).toBe(0);
   await page.unroute('**/api/companies/current');

@@ -3,13 +3,13 @@ import { amountsOf, type CartLine, fallsShort } from '../bill/cart.ts';
 import { guestsPaid, isShared } from '../bill/splitGuests.ts';
 
 /** What keeps a line as it is. */
-export type Refusal = NonNullable<ReturnType<typeof refusalOf>>;
+export type Obstacle = NonNullable<ReturnType<typeof obstacleOf>>;
 
 /**
  * Why a line of the bill cannot get these values. With a quantity of 0 it is taken out. Whatever changes a line asks
  * here, and so do the buttons that offer it.
  */
-export function refusalOf(bill: Bill, line: CartLine, values: Partial<CartLine>, mayDecrease: boolean) {
+export function obstacleOf(bill: Bill, line: CartLine, values: Partial<CartLine>, mayDecrease: boolean) {
   const next = { ...line, ...values };
   const { quantity } = next;
   // What a saved sale has sold is not taken out again.

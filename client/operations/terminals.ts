@@ -1,5 +1,4 @@
 import type { PaymentMethod as MethodModel } from '../../server/model/sales/paymentMethod.ts';
-import type { getQuotation, listQuotations } from '../../server/services/sales/quotationReading.ts';
 import type { getTerminal } from '../../server/services/terminals/posTerminalService.ts';
 import type { Answer, Row } from '../shell/records/served.ts';
 
@@ -9,7 +8,3 @@ export type PaymentMethodType = PaymentMethod['type'];
 export type Terminal = Answer<typeof getTerminal>;
 /** A drawer of a terminal, with the ways of paying that it takes. */
 export type Register = Terminal['registers'][number];
-
-/** An offer as the list has it, and with what its form needs to know besides. */
-export type ListedQuotation = Answer<typeof listQuotations>['data'][number];
-export type Quotation = Answer<typeof getQuotation>;
