@@ -38,6 +38,7 @@ async function start() {
   const { db } = await import('./lib/database.ts');
   const { bootstrapDatabase, ensureTables } = await import('./services/databaseBootstrap.ts');
   const { removeLegacyMobileSeed } = await import('./services/legacySeedService.ts');
+  const { keepForgetting } = await import('./services/oldRequestService.ts');
   const prepare = async () => {
     log('ensuring mobile database');
     await ensureTables();
@@ -58,6 +59,7 @@ async function start() {
     log(`server listening host=${host} port=${port}`);
     console.log(`Lumidora mobile server is running at http://${host}:${port}`);
   });
+  keepForgetting();
 }
 
 /** What the environment does not say. The data always lie beside the entry. */

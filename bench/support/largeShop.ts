@@ -7,7 +7,7 @@ import { Category } from '../../server/model/catalog/category.ts';
 import { Location } from '../../server/model/catalog/location.ts';
 import { Product } from '../../server/model/catalog/product.ts';
 import { PaymentMethod } from '../../server/model/sales/paymentMethod.ts';
-import { registerUser } from '../../server/services/access/authService.ts';
+import { prepareRegistration, registerUser } from '../../server/services/access/authService.ts';
 import { ensureOperationalCashDefaults } from '../../server/services/cash/cashDefaults.ts';
 import { ensureCompanyUnitsForAllExistingProducts } from '../../server/services/catalog/companyUnits.ts';
 import { bootstrapDatabase } from '../../server/services/databaseBootstrap.ts';
@@ -30,10 +30,8 @@ const BRANDS =
 const SIZES = 50;
 
 await db.start(bootstrapDatabase);
-await registerUser(
-  { address: '', connection: '' },
-  { ...owner, username: 'rosa', full_name: 'Rosa', company_name: 'Shop' },
-);
+const rosa = { ...owner, username: 'rosa', full_name: 'Rosa', company_name: 'Shop' };
+await registerUser(await prepareRegistration({ address: '', connection: '' }, rosa));
 await openTills();
 await fillCatalog();
 await db.close();

@@ -15,6 +15,7 @@ try {
 const { app, endOnSignal } = await import('../app.ts').catch(stopWithoutFiles);
 const { db } = await import('../lib/database.ts');
 const { bootstrapAtStart } = await import('../services/databaseBootstrap.ts');
+const { keepForgetting } = await import('../services/oldRequestService.ts');
 
 const { port } = settings;
 const server = createServer(app);
@@ -23,6 +24,7 @@ await bootstrap();
 server.on('error', onError);
 server.on('listening', onListening);
 server.listen(port);
+keepForgetting();
 
 async function bootstrap() {
   try {

@@ -1,6 +1,6 @@
 import type { Request, RequestHandler } from 'express';
 import { type Failing, HandlerError, HttpError } from '../lib/errors.ts';
-import { read } from '../middleware/aside.ts';
+import { isReading, read } from '../middleware/aside.ts';
 import type { RequestUser } from '../services/access/requestUser.ts';
 import { requestOnce } from '../services/requestOnceService.ts';
 import { capitalized } from '../utils/names.ts';
@@ -12,6 +12,10 @@ export interface Answer {
   message?: string;
   data?: unknown;
   pagination?: unknown;
+  /** Answered as the data, and kept nowhere: a token, for instance. */
+  secret?: object;
+  /** Why a change is refused in the middle. What it has stored by then stays. */
+  refusal?: Error | undefined;
 }
 
 /** A failure in the usual words: "Get role error:" in the log, and "Internal server error while retrieving role". */
@@ -24,20 +28,39 @@ export const failing = (what: string, doing: string, statuses?: Failing['statuse
 type Work = (request: Request) => Promise<Answer>;
 
 /**
- * Why a change is carried out as often as it comes. One that is carried out once happens in a transaction, where nobody
- * waits for anything but the database; what takes long before that is prepared first, and `requestOnce` stores it.
+ * Makes a handler of the work that finds its answer. Whatever does not only read is done once, however often it comes,
+ * in a transaction that begins anew where it has met another one: the work reads in it all that it decides by, and
+ * waits for nothing but the database.
  */
-type Obstacle =
-  'nobody has signed in' | 'somebody else is asked' | 'it is prepared first' | 'the answer is a secret';
+export const handler = (failure: Failing, work: Work): RequestHandler =>
+  plainHandler(failure, request =>
+    isReading(request) ? work(request) : requestOnce(request, () => work(request)),
+  );
 
-/** Makes a handler of the work that finds its answer. What changes something does so once, however often it comes. */
-export function handler(failure: Failing, work: Work, obstacle?: Obstacle): RequestHandler {
+/**
+ * The same for a change in two halves. What takes longer is prepared before the transaction, such as the hash of a
+ * password, and may be prepared again for nothing.
+ */
+export const preparedHandler = <Ready>(
+  failure: Failing,
+  prepare: (request: Request) => Promise<Ready>,
+  store: (request: Request, ready: Ready) => Promise<Answer>,
+): RequestHandler =>
+  plainHandler(failure, async request => {
+    const ready = await prepare(request);
+    return requestOnce(request, () => store(request, ready));
+  });
+
+/**
+ * For work that changes nothing although its method says so, or asks somebody else and stores what it hears in
+ * transactions of its own. It is done as often as it comes.
+ */
+export function plainHandler(failure: Failing, work: Work): RequestHandler {
   return async (request, response) => {
-    const isOnce = request.method !== 'GET' && !obstacle;
     try {
-      const carryOut = () => (isOnce ? requestOnce(request, () => work(request)) : work(request));
-      const { status = 200, ...body } = await read(request, response, carryOut);
-      await sendJson(response.status(status), { success: true, ...body });
+      const { status = 200, secret, refusal, ...body } = await read(request, response, () => work(request));
+      if (refusal) throw refusal;
+      await sendJson(response.status(status), { success: true, ...body, ...(secret && { data: secret }) });
     } catch (error) {
       throw new HandlerError(error, failure);
     }

@@ -71,8 +71,8 @@ export const SettingsController = {
   bulkUpdateSettings: handler(failing('bulk update settings', 'saving settings'), async request => {
     const companyId = requireOwnCompany(request, request.params.company_id);
     const { settings: entries } = request.body;
-    const settings = await bulkUpdateSettings(companyId, Array.isArray(entries) ? entries : []);
-    return { message: 'Settings saved successfully', data: settings.map(shownSetting) };
+    const { settings, refusal } = await bulkUpdateSettings(companyId, Array.isArray(entries) ? entries : []);
+    return { message: 'Settings saved successfully', data: settings.map(shownSetting), refusal };
   }),
 };
 

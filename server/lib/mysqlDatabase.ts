@@ -81,9 +81,13 @@ export class MysqlDatabase implements Driver, Reader {
       connection.destroy();
       raise(error);
     });
+    const session = sessionOn(connection);
     return {
-      ...sessionOn(connection),
-      commit: () => end('COMMIT'),
+      ...session,
+      commit: async () => {
+        session.requireWhole();
+        await end('COMMIT');
+      },
       // A connection that cannot even roll back is of no use to the next one.
       rollback: () =>
         end('ROLLBACK').catch(() => {
@@ -115,10 +119,13 @@ function openPool(settings: PoolOptions): Pool {
   return pool;
 }
 
-function sessionOn(connection: Pool | PoolConnection): Session {
+function sessionOn(connection: Pool | PoolConnection) {
   let lost: unknown;
-  const execute = async (sql: string, values: SqlValue[]) => {
+  const requireWhole = () => {
     if (lost) throw lost;
+  };
+  const execute = async (sql: string, values: SqlValue[]) => {
+    requireWhole();
     try {
       return await connection.execute({ sql, values, rowsAsArray: true });
     } catch (error) {
@@ -129,11 +136,13 @@ function sessionOn(connection: Pool | PoolConnection): Session {
     }
   };
   return {
-    read: async (sql, values) => {
+    /** Somebody may have caught the failure and gone on. */
+    requireWhole,
+    read: async (sql: string, values: SqlValue[]) => {
       const [lists, fields] = await execute(sql, values);
       return { names: namesOf(fields), lists: lists as unknown as SqlValue[][] };
     },
-    run: async (sql, values) => {
+    run: async (sql: string, values: SqlValue[]) => {
       const [result] = await execute(sql, values);
       const { insertId, affectedRows } = result as ResultSetHeader;
       return { lastID: insertId, changes: affectedRows };

@@ -14,6 +14,8 @@ export class SqliteEngine {
     // Rows that go with their parent do so by triggers: files of earlier versions also hold references
     // that nothing may enforce.
     this.database = new DatabaseSync(filename, { enableForeignKeyConstraints: false, ...options });
+    // What was forgotten leaves nothing in the file, of which there are copies.
+    this.database.exec('PRAGMA secure_delete = ON');
     this.#teach('plain_text', plainText);
     this.#teach('sort_text', sortText);
   }

@@ -31,6 +31,9 @@ export const whole = readingAs({ lane: 'lists', isWhole: true });
 /** Before a handler that reads through the sales of weeks or years. Whoever opens a list does not wait for it. */
 export const reportAside = readingAs({ lane: 'reports', isWhole: true });
 
+/** Whether a request changes nothing, whatever it carries. */
+export const isReading = ({ method }: Request) => method === 'GET' || method === 'HEAD';
+
 /** What handlers have read takes memory until their answers are written. */
 const readers = twoLanes(9);
 
@@ -39,8 +42,7 @@ const readers = twoLanes(9);
  * sells, unless its route says something else.
  */
 export async function read<Result>(request: Request, response: Response, work: () => Promise<Result>) {
-  const isReading = request.method === 'GET' || request.method === 'HEAD';
-  const { reading = isReading ? LIST : null }: { reading?: Reading | null } = response.locals;
+  const { reading = isReading(request) ? LIST : null }: { reading?: Reading | null } = response.locals;
   if (!reading) return work();
   const { lane, isWhole } = reading;
   const gone = new AbortController();

@@ -71,14 +71,9 @@ function textOf(description: unknown): string | null {
 
 type Details = Pick<ActivityEntry, 'userId' | 'description'>;
 
-/** A row that cannot be stored changes nothing for the request that it tells of. */
-async function track(entry: ActivityEntry) {
-  try {
-    await writeLog(entry);
-  } catch (error) {
-    console.error('Activity log error:', error);
-  }
-}
+/** A row that cannot be stored changes nothing for what it tells of. That is stored first. */
+const track = (entry: ActivityEntry) =>
+  db.afterCommit(() => writeLog(entry).catch(error => console.error('Activity log error:', error)));
 
 const trackAs =
   (action: ActivityAction) =>

@@ -11,7 +11,8 @@ interface Documents {
 
 /**
  * The number of the next document of this business day, as in "POS-20260310-0007". Call it in the transaction that
- * stores the document: whoever wants the next number waits for it, and a document that fails gives its number back.
+ * stores the document, as late as possible: whoever wants the next number waits for its end, and a document that fails
+ * gives its number back.
  */
 export async function takeDayNumber(prefix: string, documents: Documents): Promise<string> {
   const start = `${prefix}-${businessDay().replaceAll('-', '')}`;

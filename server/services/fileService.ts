@@ -30,27 +30,28 @@ const findFile = (companyId: number, name: string) =>
     include: { uploader: { columns: ['user_id', 'username', 'full_name', 'email'] } },
   });
 
+/** Call this before the file is deleted: the record alone leads to the image when that cannot be removed. */
+export async function removeImageOf(companyId: number, name: string): Promise<void> {
+  const file = await findFile(companyId, name);
+  if (file) await rm(join(getUploadsDir(), file.file_url), { force: true });
+}
+
 export async function deleteFile(companyId: number, name: string) {
   const file = await requireFile(companyId, name);
-  await remove(file);
+  await file.destroy();
   return file;
 }
 
 /** Call this when the company shows the image at the address no longer. Many images are not ours. */
 export async function discardImage(companyId: number, address: string | null) {
   const [, name] = /^\/uploads\/([^/]+)$/.exec(address ?? '') ?? [];
-  const file = name && (await findFile(companyId, name));
-  if (file) await remove(file);
+  if (!name || !(await findFile(companyId, name))) return;
+  await removeImageOf(companyId, name);
+  await deleteFile(companyId, name);
 }
 
 /** Removes the images that came with a request, because nothing that it has stored shows them. */
 export async function removeImages({ file, files }: Request): Promise<void> {
   const images = [file, ...(Array.isArray(files) ? files : [])];
   for (const image of images) if (image?.path) await rm(image.path, { force: true }).catch(console.error);
-}
-
-/** The image goes before its record, which alone leads to it when that fails. */
-async function remove(file: Awaited<ReturnType<typeof requireFile>>) {
-  await rm(join(getUploadsDir(), file.file_url), { force: true });
-  await file.destroy();
 }

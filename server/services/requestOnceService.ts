@@ -2,49 +2,85 @@ import { hash } from 'node:crypto';
 import type { Request } from 'express';
 import { db } from '../lib/database.ts';
 import { HttpError, UniqueViolationError } from '../lib/errors.ts';
-import { above, below, not } from '../lib/model/conditions.ts';
-import { stamp } from '../lib/model/values.ts';
 import { CompletedRequest } from '../model/completedRequest.ts';
 import { readText } from '../utils/input.ts';
+import { shortened } from '../utils/shortened.ts';
 import { removeImages } from './fileService.ts';
 
+/** What counts here of an answer. */
+interface Answer {
+  status?: number;
+  message?: string;
+  data?: unknown;
+  refusal?: unknown;
+}
+
 /**
- * Carries a request out once, however often it comes: a device that lost the answer asks again under the same
- * `request_id` and gets the first answer. A request that is refused leaves no trace. An account at a counter is charged
- * once, also by a device that has forgotten it.
+ * Opens the transaction in which a request stores what it changes. Under a `request_id` that happens once, however often
+ * it comes: a device that lost the answer asks again and gets the first one. A request that is refused leaves no trace.
+ * An account at a counter is charged once, also by a device that has forgotten it.
  */
-export async function requestOnce<Answer>(request: Request, work: () => Promise<Answer>): Promise<Answer> {
-  const { method, baseUrl, path, user, body = {} } = request;
-  const request_id = readText(body.request_id);
-  if (!request_id) return work();
-  // Somebody without a company is refused by the work itself.
-  const { company_id } = user;
-  const tab_id = readText(body.tab_id) || null;
-  const body_digest = hash('sha256', JSON.stringify([method, path, body]));
+export async function requestOnce<Told extends Answer>(
+  request: Request,
+  store: () => Promise<Told>,
+): Promise<Told> {
+  const claimed = readClaim(request);
+  if (!claimed) return db.transaction(store);
   try {
-    const answer = await db.transaction(async () => {
+    return await db.transaction(async () => {
       // Claims the id first: the same request again waits here until this one has ended.
-      const claimed = { company_id, request_id, tab_id, operation: baseUrl, body_digest };
       const claim = await CompletedRequest.create(claimed).catch(isTaken);
-      const answer = await work();
-      await claim.save({ answer });
+      const answer = await store();
+      if (answer.refusal) await claim.destroy();
+      else await claim.save({ answer: whatIsHeardLater(answer) });
       return answer;
     });
-    // Nobody waits for this.
-    forgetOldAnswers().catch(console.error);
-    return answer;
   } catch (error) {
     if (!(error instanceof Taken)) throw error;
   }
+  const first = await findFirst(claimed);
+  await removeImages(request);
+  return (first.answer ?? { message: 'The request was carried out before' }) as Told;
+}
+
+/** What was stored, and not all that was answered: long texts and lists are read anew. */
+const whatIsHeardLater = ({ status, message, data }: Answer) => ({ status, message, data: shortened(data) });
+
+/** What tells a request from others; nothing where it may be carried out again, or nobody has signed in. */
+function readClaim({ method, baseUrl: operation, path, user, body = {} }: Request) {
+  const request_id = readText(body.request_id);
+  if (!request_id || !user) return undefined;
+  return {
+    // Somebody without a company is refused by the work itself.
+    company_id: user.company_id,
+    request_id,
+    tab_id: readText(body.tab_id) || null,
+    operation,
+    body_digest: digestOf([method, operation, path, body]),
+  };
+}
+
+/** A digest tells a short password to whoever tries them all, so that it knows of none. The same holds for keys. */
+const SECRET = /password|secret|token|pin$|key$|^setting_value$/i;
+
+const digestOf = (sent: unknown) =>
+  hash(
+    'sha256',
+    JSON.stringify(sent, (name, value) => (SECRET.test(name) ? undefined : value)),
+    'base64url',
+  );
+
+async function findFirst({ company_id, request_id, operation, body_digest }: Claim) {
   const first = await CompletedRequest.findOne({ where: { company_id, request_id } });
   if (!first) throw new HttpError(409, 'This account was charged before');
   if (first.operation === GIVEN_UP) throw new HttpError(409, 'The first try was not stored');
-  if (first.body_digest !== body_digest) {
-    throw new HttpError(409, 'This request_id belongs to another request');
-  }
-  await removeImages(request);
-  return (first.answer ?? { message: 'The request was carried out before' }) as Answer;
+  // Digests of earlier versions were longer. They are not compared, and forgotten.
+  const isComparable = first.body_digest.length === body_digest.length;
+  if (isComparable ? first.body_digest === body_digest : first.operation === operation) return first;
+  throw new HttpError(409, 'This request_id belongs to another request');
 }
+
+type Claim = NonNullable<ReturnType<typeof readClaim>>;
 
 /** Nobody carries out a request with this one's id any more. */
 const GIVEN_UP = 'givenUp';
@@ -70,36 +106,4 @@ class Taken extends Error {}
 
 function isTaken(error: unknown): never {
   throw error instanceof UniqueViolationError ? new Taken() : error;
-}
-
-const DAY = 86_400_000;
-const DAYS_KEPT = 30;
-/** How many are emptied in one go. Between two goes others get their turn at the database. */
-const PORTION = 500;
-
-let nextClearing = 0;
-/** The last request whose answer is forgotten. */
-let cleared = 0;
-
-const KEY = ['completed_request_id'] as const;
-
-/**
- * Once a day. The ids stay for good, because a till may ask after a year in a drawer, and its clock tells nobody how old
- * a request is. The answers take the room, and by then the books tell what was stored.
- */
-async function forgetOldAnswers() {
-  if (Date.now() < nextClearing) return;
-  nextClearing = Date.now() + DAY;
-  const isOld = below(stamp(db.dialect, new Date(Date.now() - DAYS_KEPT * DAY)));
-  for (;;) {
-    const where = { completed_request_id: above(cleared), answer: not(null), created_at: isOld };
-    const order = { completed_request_id: 'asc' } as const;
-    const oldest = await db.aside(() =>
-      CompletedRequest.findAll({ where, order, limit: PORTION, columns: KEY }),
-    );
-    const keys = oldest.map(({ completed_request_id }) => completed_request_id);
-    if (keys.length === 0) return;
-    await CompletedRequest.update({ answer: null }, { completed_request_id: keys });
-    cleared = keys.at(-1) ?? 0;
-  }
 }

@@ -1,4 +1,4 @@
-import { HttpError } from '../lib/errors.ts';
+import { HttpError, ModelValidationError } from '../lib/errors.ts';
 import type { RecordOf } from '../lib/model/types.ts';
 import { Setting } from '../model/setting.ts';
 import { SETTINGS_KEYS } from '../utils/constants.ts';
@@ -42,18 +42,24 @@ function readSettingKey(key: unknown): string {
   throw new HttpError(400, 'Setting key must be a non-empty string');
 }
 
-/** Saves one setting after the other: those before a failure stay saved. */
+/** Saves one setting after the other. One that is refused ends it, and tells why; those before it stay saved. */
 export async function bulkUpdateSettings(
   companyId: number,
   entries: ({ setting_key?: unknown; setting_value?: string | null } | null)[],
 ) {
   const settings: SettingRecord[] = [];
-  for (const entry of entries) {
-    const { setting_key, setting_value } = entry ?? {};
-    if (!setting_key) throw new HttpError(400, 'Setting key is required for all settings');
-    settings.push(await saveSetting(companyId, setting_key, setting_value));
+  try {
+    for (const entry of entries) {
+      const { setting_key, setting_value } = entry ?? {};
+      if (!setting_key) throw new HttpError(400, 'Setting key is required for all settings');
+      settings.push(await saveSetting(companyId, setting_key, setting_value));
+    }
+  } catch (error) {
+    if (error instanceof HttpError || error instanceof ModelValidationError)
+      return { settings, refusal: error };
+    throw error;
   }
-  return settings;
+  return { settings };
 }
 
 const LEAST_SHOWN_LENGTH = 12;

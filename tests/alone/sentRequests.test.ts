@@ -1,7 +1,16 @@
+import { hash } from 'node:crypto';
+import { once } from 'node:events';
+import { type IncomingMessage, request } from 'node:http';
 import { isDeepStrictEqual } from 'node:util';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { db } from '../../server/lib/database.ts';
+import { DatabaseError } from '../../server/lib/errors.ts';
+import { MeasurementUnit } from '../../server/model/catalog/measurementUnit.ts';
+import { Product } from '../../server/model/catalog/product.ts';
 import { CompletedRequest } from '../../server/model/completedRequest.ts';
-import { aColleague, type Person } from '../support/server.ts';
+import { Log } from '../../server/model/log.ts';
+import { forgetOldRequests } from '../../server/services/oldRequestService.ts';
+import { aColleague, address, type Person } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 
 const ask = (person: Person, request_id: string) => person.post(`/api/pos-cash/sent-sales/${request_id}`);
@@ -132,4 +141,117 @@ test('an account is charged once, also by a till that has forgotten it, and not 
   expect(
     (await (await anOpenShop()).sell(rice, 1, { request_id: 'first', tab_id: 'table 1' })).status,
   ).not.toBe(409);
+});
+
+test('passwords and keys have no part in what is kept of a request', async () => {
+  const { owner, company_id } = await anOpenShop();
+  const user = { username: 'ana', email: 'ana@secrets.co', full_name: 'Ana' };
+  const setting = { company_id, setting_key: 'open_ai_api_key' };
+  const requests: [method: 'post' | 'put' | 'patch', path: string, formOf: (secret: string) => object][] = [
+    ['post', '/api/users', password => ({ ...user, password })],
+    ['post', '/api/settings', setting_value => ({ ...setting, setting_value })],
+    ['patch', `/api/settings/${company_id}/open_ai_api_key`, setting_value => ({ setting_value })],
+    [
+      'put',
+      `/api/settings/bulk/${company_id}`,
+      setting_value => ({ settings: [{ ...setting, setting_value }] }),
+    ],
+  ];
+  for (const [index, [method, path, formOf]] of requests.entries()) {
+    const send = (secret: string) =>
+      owner[method](path, { ...formOf(secret), request_id: `secret ${index}` });
+    const [first, second] = [await send('1234567-first'), await send('7654321-other')];
+    expect(first.body.success, path).toBe(true);
+    // Whoever could tell them apart could also find out which one was sent.
+    expect(second.body, path).toEqual(first.body);
+  }
+  const kept = [await CompletedRequest.findAll({ where: { company_id } }), await Log.findAll()];
+  expect(JSON.stringify(kept)).not.toMatch(/1234567|7654321/);
+});
+
+test('the digests of earlier versions are forgotten, and their requests are known before and after that', async () => {
+  const shop = await anOpenShop();
+  const [rice = 0] = shop.products;
+  const sell = () => shop.sell(rice, 1, { request_id: 'of the version before' });
+  const { body } = await sell();
+  const own = { company_id: shop.company_id, request_id: 'of the version before' };
+  await CompletedRequest.update({ body_digest: hash('sha256', 'with a password') }, own);
+  expect(await sell()).toMatchObject({ status: 201, body });
+  await forgetOldRequests();
+  expect((await CompletedRequest.findOne({ where: own }))?.body_digest).toBe('');
+  expect(await sell()).toMatchObject({ status: 201, body });
+  const other = { name: 'Ana', request_id: own.request_id };
+  expect((await shop.owner.post('/api/clients', other)).status).toBe(409);
+  expect(await shop.stockOf(rice)).toBe(9);
+});
+
+test('of a long answer the parts are kept that somebody has to hear', async () => {
+  const shop = await anOpenShop({ products: [{ stock: 100 }] });
+  const { owner, company_id } = shop;
+  const [product_id = 0] = shop.products;
+  const saleItems = Array.from({ length: 60 }, () => ({ product_id, quantity: 1, unit_price: 1000 }));
+  const { sale_id, invoice_number } = (await shop.sell(product_id, 1, { saleItems })).body.data.sale;
+  const cancelled = await owner.post(`/api/pos-sales/${sale_id}/cancel`, { request_id: 'cancel' });
+  const { payments, saleItems: lines } = cancelled.body.data;
+  expect([payments.length, lines.length]).toEqual([1, 60]);
+  const heard = (await ask(owner, 'cancel')).body.data;
+  expect(heard).toMatchObject({
+    sale_id,
+    invoice_number,
+    status: 'CANCELLED',
+    total_amount: 60_000,
+    payments,
+  });
+  expect(heard.saleItems).toEqual([]);
+
+  const settings = Array.from({ length: 9 }, (_, index) => ({
+    setting_key: `long ${index}`,
+    setting_value: 'x'.repeat(60_000),
+  }));
+  const saved = await owner.put(`/api/settings/bulk/${company_id}`, { settings, request_id: 'long' });
+  expect(saved.body.data).toMatchObject(settings);
+  const kept = await CompletedRequest.findAll({ where: { company_id } });
+  expect(JSON.stringify(kept).length).toBeLessThan(50_000);
+});
+
+test('a request that only reads is no change, whatever it carries', async () => {
+  const { owner, company_id } = await anOpenShop();
+  const aside = vi.spyOn(db, 'aside');
+  const body = JSON.stringify({ request_id: 'reading' });
+  const headers = {
+    authorization: `Bearer ${owner.token}`,
+    'content-type': 'application/json',
+    'content-length': body.length,
+  };
+  const asked = request(`${address}/api/products`, { method: 'HEAD', headers }).end(body);
+  const [{ statusCode }] = (await once(asked, 'response')) as [IncomingMessage];
+  expect(statusCode).toBe(200);
+  expect(aside.mock.calls.map(([, reading]) => reading?.lane)).toEqual(['lists']);
+  expect(await CompletedRequest.count({ company_id, request_id: 'reading' })).toBe(0);
+});
+
+test('a change that has met another one begins anew, with all that it reads', async () => {
+  const { owner, company_id } = await anOpenShop();
+  const { unit_id } = await MeasurementUnit.create({ company_id, code: 'bto', name: 'Bulto', symbol: 'bto' });
+  const { product_id } = await Product.create({
+    company_id,
+    name: 'Papa',
+    unit: 'bto',
+    inventory_unit_id: unit_id,
+  });
+  vi.spyOn(Product, 'update').mockRejectedValueOnce(new DatabaseError('Deadlock', 'ER_LOCK_DEADLOCK'));
+  expect((await owner.put(`/api/measurement-units/${unit_id}`, { symbol: 'blt' })).status).toBe(200);
+  expect((await MeasurementUnit.findByKey(unit_id))?.symbol).toBe('blt');
+  expect((await Product.findByKey(product_id))?.unit).toBe('blt');
+});
+
+test('what cannot be written into the log happens all the same', async () => {
+  const { owner } = await anOpenShop();
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  vi.spyOn(Log, 'create').mockRejectedValueOnce(new DatabaseError('Deadlock', 'ER_LOCK_DEADLOCK'));
+  const { status, body } = await owner.post('/api/clients', { name: 'Eva', request_id: 'without a log' });
+  expect(log).toHaveBeenCalledOnce();
+  log.mockRestore();
+  expect(status).toBe(201);
+  expect((await owner.get(`/api/clients/${body.data.client_id}`)).status).toBe(200);
 });

@@ -155,6 +155,21 @@ test.runIf(db.dialect === 'mysql')(
 );
 
 test.runIf(db.dialect === 'mysql')(
+  'a transaction that the server has given up begins anew, even when somebody caught the failure',
+  async () => {
+    let tries = 0;
+    const givenUp = Object.assign(new Error('Deadlock found'), { code: 'ER_LOCK_DEADLOCK' });
+    await db.transaction(async () => {
+      tries += 1;
+      await Role.create({ name: `try ${tries}` });
+      if (tries === 1) vi.spyOn(Connection.prototype, 'execute').mockRejectedValueOnce(givenUp);
+      await names().catch(() => {});
+    });
+    expect(await names()).toEqual(['try 2']);
+  },
+);
+
+test.runIf(db.dialect === 'mysql')(
   'a connection does not fill the server with all the statements that it ever ran',
   async () => {
     await db.transaction(async () => {

@@ -6,6 +6,7 @@ import {
   replaceGrants,
 } from '../../server/services/access/resourceAccessGrantService.ts';
 import { aColleague, anOwner } from '../support/server.ts';
+import { anOpenShop } from '../support/shop.ts';
 
 const owner = await anOwner();
 const cashier = (await aColleague(owner, 'cashier')).user;
@@ -49,10 +50,15 @@ test('a grant for all terminals counts on each of them', async () => {
 });
 
 test('grants that cannot be stored leave the earlier ones as they are', async () => {
-  await replaceGrants(on(9), [{ user_id: cashier.user_id, actions: ['session.open'] }]);
-  const twice = [{ user_id: cashier.user_id, actions: ['a', 'a'] }];
-  await expect(replaceGrants(on(9), twice)).rejects.toThrow();
-  expect(await getGrantMap(on(9))).toMatchObject([{ actions: ['session.open'] }]);
+  const shop = await anOpenShop();
+  const path = '/api/pos-cash/terminals/access-grants';
+  const { terminal_id } = shop;
+  const grant = (actions: string[]) =>
+    shop.owner.put(path, { terminal_id, grants: [{ user_id: shop.owner.user.user_id, actions }] });
+  expect((await grant(['session.open'])).status).toBe(200);
+  expect((await grant(['a', 'a'])).status).toBe(409);
+  const { body } = await shop.owner.get(`${path}?terminal_id=${terminal_id}`);
+  expect(body.data).toMatchObject([{ actions: ['session.open'] }]);
   await expect(replaceGrants({ resource_type: 'posTerminal' }, [])).rejects.toThrow(
     'company_id y resource_type son obligatorios',
   );

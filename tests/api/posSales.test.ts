@@ -5,7 +5,9 @@ import { ProductPresentation } from '../../server/model/catalog/productPresentat
 import { StockMovement } from '../../server/model/catalog/stockMovement.ts';
 import { CompletedRequest } from '../../server/model/completedRequest.ts';
 import { PosSale } from '../../server/model/sales/posSale.ts';
+import { PosSaleItem } from '../../server/model/sales/posSaleItem.ts';
 import { PosTerminal } from '../../server/model/sales/posTerminal.ts';
+import { forgetOldRequests } from '../../server/services/oldRequestService.ts';
 import { aSale, onCredit, sold } from '../support/sales.ts';
 import { signIn } from '../support/server.ts';
 import { aShop, type Shop } from '../support/shop.ts';
@@ -262,16 +264,33 @@ test('a request is known for good, and its answer for thirty days', async () => 
   const { email, password } = shop.owner;
   const owner = await signIn(email, password);
   await owner.post('/api/pos-sales', { ...form, request_id: 'of-today' });
-  const keptAnswers = async () => {
-    const kept = await CompletedRequest.findAll({ where: { company_id: shop.company_id } });
-    return kept.filter(({ answer }) => answer).map(({ request_id }) => request_id);
-  };
-  await expect.poll(keptAnswers).toEqual(['of-today']);
+  await forgetOldRequests();
+  const kept = await CompletedRequest.findAll({ where: { company_id: shop.company_id } });
+  expect(kept.filter(({ answer }) => answer).map(({ request_id }) => request_id)).toEqual(['of-today']);
   // A till comes out of a drawer, and sends what it could not send then.
   const left = await stockOf();
   await owner.post('/api/pos-sales', form);
   expect((await owner.post('/api/pos-cash/sent-sales/of-last-month')).body.data).toEqual({});
   expect(await stockOf()).toBe(left);
+});
+
+// On SQLite one transaction writes at a time.
+test.runIf(db.dialect === 'mysql')('nobody waits for the number of a sale that takes long', async () => {
+  const [slow, quick] = [await aShop(), await aShop()];
+  const started = Promise.withResolvers<void>();
+  const gate = Promise.withResolvers<void>();
+  const store = PosSaleItem.createMany.bind(PosSaleItem);
+  vi.spyOn(PosSaleItem, 'createMany').mockImplementationOnce(async lines => {
+    started.resolve();
+    await gate.promise;
+    await store(lines);
+  });
+  const long = slow.owner.post('/api/pos-sales', aSale(slow));
+  await started.promise;
+  const { status, body } = await quick.owner.post('/api/pos-sales', aSale(quick));
+  gate.resolve();
+  expect([status, (await long).status]).toEqual([201, 201]);
+  expect((await long).body.data.invoice_number > body.data.invoice_number).toBe(true);
 });
 
 test('the list pages through the sales of the company, the newest first, and finds them by what they are', async () => {

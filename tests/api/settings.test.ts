@@ -53,28 +53,33 @@ test('a key has at most 100 characters', async () => {
   });
 });
 
-test('many settings are saved in their order, and those before a faulty one stay saved', async () => {
-  const shop = await anOwner();
-  const path = `/api/settings/bulk/${shop.user.company_id}`;
-  const [first, second] = [
-    { setting_key: 'b', setting_value: '1' },
-    { setting_key: 'a', setting_value: '2' },
-  ];
-  expect((await shop.put(path, { settings: [first, second] })).body.data).toMatchObject([first, second]);
-  expect((await shop.put(path, { settings: 'none' })).body.data).toEqual([]);
+test.each([undefined, 'faulty'])(
+  'many settings are saved in their order, and those before a faulty one stay saved (%s)',
+  async request_id => {
+    const shop = await anOwner();
+    const path = `/api/settings/bulk/${shop.user.company_id}`;
+    const [first, second] = [
+      { setting_key: 'b', setting_value: '1' },
+      { setting_key: 'a', setting_value: '2' },
+    ];
+    expect((await shop.put(path, { settings: [first, second] })).body.data).toMatchObject([first, second]);
+    expect((await shop.put(path, { settings: 'none' })).body.data).toEqual([]);
 
-  const faulty = [
-    { ...first, setting_value: '3' },
-    { setting_value: 'no key' },
-    { ...second, setting_value: '4' },
-  ];
-  expect(await shop.put(path, { settings: faulty })).toMatchObject({
-    status: 400,
-    body: { message: 'Setting key is required for all settings' },
-  });
-  const { body } = await shop.get(`/api/settings?company_id=${shop.user.company_id}`);
-  expect(body.data.settings).toMatchObject([second, { ...first, setting_value: '3' }]);
-});
+    const faulty = [
+      { ...first, setting_value: '3' },
+      { setting_value: 'no key' },
+      { ...second, setting_value: '4' },
+    ];
+    expect(await shop.put(path, { settings: faulty, request_id })).toMatchObject({
+      status: 400,
+      body: { message: 'Setting key is required for all settings' },
+    });
+    const { body } = await shop.get(`/api/settings?company_id=${shop.user.company_id}`);
+    expect(body.data.settings).toMatchObject([second, { ...first, setting_value: '3' }]);
+    // A request that was refused leaves its id free.
+    expect((await shop.put(path, { settings: [second], request_id })).status).toBe(200);
+  },
+);
 
 test.each([
   { query: '', status: 400, message: 'Company ID is required' },

@@ -68,7 +68,14 @@ test.for([
     };
     await (await startServer(environment)).kill();
     const afterFirst = read("SELECT name || sql AS text FROM sqlite_schema WHERE name NOT LIKE 'sqlite_%'");
-    await (await startServer(environment)).kill();
+    // The last version kept digests that told passwords to whoever tried them all.
+    read(`INSERT INTO completed_requests (company_id, request_id, operation, body_digest, created_at)
+      VALUES (2, 'a', '/api/users', '${'a'.repeat(64)}', '2026-12-01T10:00:00.000Z')`);
+    const second = await startServer(environment);
+    await expect
+      .poll(() => read('SELECT body_digest FROM completed_requests'))
+      .toEqual([{ body_digest: '' }]);
+    await second.kill();
     expect(read("SELECT name || sql AS text FROM sqlite_schema WHERE name NOT LIKE 'sqlite_%'")).toEqual(
       afterFirst,
     );

@@ -2,7 +2,8 @@ import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { app } from '../../server/app.ts';
-import { registerUser } from '../../server/services/access/authService.ts';
+import { db } from '../../server/lib/database.ts';
+import { prepareRegistration, registerUser } from '../../server/services/access/authService.ts';
 import { createSchema } from './schema.ts';
 
 /** The real server on a new database. It ends with the process of the tests. */
@@ -81,7 +82,8 @@ export async function anOwner(details: Record<string, unknown> = {}): Promise<Pe
     ...details,
   };
   const device = `device ${people}`;
-  await registerUser({ address: device, connection: device }, account);
+  const registration = await prepareRegistration({ address: device, connection: device }, account);
+  await db.transaction(() => registerUser(registration));
   return signIn(account.email, account.password);
 }
 

@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';
@@ -85,6 +85,14 @@ test('closing in the middle of a report leaves nothing beside the file', async (
   await db.close();
   await report;
   expect(existsSync(`${file}-wal`)).toBe(false);
+});
+
+test('what was forgotten cannot be found in the file any more', async () => {
+  await db.run('ALTER TABLE items ADD COLUMN secret TEXT');
+  await db.run(`${numbersTo(50)} INSERT INTO items SELECT number, 'told to nobody' FROM numbers`);
+  await db.run("UPDATE items SET secret = ''");
+  await db.close();
+  expect(readFileSync(file, 'latin1').includes('told to nobody')).toBe(false);
 });
 
 test('a reader that dies fails its report, and the next one finds another reader', async () => {

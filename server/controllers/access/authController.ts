@@ -1,51 +1,52 @@
 import {
+  changePassword,
   getUserProfile,
   loginUser,
   prepareNewPassword,
+  prepareRegistration,
   registerUser,
   updateUserProfile,
 } from '../../services/access/authService.ts';
 import {
   findLoginCompanies,
   listLoginCompanies,
+  requireCompanyAdmin,
   setLoginCompanyActiveState,
 } from '../../services/access/loginCompanyService.ts';
 import {
   adminResetUserPassword,
+  prepareResetPassword,
   requestPasswordRecoveryEmail,
   requireSharedToken,
 } from '../../services/access/passwordRecoveryService.ts';
 import { issueToken } from '../../services/access/tokenService.ts';
-import { requestOnce } from '../../services/requestOnceService.ts';
 import { readText } from '../../utils/input.ts';
-import { failing, handler } from '../answer.ts';
+import { failing, handler, plainHandler, preparedHandler } from '../answer.ts';
 import { callerOf } from '../callerOf.ts';
 
 export const AuthController = {
-  register: handler(
+  register: preparedHandler(
     { log: 'Registration error:', message: 'Internal server error during registration' },
-    async request => ({
+    request => prepareRegistration(callerOf(request), request.body),
+    async (_request, registration) => ({
       status: 201,
       message: 'User registered successfully',
-      data: await registerUser(callerOf(request), request.body),
+      data: await registerUser(registration),
     }),
-    'nobody has signed in',
   ),
 
-  login: handler(
+  login: plainHandler(
     { log: 'Login error:', message: 'Internal server error during login' },
     async request => ({
       message: 'Login successful',
       data: await loginUser(callerOf(request), request.body),
     }),
-    'nobody has signed in',
   ),
 
-  refreshToken: handler(
-    failing('refresh token', 'refreshing token'),
-    async ({ user }) => ({ message: 'Token refreshed successfully', data: issueToken(user) }),
-    'the answer is a secret',
-  ),
+  refreshToken: plainHandler(failing('refresh token', 'refreshing token'), async ({ user }) => ({
+    message: 'Token refreshed successfully',
+    data: issueToken(user),
+  })),
 
   getProfile: handler(failing('get profile', 'retrieving profile'), async ({ user }) => ({
     message: 'Profile retrieved successfully',
@@ -60,19 +61,13 @@ export const AuthController = {
     }),
   ),
 
-  changePassword: handler(
+  changePassword: preparedHandler(
     failing('change password', 'changing password', { 'User not found': 400 }),
-    async request => {
-      const store = await prepareNewPassword(callerOf(request), request.user, request.body);
-      let data: unknown;
-      const answer = await requestOnce(request, async () => {
-        data = await store();
-        // The answer is kept for whoever loses it, and the token is for nobody else to read.
-        return { message: 'Password changed successfully' };
-      });
-      return { ...answer, data };
-    },
-    'it is prepared first',
+    request => prepareNewPassword(callerOf(request), request.user, request.body),
+    async ({ user }, passwords) => ({
+      message: 'Password changed successfully',
+      secret: await changePassword(user, passwords),
+    }),
   ),
 
   getLoginCompanies: handler(failing('get login companies', 'retrieving companies'), async request => {
@@ -82,38 +77,31 @@ export const AuthController = {
   }),
 
   updateLoginCompanyState: (isActive: boolean) =>
-    handler(
+    preparedHandler(
       failing('update login company state', 'updating company state'),
-      async request => ({
+      request => requireCompanyAdmin(callerOf(request), { ...request.body, company_id: request.params.id }),
+      async (_request, companyId) => ({
         message: `Company ${isActive ? 'reactivated' : 'deactivated'} successfully`,
-        data: await setLoginCompanyActiveState(callerOf(request), isActive, {
-          ...request.body,
-          company_id: request.params.id,
-        }),
+        data: await setLoginCompanyActiveState(companyId, isActive),
       }),
-      'nobody has signed in',
     ),
 
-  recoverPassword: handler(
-    failing('recover password', 'recovering password'),
-    async ({ body }) => ({
-      message: 'Password recovery email sent successfully',
-      data: await requestPasswordRecoveryEmail(body),
-    }),
-    'nobody has signed in',
-  ),
+  recoverPassword: plainHandler(failing('recover password', 'recovering password'), async ({ body }) => ({
+    message: 'Password recovery email sent successfully',
+    data: await requestPasswordRecoveryEmail(body),
+  })),
 
-  adminResetPassword: handler(
+  adminResetPassword: preparedHandler(
     failing('admin password reset', 'resetting password'),
     async request => {
       const [, token = request.get('x-admin-ingest-token')] =
         /^Bearer (.*)/.exec(request.get('authorization') ?? '') ?? [];
       requireSharedToken(token);
-      return {
-        message: 'Password reset successfully',
-        data: await adminResetUserPassword(request.body),
-      };
+      return prepareResetPassword(request.body);
     },
-    'nobody has signed in',
+    async (_request, reset) => ({
+      message: 'Password reset successfully',
+      data: await adminResetUserPassword(reset),
+    }),
   ),
 };

@@ -1,5 +1,6 @@
 import type { Request } from 'express';
 import {
+  createUser,
   deleteUser,
   getUser,
   listUsers,
@@ -8,9 +9,8 @@ import {
   updateUser,
 } from '../../services/access/userService.ts';
 import { ActivityTrack } from '../../services/activityService.ts';
-import { requestOnce } from '../../services/requestOnceService.ts';
 import { readKey } from '../../utils/input.ts';
-import { failing, handler, requireCompany } from '../answer.ts';
+import { failing, handler, preparedHandler, requireCompany } from '../answer.ts';
 
 const getCurrentCompanyId = (request: Request) =>
   requireCompany(request, 'Company context is required to manage users');
@@ -36,21 +36,19 @@ export const UserController = {
     return { message: 'User retrieved successfully', data: user };
   }),
 
-  createUser: handler(
+  createUser: preparedHandler(
     failing('create user', 'creating user'),
-    async request => {
-      const companyId = getCurrentCompanyId(request);
-      const { body, user: creator } = request;
-      console.log('Create user request:', loggedFields(body));
-      const store = await prepareUser(companyId, body, creator);
-      return requestOnce(request, async () => {
-        const user = await store();
-        const details = { userId: creator.user_id, description: loggedFields(body) };
-        await ActivityTrack.created('user', user.user_id, details);
-        return { status: 201, message: 'User created successfully', data: user };
-      });
+    request => {
+      console.log('Create user request:', loggedFields(request.body));
+      return prepareUser(getCurrentCompanyId(request), request.body);
     },
-    'it is prepared first',
+    async (request, account) => {
+      const { body, user: creator } = request;
+      const user = await createUser(getCurrentCompanyId(request), account, body, creator);
+      const details = { userId: creator.user_id, description: loggedFields(body) };
+      await ActivityTrack.created('user', user.user_id, details);
+      return { status: 201, message: 'User created successfully', data: user };
+    },
   ),
 
   updateUser: handler(failing('update user', 'updating user'), async request => {

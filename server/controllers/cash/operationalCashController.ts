@@ -16,22 +16,30 @@ import {
   sanitizeOperationalCycleForUser,
 } from '../../services/cash/operationalCashAccessService.ts';
 import {
+  closeOperationalCycle,
   getOpenOperationalCycle,
   openOperationalCycle,
-  prepareClosing,
 } from '../../services/cash/operationalCycleService.ts';
-import { requestOnce } from '../../services/requestOnceService.ts';
+import { backfillOperationalSaleDistributionsForCycle } from '../../services/cash/saleDistributionService.ts';
 import {
   ensureTerminalAccess,
   userCanUseOperationalCashAction,
 } from '../../services/terminals/terminalAccessService.ts';
 import { readKey } from '../../utils/input.ts';
-import { handler, requireCompany, sellerOf } from '../answer.ts';
+import { handler, preparedHandler, requireCompany, sellerOf } from '../answer.ts';
 import { notPossible } from './notPossible.ts';
 
 async function requireCycleAction(user: RequestUser, terminal: unknown, action: string, refusal: string) {
   await ensureTerminalAccess(user, terminal);
   if (!(await userCanUseOperationalCashAction(user, terminal, action))) throw new HttpError(403, refusal);
+}
+
+async function requireClosableCycle(request: Request) {
+  const user = sellerOf(request);
+  const cycle = await ensureCycleAccess(user, request.params.id);
+  const refusal = 'No tienes permiso para editar ciclos de este punto';
+  await requireCycleAction(user, cycle.terminal_id, 'cycle.update', refusal);
+  return { user, cycle };
 }
 
 /** What a query of movements or balances may show: the company's funds that the user sees there. */
@@ -116,20 +124,19 @@ export const OperationalCashController = {
     },
   ),
 
-  closeOperationalCycle: handler(
+  closeOperationalCycle: preparedHandler(
     notPossible('closeOperationalCycle', 'terminar el ciclo administrativo'),
+    // Nobody waits while most of its sales are looked at.
+    async request =>
+      backfillOperationalSaleDistributionsForCycle((await requireClosableCycle(request)).cycle),
     async request => {
-      const user = sellerOf(request);
-      const open = await ensureCycleAccess(user, request.params.id);
-      const refusal = 'No tienes permiso para editar ciclos de este punto';
-      await requireCycleAction(user, open.terminal_id, 'cycle.update', refusal);
-      const close = await prepareClosing(open, request.body, user);
-      return requestOnce(request, async () => ({
+      const { user, cycle } = await requireClosableCycle(request);
+      const closed = await closeOperationalCycle(cycle, request.body, user);
+      return {
         message: 'Ciclo administrativo terminado correctamente',
-        data: await sanitizeOperationalCycleForUser(user, await close()),
-      }));
+        data: await sanitizeOperationalCycleForUser(user, closed),
+      };
     },
-    'it is prepared first',
   ),
 
   listFundMovements: handler(

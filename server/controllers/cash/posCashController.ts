@@ -8,7 +8,7 @@ import {
   requireSession,
 } from '../../services/cash/registerSessionService.ts';
 import { getSessionSummary } from '../../services/cash/sessionSummary.ts';
-import { findLostAnswer, requestOnce } from '../../services/requestOnceService.ts';
+import { findLostAnswer } from '../../services/requestOnceService.ts';
 import { createCashSale } from '../../services/sales/cashSaleService.ts';
 import {
   refuseCoveredSale,
@@ -22,7 +22,7 @@ import {
   ensurePosTerminalAction,
   ensureTerminalAccess,
 } from '../../services/terminals/terminalAccessService.ts';
-import { handler, requireCompany, sellerOf } from '../answer.ts';
+import { handler, plainHandler, preparedHandler, requireCompany, sellerOf } from '../answer.ts';
 import { notPossible } from './notPossible.ts';
 
 /** What a sale names in vain is a fault of the form here, not of the address. */
@@ -125,24 +125,19 @@ export const PosCashController = {
     return { status: 201, message, data };
   }),
 
-  findSentRequest: handler(notPossible('findSentRequest', 'consultar el envío'), async request => ({
+  findSentRequest: plainHandler(notPossible('findSentRequest', 'consultar el envío'), async request => ({
     message: 'Envío consultado correctamente',
     data: await findLostAnswer(requireCompany(request), String(request.params.request_id)),
   })),
 
-  settlePendingSale: handler(
+  settlePendingSale: preparedHandler(
     notPossible('settlePendingSale', 'liquidar la cuenta', REFUSED),
+    request => refuseCoveredSale(request.params.id, requireCompany(request)),
     async request => {
-      const { body, params } = request;
-      const seller = sellerOf(request);
-      await refuseCoveredSale(params.id, seller.company_id);
-      return requestOnce(request, async () => {
-        const data = await settlePendingSale(params.id, body, seller);
-        const message = data.settled ? 'Cuenta liquidada correctamente' : 'Abono registrado correctamente';
-        return { message, data };
-      });
+      const data = await settlePendingSale(request.params.id, request.body, sellerOf(request));
+      const message = data.settled ? 'Cuenta liquidada correctamente' : 'Abono registrado correctamente';
+      return { message, data };
     },
-    'it is prepared first',
   ),
 
   settleClient: handler(notPossible('settleClient', 'registrar el abono', REFUSED), async request => ({

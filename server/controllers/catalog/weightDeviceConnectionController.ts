@@ -7,7 +7,7 @@ import {
   testConnection,
   updateConnection,
 } from '../../services/catalog/weightDeviceConnectionService.ts';
-import { handler, requireCompany } from '../answer.ts';
+import { handler, plainHandler, requireCompany } from '../answer.ts';
 
 const FAILING = { log: 'WeightDeviceConnectionController error:', message: 'Internal server error' };
 
@@ -44,12 +44,8 @@ export const weightDeviceConnectionController = {
     data: await readConnection(companyOf(request), request.params.id),
   })),
 
-  test: handler(
-    FAILING,
-    async request => {
-      const data = await testConnection(companyOf(request), request.params.id);
-      return { message: data.message, data };
-    },
-    'somebody else is asked',
-  ),
+  test: plainHandler(FAILING, async request => {
+    const data = await testConnection(companyOf(request), request.params.id);
+    return { message: data.message, data };
+  }),
 };

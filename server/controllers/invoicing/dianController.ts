@@ -17,7 +17,7 @@ import { listDocuments } from '../../services/invoicing/documentList.ts';
 import { listMunicipalities } from '../../services/invoicing/municipalities.ts';
 import { validateZipKey } from '../../services/invoicing/zipKeyService.ts';
 import { readKey } from '../../utils/input.ts';
-import { handler, requireCompany } from '../answer.ts';
+import { plainHandler, requireCompany } from '../answer.ts';
 import { readCertificateForm } from './certificateForm.ts';
 
 /** These requests may name their company, and no other than the user's own. */
@@ -30,15 +30,14 @@ function requireOwnCompany(request: Request): number {
 
 type Work = (companyId: number, request: Request) => Promise<unknown>;
 
-/** Makes a handler of the work that finds the data of its answer. */
+/** Makes a handler of the work that finds the data of its answer, for which the billing service may be asked. */
 const dataOf = (work: Work, success: { message: string; status?: number }) =>
-  handler(
+  plainHandler(
     {
       log: 'Electronic invoicing error:',
       message: 'Internal server error in electronic invoicing',
     },
     async request => ({ ...success, data: await work(requireOwnCompany(request), request) }),
-    'somebody else is asked',
   );
 
 const READ = { message: 'Electronic invoicing read successfully' };

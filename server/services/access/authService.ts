@@ -1,5 +1,4 @@
 import { Allowance } from '../../lib/allowance.ts';
-import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { Company } from '../../model/access/company.ts';
 import { preparePassword, User, verifyPassword } from '../../model/access/user.ts';
@@ -29,8 +28,8 @@ interface Registration extends AccountForm {
 
 const registrations = new Allowance(40);
 
-/** Creates a company with its first user, who administers it. */
-export async function registerUser({ connection }: Caller, form: Registration) {
+/** Reads who wants to register, and hashes the password. */
+export async function prepareRegistration({ connection }: Caller, form: Registration) {
   const { password, ...account } = readAccount(form);
   requireEmailFormat(account.email);
   requirePasswordLength(password);
@@ -38,16 +37,17 @@ export async function registerUser({ connection }: Caller, form: Registration) {
   if (!registrations.use(connection)) {
     throw new HttpError(429, 'Too many registrations. Try again in 15 minutes');
   }
-  const password_hash = await preparePassword(password);
+  return { name, account: { ...account, password_hash: await preparePassword(password) } };
+}
 
-  return db.transaction(async () => {
-    await requireFreeEmail(account.email);
-    const { company_id } = await Company.create({ name, email: account.email });
-    const { user_id } = await User.create({ ...account, company_id, password_hash });
-    const { role_id } = await createFirstRoles(company_id);
-    await UserRole.create({ user_id, role_id });
-    return formatUserResponse(await requireUser(user_id));
-  });
+/** Creates a company with its first user, who administers it. */
+export async function registerUser({ name, account }: Awaited<ReturnType<typeof prepareRegistration>>) {
+  await requireFreeEmail(account.email);
+  const { company_id } = await Company.create({ name, email: account.email });
+  const { user_id } = await User.create({ ...account, company_id });
+  const { role_id } = await createFirstRoles(company_id);
+  await UserRole.create({ user_id, role_id });
+  return formatUserResponse(await requireUser(user_id));
 }
 
 /** Compared where nobody has the e-mail, so that this takes as long as a wrong password. */
@@ -92,21 +92,16 @@ export async function getUserProfile({ user_id, roles }: RequestUser) {
 export async function updateUserProfile(user: RequestUser, form: Pick<AccountForm, 'full_name' | 'email'>) {
   const [full_name, email] = [readText(form.full_name), readText(form.email)];
   if (full_name === undefined && email === undefined) throw new HttpError(400, 'No valid fields to update');
-  return db.transaction(async () => {
-    const { user_id } = user;
-    if (email) await requireFreeEmail(email, user_id);
-    await User.update({ full_name, email }, { user_id });
-    return { ...(await getUserProfile(user)), company: null };
-  });
+  const { user_id } = user;
+  if (email) await requireFreeEmail(email, user_id);
+  await User.update({ full_name, email }, { user_id });
+  return { ...(await getUserProfile(user)), company: null };
 }
 
-/**
- * Makes sure that the user may change the password, and gives what stores the new one. After that a new token is needed,
- * because those from before open nothing any more.
- */
+/** Makes sure that the user knows the current password, and hashes the new one. */
 export async function prepareNewPassword(
   caller: Caller,
-  session: TokenClaims,
+  { user_id }: RequestUser,
   form: { current_password?: unknown; new_password?: unknown },
 ) {
   const [currentPassword, newPassword] = [readText(form.current_password), readText(form.new_password)];
@@ -114,16 +109,26 @@ export async function prepareNewPassword(
     throw new HttpError(400, 'Current password and new password are required');
   }
   requirePasswordLength(newPassword, 'New password');
-  const user = await requireUser(session.user_id);
+  const user = await requireUser(user_id);
   const account = user.email ?? String(user.user_id);
   if (!(await tryPassword(caller, account, () => verifyPassword(user, currentPassword)))) {
-    throw new HttpError(400, 'Current password is incorrect');
+    throw new HttpError(400, WRONG_PASSWORD);
   }
-  const password_hash = await preparePassword(newPassword);
-  return async () => {
-    await user.save({ password_hash });
-    return issueToken({ ...session, password_mark: markPassword(user) });
-  };
+  return { known: user.password_hash, next: await preparePassword(newPassword) };
+}
+
+const WRONG_PASSWORD = 'Current password is incorrect';
+
+/** Stores a new password, and gives the token that is needed then: those from before open nothing any more. */
+export async function changePassword(
+  session: TokenClaims,
+  { known, next }: Awaited<ReturnType<typeof prepareNewPassword>>,
+) {
+  const { user_id } = session;
+  // Somebody else may have set another one since.
+  const changed = await User.update({ password_hash: next }, { user_id, password_hash: known });
+  if (!changed) throw new HttpError(400, WRONG_PASSWORD);
+  return issueToken({ ...session, password_mark: markPassword(await requireUser(user_id)) });
 }
 
 async function requireUser(userId: number) {

@@ -10,7 +10,7 @@ import { readKey } from '../../utils/input.ts';
 import { discardImage } from '../fileService.ts';
 import { findOwnerCompany, isServerOwner } from '../ownershipService.ts';
 import { requireFound } from '../ownRecords.ts';
-import { bulkUpdateSettings } from '../settingsService.ts';
+import { saveSetting } from '../settingsService.ts';
 import { requireEmailFormat } from './accountRules.ts';
 import { separatePeople } from './ownRoles.ts';
 import type { RequestUser } from './requestUser.ts';
@@ -48,16 +48,15 @@ export function readProfile(form: { [Field in keyof Profile]?: unknown }): Profi
   return Object.fromEntries(given.map(field => [field, form[field] || PROFILE[field]]));
 }
 
-export function updateCompany(companyId: number, profile: Profile) {
+export async function updateCompany(companyId: number, profile: Profile) {
   if (profile.email) requireEmailFormat(profile.email);
-  return db.transaction(async () => {
-    const { logo_url } = await getCompany(companyId);
-    await Company.update(profile, { company_id: companyId });
-    const company = await getCompany(companyId);
-    await bulkUpdateSettings(companyId, settingsOf(company, Object.keys(profile)));
-    if (company.logo_url !== logo_url) await db.afterCommit(() => discardImage(companyId, logo_url));
-    return company;
-  });
+  const { logo_url } = await getCompany(companyId);
+  await Company.update(profile, { company_id: companyId });
+  const company = await getCompany(companyId);
+  for (const [key, value] of settingsOf(company, Object.keys(profile)))
+    await saveSetting(companyId, key, value);
+  if (company.logo_url !== logo_url) await db.afterCommit(() => discardImage(companyId, logo_url));
+  return company;
 }
 
 /** The settings that repeat the given parts of the profile, for those who may not read the company itself. */
@@ -79,8 +78,7 @@ function settingsOf(company: Awaited<ReturnType<typeof getCompany>>, changed: st
   };
   return Object.entries(settings)
     .filter(([field]) => changed.includes(field))
-    .flatMap(([, values]) => Object.entries(values))
-    .map(([setting_key, value]) => ({ setting_key, setting_value: value ?? '' }));
+    .flatMap(([, values]) => Object.entries(values).map(([key, value]) => [key, value ?? ''] as const));
 }
 
 /** The server's owner sees every company, any other administrator the own one. */
@@ -95,38 +93,34 @@ export async function listCompanies(user: RequestUser) {
 }
 
 /** While a company is inactive, nobody of it can use the server. */
-export function setCompanyActiveState(id: unknown, isActive: boolean, user: RequestUser) {
-  return db.transaction(async () => {
-    const company = await lockManagedCompany(id, user, isActive ? undefined : 'deactivate');
-    await company.save({ is_active: isActive });
-    return company;
-  });
+export async function setCompanyActiveState(id: unknown, isActive: boolean, user: RequestUser) {
+  const company = await lockManagedCompany(id, user, isActive ? undefined : 'deactivate');
+  await company.save({ is_active: isActive });
+  return company;
 }
 
 /** Deletes a company that has nothing but settings and one administrator, and never the one that runs the server. */
-export function deleteCompany(id: unknown, user: RequestUser) {
-  return db.transaction(async () => {
-    const company = await lockManagedCompany(id, user, 'delete');
-    const { company_id } = company;
-    if (company_id === (await findOwnerCompany())) throw new HttpError(403, 'Forbidden');
-    const counts = await countBusinessRows(company_id);
-    // A company keeps its last administrator for as long as it exists.
-    const isLeftAlone = counts.users === 1 && (await countAdministrators(company_id)) === 1;
-    const inTheWay = isLeftAlone ? { ...counts, users: 0 } : counts;
-    if (Object.values(inTheWay).some(count => count > 0)) {
-      throw new HttpError(409, 'Company has related business data and cannot be deleted automatically', {
-        counts,
-      });
-    }
-    await User.destroy({ company_id });
-    // Earlier versions lent its roles to others.
-    await separatePeople(await Role.findAll({ where: { company_id } }));
-    await Role.destroy({ company_id });
-    await Setting.destroy({ company_id });
-    await DianSettings.destroy({ company_id });
-    await company.destroy();
-    return { company_id, counts: inTheWay };
-  });
+export async function deleteCompany(id: unknown, user: RequestUser) {
+  const company = await lockManagedCompany(id, user, 'delete');
+  const { company_id } = company;
+  if (company_id === (await findOwnerCompany())) throw new HttpError(403, 'Forbidden');
+  const counts = await countBusinessRows(company_id);
+  // A company keeps its last administrator for as long as it exists.
+  const isLeftAlone = counts.users === 1 && (await countAdministrators(company_id)) === 1;
+  const inTheWay = isLeftAlone ? { ...counts, users: 0 } : counts;
+  if (Object.values(inTheWay).some(count => count > 0)) {
+    throw new HttpError(409, 'Company has related business data and cannot be deleted automatically', {
+      counts,
+    });
+  }
+  await User.destroy({ company_id });
+  // Earlier versions lent its roles to others.
+  await separatePeople(await Role.findAll({ where: { company_id } }));
+  await Role.destroy({ company_id });
+  await Setting.destroy({ company_id });
+  await DianSettings.destroy({ company_id });
+  await company.destroy();
+  return { company_id, counts: inTheWay };
 }
 
 function requireAdmin(user: RequestUser) {

@@ -34,8 +34,8 @@ export async function findLoginCompanies({ connection }: Caller, search: string)
   return { data: await Company.findByKeys(found.flat(), { columns: SHOWN }) };
 }
 
-/** Takes a company out of service or back into it. Nobody of an inactive one can sign in, so a password decides. */
-export async function setLoginCompanyActiveState(caller: Caller, isActive: boolean, form: Credentials) {
+/** The company of an administrator. Nobody of an inactive one can sign in, so a password decides. */
+export async function requireCompanyAdmin(caller: Caller, form: Credentials): Promise<number> {
   const companyId = readKey(form.company_id);
   const [email, password] = [readText(form.email), readText(form.password)];
   if (!companyId) throw new HttpError(401, 'Company is required');
@@ -45,6 +45,11 @@ export async function setLoginCompanyActiveState(caller: Caller, isActive: boole
   if (!hasAdminRole(user.roles.map(role => role.name))) {
     throw new HttpError(403, 'Only a company admin can change this company state');
   }
+  return companyId;
+}
+
+/** Takes a company out of service or back into it. */
+export async function setLoginCompanyActiveState(companyId: number, isActive: boolean) {
   await Company.update({ is_active: isActive }, { company_id: companyId });
   return Company.findByKey(companyId, { columns: SHOWN });
 }

@@ -4,7 +4,7 @@ import { settings } from '../../config/settings.ts';
 import { Allowance } from '../../lib/allowance.ts';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { User } from '../../model/access/user.ts';
+import { preparePassword, User } from '../../model/access/user.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import { getSetting } from '../settingsService.ts';
 import { requirePasswordLength } from './accountRules.ts';
@@ -46,14 +46,19 @@ export async function requestPasswordRecoveryEmail(form: Credentials) {
   };
 }
 
-/** Sets the password that a user has chosen at the account service. */
-export async function adminResetUserPassword(form: Credentials & { new_password?: unknown }) {
+/** Reads the password that a user has chosen at the account service, and hashes it. */
+export async function prepareResetPassword(form: Credentials & { new_password?: unknown }) {
   const [email, newPassword] = [readText(form.email), readText(form.new_password)];
   if (!email || !newPassword) throw new HttpError(400, 'Email and new password are required');
   requirePasswordLength(newPassword, 'New password');
-  const user = await findUserByEmail(email, readKey(form.company_id));
+  return { email, companyId: readKey(form.company_id), password_hash: await preparePassword(newPassword) };
+}
+
+export async function adminResetUserPassword(reset: Awaited<ReturnType<typeof prepareResetPassword>>) {
+  const { email, companyId, password_hash } = reset;
+  const user = await findUserByEmail(email, companyId);
   if (!user) throw new HttpError(400, 'User not found');
-  await user.save({ password_hash: newPassword });
+  await user.save({ password_hash });
   return describe(user);
 }
 

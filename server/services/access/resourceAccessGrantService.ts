@@ -1,4 +1,3 @@
-import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { ResourceAccessGrant } from '../../model/access/resourceAccessGrant.ts';
 import { readKey, readText } from '../../utils/input.ts';
@@ -51,10 +50,8 @@ export async function replaceGrants(
   const where = normalizeScope(scope);
   if (!where) throw new HttpError(400, 'company_id y resource_type son obligatorios');
   const rows = readGrants(grants).map(grant => ({ ...where, ...grant, created_by: createdBy }));
-  await db.transaction(async () => {
-    await ResourceAccessGrant.destroy({ ...where, ...(userIds && { user_id: userIds }) });
-    await ResourceAccessGrant.createMany(rows);
-  });
+  await ResourceAccessGrant.destroy({ ...where, ...(userIds && { user_id: userIds }) });
+  await ResourceAccessGrant.createMany(rows);
   return getGrantMap(scope);
 }
 

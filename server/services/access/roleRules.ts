@@ -1,4 +1,3 @@
-import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { Company } from '../../model/access/company.ts';
 import { User } from '../../model/access/user.ts';
@@ -96,18 +95,19 @@ export async function requireMayGivePermissions(giver: RequestUser, permissions:
   if (permissions.some(isMissing)) throw new HttpError(403, ONLY_OWN_PERMISSIONS);
 }
 
-/** Does work that may cost the company an administrator, and takes it back if that was the last one. */
-export function keepAdministrator<Result>(companyId: number, work: () => Promise<Result>): Promise<Result> {
-  return db.transaction(async () => {
-    // Two who remove each other at the same moment wait here for one another.
-    await Company.findByKey(companyId, { columns: ['company_id'], lock: true });
-    const before = await countAdministrators(companyId);
-    const result = await work();
-    if (before > 0 && (await countAdministrators(companyId)) === 0) {
-      throw new HttpError(400, 'A company needs at least one administrator');
-    }
-    return result;
-  });
+/** Does work that may cost the company an administrator, and refuses it if that was the last one. */
+export async function keepAdministrator<Result>(
+  companyId: number,
+  work: () => Promise<Result>,
+): Promise<Result> {
+  // Two who remove each other at the same moment wait here for one another.
+  await Company.findByKey(companyId, { columns: ['company_id'], lock: true });
+  const before = await countAdministrators(companyId);
+  const result = await work();
+  if (before > 0 && (await countAdministrators(companyId)) === 0) {
+    throw new HttpError(400, 'A company needs at least one administrator');
+  }
+  return result;
 }
 
 export const countAdministrators = (companyId: number) =>

@@ -1,4 +1,3 @@
-import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { Permission } from '../../model/access/permission.ts';
 import { Role } from '../../model/access/role.ts';
@@ -64,14 +63,12 @@ export async function createRole(form: RoleForm, company_id: number, creator: Re
   if (!name) throw new HttpError(400, 'Role name is required');
   await requireMayGiveRole(creator, name);
   const chosen = extractPermissionPayload(form);
-  return db.transaction(async () => {
-    await requireFreeName(name, company_id, 'Role with this name already exists');
-    const description = readText(form.description) || null;
-    const { role_id } = await Role.create({ name, description, company_id }).catch(refuse);
-    const wanted = chosen?.length ? chosen : getRoleDefaultPermissionNames(name);
-    await replaceRolePermissions(role_id, company_id, wanted, creator);
-    return getRole(role_id, company_id);
-  });
+  await requireFreeName(name, company_id, 'Role with this name already exists');
+  const description = readText(form.description) || null;
+  const { role_id } = await Role.create({ name, description, company_id }).catch(refuse);
+  const wanted = chosen?.length ? chosen : getRoleDefaultPermissionNames(name);
+  await replaceRolePermissions(role_id, company_id, wanted, creator);
+  return getRole(role_id, company_id);
 }
 
 /** Changes what the form names. A list of permissions, even an empty one, replaces those of the role. */
@@ -82,25 +79,23 @@ export async function updateRole(id: unknown, form: RoleForm, companyId: number,
   if (newName === undefined && description === undefined && !chosen) {
     throw new HttpError(400, 'No valid fields to update');
   }
-  return db.transaction(async () => {
-    const role = await requireChangeableRole(id, companyId, editor);
-    // Also what the old name alone has allowed.
-    const before = permissionsOf(role, await getPermissionRows());
-    const isOfSuperior = await hasSuperior(role, editor);
-    const isRenamed = newName && newName !== role.name;
-    if (isRenamed) {
-      await requireMayRename(role, newName, editor);
-      await separatePeople([role]);
-    }
-    const wanted = chosen ?? (isRenamed && before.map(({ name }) => name));
-    await role.save({ name: newName, description }).catch(refuse);
-    if (wanted) await replaceRolePermissions(role.role_id, companyId, wanted, editor);
-    const changed = await getRole(role.role_id, companyId);
-    if (isOfSuperior && without(before, changed.permissions).length > 0) {
-      throw new HttpError(403, 'Only somebody with the same rights can take rights from these people');
-    }
-    return changed;
-  });
+  const role = await requireChangeableRole(id, companyId, editor);
+  // Also what the old name alone has allowed.
+  const before = permissionsOf(role, await getPermissionRows());
+  const isOfSuperior = await hasSuperior(role, editor);
+  const isRenamed = newName && newName !== role.name;
+  if (isRenamed) {
+    await requireMayRename(role, newName, editor);
+    await separatePeople([role]);
+  }
+  const wanted = chosen ?? (isRenamed && before.map(({ name }) => name));
+  await role.save({ name: newName, description }).catch(refuse);
+  if (wanted) await replaceRolePermissions(role.role_id, companyId, wanted, editor);
+  const changed = await getRole(role.role_id, companyId);
+  if (isOfSuperior && without(before, changed.permissions).length > 0) {
+    throw new HttpError(403, 'Only somebody with the same rights can take rights from these people');
+  }
+  return changed;
 }
 
 async function requireMayRename({ name, company_id }: OwnRole, newName: string, editor: RequestUser) {
@@ -110,15 +105,13 @@ async function requireMayRename({ name, company_id }: OwnRole, newName: string, 
 }
 
 /** Deletes a role that nobody has. */
-export function deleteRole(id: unknown, companyId: number, editor: RequestUser) {
-  return db.transaction(async () => {
-    const role = await requireChangeableRole(id, companyId, editor);
-    await separatePeople([role]);
-    if (await UserRole.count({ role_id: role.role_id })) {
-      throw new HttpError(400, 'Cannot delete role that is assigned to users');
-    }
-    await role.destroy();
-  });
+export async function deleteRole(id: unknown, companyId: number, editor: RequestUser) {
+  const role = await requireChangeableRole(id, companyId, editor);
+  await separatePeople([role]);
+  if (await UserRole.count({ role_id: role.role_id })) {
+    throw new HttpError(400, 'Cannot delete role that is assigned to users');
+  }
+  await role.destroy();
 }
 
 /** The users of the company who hold the role. */
@@ -132,18 +125,21 @@ export async function getUsersWithRole(id: unknown, companyId: number) {
   return links.map(({ user, ...link }) => ({ ...user, UserRole: link }));
 }
 
-export function assignRoleToUser(userId: unknown, roleId: unknown, companyId: number, editor: RequestUser) {
-  return db.transaction(async () => {
-    const { user_id } = await requireColleague(userId, companyId);
-    const role = await requireRole(roleId, companyId, { lock: true });
-    await requireMayAppoint(editor, role.name);
-    await requireMayChangeUser(editor, user_id);
-    requireNotOwnRole(editor, user_id);
-    if (await UserRole.count({ user_id, role_id: keysOf(role) })) {
-      throw new HttpError(400, 'User already has this role');
-    }
-    await UserRole.create({ user_id, role_id: role.role_id });
-  });
+export async function assignRoleToUser(
+  userId: unknown,
+  roleId: unknown,
+  companyId: number,
+  editor: RequestUser,
+) {
+  const { user_id } = await requireColleague(userId, companyId);
+  const role = await requireRole(roleId, companyId, { lock: true });
+  await requireMayAppoint(editor, role.name);
+  await requireMayChangeUser(editor, user_id);
+  requireNotOwnRole(editor, user_id);
+  if (await UserRole.count({ user_id, role_id: keysOf(role) })) {
+    throw new HttpError(400, 'User already has this role');
+  }
+  await UserRole.create({ user_id, role_id: role.role_id });
 }
 
 export function removeRoleFromUser(userId: unknown, roleId: unknown, companyId: number, editor: RequestUser) {

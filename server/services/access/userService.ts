@@ -1,4 +1,3 @@
-import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { containing } from '../../lib/model/conditions.ts';
 import { Role } from '../../model/access/role.ts';
@@ -71,30 +70,31 @@ export async function getUser(companyId: number, userId: unknown) {
   return serializeUser(await requireUser(companyId, userId));
 }
 
-/**
- * Reads who shall join the company, and gives what stores her: hashing the password takes a while, and no transaction
- * waits for it. A role that does not exist leaves the user without one.
- */
-export async function prepareUser(companyId: number, form: UserForm, creator: RequestUser) {
+/** Reads who shall join the company, and hashes the password. */
+export async function prepareUser(companyId: number, form: UserForm) {
   const { password, ...account } = readAccount(form);
-  const location_id = await resolveAssignedLocationId(companyId, form.location_id);
+  await resolveAssignedLocationId(companyId, form.location_id);
   requireEmailFormat(account.email);
   requirePasswordLength(password);
-  const password_hash = await preparePassword(password);
+  return { ...account, password_hash: await preparePassword(password) };
+}
 
-  return () =>
-    db.transaction(async () => {
-      // It may have been deleted while the password was hashed.
-      await resolveAssignedLocationId(companyId, location_id);
-      await requireFreeEmail(account.email);
-      await requireFreeUsername(account.username, companyId);
-      const role = await findRole(companyId, form.role);
-      if (role) await requireMayAppoint(creator, role.name);
-      else if (form.role) console.log(`Role '${form.role}' not found, user created without role`);
-      const { user_id } = await User.create({ ...account, company_id: companyId, password_hash });
-      if (role) await UserRole.create({ user_id, role_id: role.role_id, location_id });
-      return getUser(companyId, user_id);
-    });
+/** A role that does not exist leaves the user without one. */
+export async function createUser(
+  company_id: number,
+  account: Awaited<ReturnType<typeof prepareUser>>,
+  { role: wanted, location_id: place }: UserForm,
+  creator: RequestUser,
+) {
+  const location_id = await resolveAssignedLocationId(company_id, place);
+  await requireFreeEmail(account.email);
+  await requireFreeUsername(account.username, company_id);
+  const role = await findRole(company_id, wanted);
+  if (role) await requireMayAppoint(creator, role.name);
+  else if (wanted) console.log(`Role '${wanted}' not found, user created without role`);
+  const { user_id } = await User.create({ ...account, company_id });
+  if (role) await UserRole.create({ user_id, role_id: role.role_id, location_id });
+  return getUser(company_id, user_id);
 }
 
 /** Changes what the form names; an empty name or e-mail leaves the stored one as it is. */

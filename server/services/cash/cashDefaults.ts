@@ -1,4 +1,3 @@
-import { db } from '../../lib/database.ts';
 import { CashFund } from '../../model/cash/cashFund.ts';
 import { CashMovementCategory } from '../../model/cash/cashMovementCategory.ts';
 
@@ -45,8 +44,6 @@ export async function ensureOperationalCashDefaults(company_id: number): Promise
   const last = DEFAULT_CASH_CATEGORIES.at(-1)?.code;
   if (await CashMovementCategory.count({ company_id, code: last })) return;
   const own = <Default>(defaults: Default[]) => defaults.map(row => ({ company_id, ...row }));
-  await db.transaction(async () => {
-    await CashFund.createMany(own(DEFAULT_FUNDS), { skipExisting: true });
-    await CashMovementCategory.createMany(own(DEFAULT_CASH_CATEGORIES), { skipExisting: true });
-  });
+  await CashFund.createMany(own(DEFAULT_FUNDS), { skipExisting: true });
+  await CashMovementCategory.createMany(own(DEFAULT_CASH_CATEGORIES), { skipExisting: true });
 }

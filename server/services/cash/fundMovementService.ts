@@ -1,5 +1,4 @@
 import { roundMoney } from '../../../shared/amounts.ts';
-import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import type { CashFund } from '../../model/cash/cashFund.ts';
@@ -32,31 +31,29 @@ export async function createFundMovement(form: JsonRecord, user: RequestUser) {
   const amount = roundMoney(readNumber(form.amount) ?? 0);
   if (amount <= 0) throw new HttpError(400, 'El valor del movimiento debe ser mayor a cero');
   await ensureOperationalCashDefaults(company_id);
-  return db.transaction(async () => {
-    const category = await resolveOperationalCategory(company_id, form);
-    const movement_type = requireType(form, category);
-    const fund = await resolveOperationalFund(company_id, form, category);
-    requireFundOfCategory(fund, category);
-    const payment_method_id = await requirePaymentMethod(company_id, form.payment_method_id);
-    const { place, terminals } = await requirePlace(company_id, form);
-    const supplier_id = await findSupplier(company_id, form.supplier_id);
-    for (const terminal of terminals) await assertCanCreateMovement(user, terminal, movement_type, fund);
-    const { movement_id } = await CashFundMovement.create({
-      ...place,
-      company_id,
-      fund_id: fund.fund_id,
-      category_id: category.category_id,
-      payment_method_id,
-      movement_type,
-      amount,
-      description: readText(form.description) || null,
-      supplier_id,
-      third_party_name: readText(form.third_party_name) || readText(form.third_party) || null,
-      third_party_document: readText(form.third_party_document) || null,
-      created_by: user.user_id,
-    }).catch(refuse);
-    return findMovement(company_id, movement_id);
-  });
+  const category = await resolveOperationalCategory(company_id, form);
+  const movement_type = requireType(form, category);
+  const fund = await resolveOperationalFund(company_id, form, category);
+  requireFundOfCategory(fund, category);
+  const payment_method_id = await requirePaymentMethod(company_id, form.payment_method_id);
+  const { place, terminals } = await requirePlace(company_id, form);
+  const supplier_id = await findSupplier(company_id, form.supplier_id);
+  for (const terminal of terminals) await assertCanCreateMovement(user, terminal, movement_type, fund);
+  const { movement_id } = await CashFundMovement.create({
+    ...place,
+    company_id,
+    fund_id: fund.fund_id,
+    category_id: category.category_id,
+    payment_method_id,
+    movement_type,
+    amount,
+    description: readText(form.description) || null,
+    supplier_id,
+    third_party_name: readText(form.third_party_name) || readText(form.third_party) || null,
+    third_party_document: readText(form.third_party_document) || null,
+    created_by: user.user_id,
+  }).catch(refuse);
+  return findMovement(company_id, movement_id);
 }
 
 function requireType(form: JsonRecord, category: Category): MovementType {

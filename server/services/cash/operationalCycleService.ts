@@ -1,4 +1,3 @@
-import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { OperationalCycle as CycleModel } from '../../model/cash/operationalCycle.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
@@ -28,49 +27,40 @@ export async function openOperationalCycle(form: JsonRecord, { company_id, user_
   const base = readNumber((form.opening_base_amount ?? form.base_amount) || 0) ?? -1;
   if (base < 0) throw new HttpError(400, 'La base inicial no puede ser negativa');
   await ensureOperationalCashDefaults(company_id);
-  return db.transaction(async () => {
-    if (!readKey(form.terminal_id)) throw new HttpError(400, 'Selecciona una terminal POS válida');
-    // Of two openings at once, the second waits here and finds the cycle of the first.
-    const terminal = await findOwn(PosTerminal, form.terminal_id, company_id, { lock: true });
-    if (!terminal) throw new HttpError(400, 'La terminal no pertenece a la compañía');
-    const { terminal_id } = terminal;
-    if (await findOpenCycle(company_id, terminal_id)) {
-      throw new HttpError(400, 'Ya existe un ciclo administrativo abierto para este punto');
-    }
-    const { cycle_id } = await CycleModel.create({
-      company_id,
-      terminal_id,
-      opening_base_amount: base,
-      opening_note: readText(form.opening_note) || readText(form.description) || null,
-      opened_by: user_id,
-    }).catch(refuse);
-    return findOperationalCycleById(company_id, cycle_id);
-  });
+  if (!readKey(form.terminal_id)) throw new HttpError(400, 'Selecciona una terminal POS válida');
+  // Of two openings at once, the second waits here and finds the cycle of the first.
+  const terminal = await findOwn(PosTerminal, form.terminal_id, company_id, { lock: true });
+  if (!terminal) throw new HttpError(400, 'La terminal no pertenece a la compañía');
+  const { terminal_id } = terminal;
+  if (await findOpenCycle(company_id, terminal_id)) {
+    throw new HttpError(400, 'Ya existe un ciclo administrativo abierto para este punto');
+  }
+  const { cycle_id } = await CycleModel.create({
+    company_id,
+    terminal_id,
+    opening_base_amount: base,
+    opening_note: readText(form.opening_note) || readText(form.description) || null,
+    opened_by: user_id,
+  }).catch(refuse);
+  return findOperationalCycleById(company_id, cycle_id);
 }
 
-/**
- * Looks through a cycle, and gives what closes it for good, with every sale booked that should be. Nobody waits while
- * most of them are looked at.
- */
-export async function prepareClosing(
+/** Closes a cycle for good, with every sale booked that should be. Most of them are looked at before. */
+export async function closeOperationalCycle(
   cycle: OperationalCycle,
   form: { closing_note?: unknown; description?: unknown },
   { user_id }: RequestUser,
 ) {
-  await backfillOperationalSaleDistributionsForCycle(cycle);
-  return () =>
-    db.transaction(async () => {
-      const record = await lockCycle(cycle);
-      if (record?.status !== 'OPEN') throw new HttpError(400, 'El ciclo administrativo ya está cerrado');
-      await distributeRest(cycle);
-      const now = formatBusinessDateTime();
-      await record.save({
-        status: 'CLOSED',
-        closing_note: readText(form.closing_note) || readText(form.description) || null,
-        closed_by: user_id,
-        closed_at: now,
-        updated_at: now,
-      });
-      return findOperationalCycleById(cycle.company_id, cycle.cycle_id);
-    });
+  const record = await lockCycle(cycle);
+  if (record?.status !== 'OPEN') throw new HttpError(400, 'El ciclo administrativo ya está cerrado');
+  await distributeRest(cycle);
+  const now = formatBusinessDateTime();
+  await record.save({
+    status: 'CLOSED',
+    closing_note: readText(form.closing_note) || readText(form.description) || null,
+    closed_by: user_id,
+    closed_at: now,
+    updated_at: now,
+  });
+  return findOperationalCycleById(cycle.company_id, cycle.cycle_id);
 }

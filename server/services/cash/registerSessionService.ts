@@ -1,5 +1,4 @@
 import { difference } from '../../../shared/money.ts';
-import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { CashRegister } from '../../model/cash/cashRegister.ts';
 import { RegisterSession } from '../../model/cash/registerSession.ts';
@@ -42,26 +41,23 @@ const listOf = (value: unknown): JsonRecord[] => (Array.isArray(value) ? value.f
 export async function openSession(form: JsonRecord, user: RequestUser) {
   if (!readKey(form.terminal_id)) throw new HttpError(400, 'terminal_id es obligatorio para abrir caja');
   const { company_id, user_id } = user;
-  const { sessionId, already_open } = await db.transaction(async () => {
-    const { terminal_id, location_id } = await lockTerminal(form.terminal_id, company_id);
-    const registers = await ensureRegistersForTerminal(terminal_id, form.registers, company_id);
-    if (registers.length === 0) throw new HttpError(400, 'No hay cajas registradas para esta terminal');
-    const open = await getOpenSessionForTerminal(terminal_id, company_id);
-    if (open) return { sessionId: open.session_id, already_open: true };
+  const { terminal_id, location_id } = await lockTerminal(form.terminal_id, company_id);
+  const registers = await ensureRegistersForTerminal(terminal_id, form.registers, company_id);
+  if (registers.length === 0) throw new HttpError(400, 'No hay cajas registradas para esta terminal');
+  const open = await getOpenSessionForTerminal(terminal_id, company_id);
+  if (open) return { ...(await getSessionSummary(open.session_id, user)), already_open: true };
 
-    const { session_id } = await RegisterSession.create({
-      company_id,
-      terminal_id,
-      location_id,
-      user_id,
-      opening_description: readText(form.opening_description) || readText(form.description) || null,
-    });
-    await RegisterSessionMethod.createMany(
-      registers.map(register => ({ session_id, ...openingOf(register, itemOf(register, form.methods)) })),
-    ).catch(refuse);
-    return { sessionId: session_id, already_open: false };
+  const { session_id } = await RegisterSession.create({
+    company_id,
+    terminal_id,
+    location_id,
+    user_id,
+    opening_description: readText(form.opening_description) || readText(form.description) || null,
   });
-  return { ...(await getSessionSummary(sessionId, user)), already_open };
+  await RegisterSessionMethod.createMany(
+    registers.map(register => ({ session_id, ...openingOf(register, itemOf(register, form.methods)) })),
+  ).catch(refuse);
+  return { ...(await getSessionSummary(session_id, user)), already_open: false };
 }
 
 const KEYS = ['session_method_id', 'payment_method_id', 'register_id'] as const;
@@ -111,35 +107,34 @@ export async function requireSession(sessionId: unknown, companyId: number, { lo
  * that has sold since somebody read the sums that the count was compared with stays open.
  */
 export async function closeSession(sessionId: unknown, form: JsonRecord, user: RequestUser) {
-  const already_closed = await db.transaction(async () => {
-    const session = await requireSession(sessionId, user.company_id, { lock: true });
-    if (session.status === 'CLOSED') return true;
-    const currency = await findCurrency(user.company_id);
-    const held = await getSessionMethods(session.session_id, currency);
-    const methods = held.map(method => ({ ...method, item: itemOf(method, form.methods) }));
-    if (methods.some(method => hasSoldSince(method, currency))) {
-      throw new HttpError(409, 'La caja registró otras ventas mientras la contabas. Revisa los valores.');
-    }
-    const updated_at = formatBusinessDateTime();
-    for (const { session_method_id, sold_amount, item } of methods) {
-      const real_amount = readNumber(item.real_amount) ?? 0;
-      const difference_amount = difference(real_amount, sold_amount, currency);
-      const closing_note = readText(item.closing_note) || readText(item.note) || null;
-      await RegisterSessionMethod.update(
-        { real_amount, difference_amount, closing_note, updated_at },
-        { session_method_id },
-      ).catch(refuse);
-    }
-    await session.save({
-      status: 'CLOSED',
-      closing_description: readText(form.closing_description) || readText(form.description) || null,
-      closed_by: user.user_id,
-      closed_at: updated_at,
-      updated_at,
-    });
-    return false;
+  const session = await requireSession(sessionId, user.company_id, { lock: true });
+  if (session.status === 'CLOSED') {
+    return { ...(await getSessionSummary(sessionId, user)), already_closed: true };
+  }
+  const currency = await findCurrency(user.company_id);
+  const held = await getSessionMethods(session.session_id, currency);
+  const methods = held.map(method => ({ ...method, item: itemOf(method, form.methods) }));
+  if (methods.some(method => hasSoldSince(method, currency))) {
+    throw new HttpError(409, 'La caja registró otras ventas mientras la contabas. Revisa los valores.');
+  }
+  const updated_at = formatBusinessDateTime();
+  for (const { session_method_id, sold_amount, item } of methods) {
+    const real_amount = readNumber(item.real_amount) ?? 0;
+    const difference_amount = difference(real_amount, sold_amount, currency);
+    const closing_note = readText(item.closing_note) || readText(item.note) || null;
+    await RegisterSessionMethod.update(
+      { real_amount, difference_amount, closing_note, updated_at },
+      { session_method_id },
+    ).catch(refuse);
+  }
+  await session.save({
+    status: 'CLOSED',
+    closing_description: readText(form.closing_description) || readText(form.description) || null,
+    closed_by: user.user_id,
+    closed_at: updated_at,
+    updated_at,
   });
-  return { ...(await getSessionSummary(sessionId, user)), already_closed };
+  return { ...(await getSessionSummary(sessionId, user)), already_closed: false };
 }
 
 /** Older clients do not say which sums they have shown. */

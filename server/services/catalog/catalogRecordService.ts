@@ -1,4 +1,3 @@
-import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import type { AnyModel } from '../../lib/model/model.ts';
 import type { ModelRecord } from '../../lib/model/record.ts';
@@ -83,15 +82,13 @@ export class CatalogRecordService {
     return { record, changes };
   }
 
-  delete(companyId: number, id: unknown): Promise<CatalogRecord> {
+  async delete(companyId: number, id: unknown): Promise<CatalogRecord> {
     const { model, beforeDeletion } = this.kind;
-    return db.transaction(async () => {
-      const record = await this.#require(companyId, id, { lock: true });
-      const key = Number(record[model.key]);
-      await beforeDeletion?.(key, companyId);
-      await deleteUnlessNamed(model, key);
-      return record;
-    });
+    const record = await this.#require(companyId, id, { lock: true });
+    const key = Number(record[model.key]);
+    await beforeDeletion?.(key, companyId);
+    await deleteUnlessNamed(model, key);
+    return record;
   }
 
   async #require(companyId: number, id: unknown, query?: Pick<AnyQuery, 'include' | 'lock'>) {

@@ -1,5 +1,4 @@
 import { roundQuantity } from '../../../shared/amounts.ts';
-import { db } from '../../lib/database.ts';
 import { HttpError, UniqueViolationError } from '../../lib/errors.ts';
 import { MeasurementUnit } from '../../model/catalog/measurementUnit.ts';
 import { Product } from '../../model/catalog/product.ts';
@@ -40,12 +39,10 @@ export async function updateUnit(companyId: number, id: unknown, form: JsonRecor
   const unit = await getUnit(companyId, id);
   if (!unit.company_id) throw new HttpError(403, 'Global units cannot be edited here');
   const { unit_id, symbol } = unit;
-  return db.transaction(async () => {
-    await unit.save(normalizePayload({ ...unit, ...form })).catch(refuseUnit);
-    // Each product keeps the symbol of its unit, and reports show it.
-    if (unit.symbol !== symbol) await Product.update({ unit: unit.symbol }, { inventory_unit_id: unit_id });
-    return unit;
-  });
+  await unit.save(normalizePayload({ ...unit, ...form })).catch(refuseUnit);
+  // Each product keeps the symbol of its unit, and reports show it.
+  if (unit.symbol !== symbol) await Product.update({ unit: unit.symbol }, { inventory_unit_id: unit_id });
+  return unit;
 }
 
 /** The unit that a product means by a key or a text; pieces when it means none. */

@@ -1,4 +1,3 @@
-import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { not } from '../../lib/model/conditions.ts';
 import { productsOf } from '../../model/catalog/product.ts';
@@ -54,37 +53,38 @@ export async function bulkSave(companyId: number, productId: unknown, forms: unk
   if (!Array.isArray(forms) || forms.length === 0) {
     throw new HttpError(400, 'At least one presentation is required');
   }
-  return db.transaction(async () => {
-    const { owner, stored } = await lockPresentations(companyId, productId);
-    const payloads = forms.map(form => normalizePresentationPayload(form ?? {}));
-    const items: PresentationItem[] = [];
-    for (const payload of payloads) items.push(await withUnit(companyId, payload, true));
-    if (items.filter(item => item.is_default).length > 1) {
-      throw new HttpError(400, 'Only one presentation can be default');
-    }
-    ensureNoDuplicateNames(items, stored);
-    const kept = items.flatMap(item => item.presentation_id ?? []);
-    await ProductPresentation.destroy({ ...owner, presentation_id: not(kept) });
-    for (const item of items) await store(item, stored, owner);
-    return getByProduct(companyId, productId);
-  });
+  const { owner, stored } = await lockPresentations(companyId, productId);
+  const payloads = forms.map(form => normalizePresentationPayload(form ?? {}));
+  const items: PresentationItem[] = [];
+  for (const payload of payloads) items.push(await withUnit(companyId, payload, true));
+  if (items.filter(item => item.is_default).length > 1) {
+    throw new HttpError(400, 'Only one presentation can be default');
+  }
+  ensureNoDuplicateNames(items, stored);
+  const kept = items.flatMap(item => item.presentation_id ?? []);
+  await ProductPresentation.destroy({ ...owner, presentation_id: not(kept) });
+  for (const item of items) await store(item, stored, owner);
+  return getByProduct(companyId, productId);
 }
 
 /** Adds a presentation, or changes the one with the key. */
-function saveOne(companyId: number, productId: unknown, form: PresentationForm, presentation_id?: number) {
-  return db.transaction(async () => {
-    const { owner, stored } = await lockPresentations(companyId, productId);
-    const present = stored.find(each => each.presentation_id === presentation_id);
-    const payload = normalizePresentationPayload({ ...present, ...form, presentation_id });
-    const item = await withUnit(companyId, payload);
-    ensureNoDuplicateNames([item], stored);
-    const presentation = await store(item, stored, owner);
-    if (presentation.is_default) {
-      const others = { ...owner, is_default: true, presentation_id: not(presentation.presentation_id) };
-      await ProductPresentation.update({ is_default: false }, others);
-    }
-    return presentation;
-  });
+async function saveOne(
+  companyId: number,
+  productId: unknown,
+  form: PresentationForm,
+  presentation_id?: number,
+) {
+  const { owner, stored } = await lockPresentations(companyId, productId);
+  const present = stored.find(each => each.presentation_id === presentation_id);
+  const payload = normalizePresentationPayload({ ...present, ...form, presentation_id });
+  const item = await withUnit(companyId, payload);
+  ensureNoDuplicateNames([item], stored);
+  const presentation = await store(item, stored, owner);
+  if (presentation.is_default) {
+    const others = { ...owner, is_default: true, presentation_id: not(presentation.presentation_id) };
+    await ProductPresentation.update({ is_default: false }, others);
+  }
+  return presentation;
 }
 
 function requireTarget(companyId: number, productId: unknown) {

@@ -118,28 +118,23 @@ export async function requireProduct(companyId: number, id: unknown, { lock = fa
 export async function createProduct(companyId: number, form: ProductForm) {
   const { name, item_type, unit = null } = form;
   if (!name) throw new HttpError(400, 'Company ID and product name are required');
-  return db.transaction(async () => {
-    // Goods are always counted in something.
-    const fields = await readFields(companyId, item_type === 'service' ? form : { ...form, unit });
-    return Product.create({ ...fields, name, company_id: companyId }).catch(refuse);
-  });
+  // Goods are always counted in something.
+  const fields = await readFields(companyId, item_type === 'service' ? form : { ...form, unit });
+  return Product.create({ ...fields, name, company_id: companyId }).catch(refuse);
 }
 
 export async function updateProduct(companyId: number, id: unknown, form: ProductForm) {
-  const { record, changes, oldImage } = await db.transaction(async () => {
-    const product = await requireProduct(companyId, id, { lock: true });
-    const { image: oldImage } = product;
-    const changes = await readFields(companyId, form);
-    const following = await findFollowing(product);
-    await product.save(changes).catch(refuse);
-    for (const presentation of following) {
-      const sale_price = product.selling_price ?? presentation.sale_price;
-      await presentation.save({ sale_price }).catch(refuse);
-    }
-    return { record: product, changes, oldImage };
-  });
-  if (record.image !== oldImage) await db.afterCommit(() => deleteProductImageFile(oldImage));
-  return { record, changes };
+  const product = await requireProduct(companyId, id, { lock: true });
+  const { image } = product;
+  const changes = await readFields(companyId, form);
+  const following = await findFollowing(product);
+  await product.save(changes).catch(refuse);
+  for (const presentation of following) {
+    const sale_price = product.selling_price ?? presentation.sale_price;
+    await presentation.save({ sale_price }).catch(refuse);
+  }
+  if (product.image !== image) await db.afterCommit(() => deleteProductImageFile(image));
+  return { record: product, changes };
 }
 
 /** The presentations that go along when the product gets another price. */
@@ -150,15 +145,11 @@ async function findFollowing(product: RecordOf<typeof Product>) {
 
 /** A product that others name stays for them, with its name and picture, and frees its SKU. */
 export async function deleteProduct(companyId: number, id: unknown) {
-  const deleted = await db.transaction(async () => {
-    const product = await requireProduct(companyId, id, { lock: true });
-    const { product_id, name, sku, image } = product;
-    if (await isInStock({ product_id }, companyId)) {
-      throw new HttpError(409, 'A product that is in stock cannot be deleted');
-    }
-    await deleteUnlessNamed(Product, product_id, { sku: null });
-    return { product_id, name, sku, image };
-  });
-  await db.afterCommit(() => deleteProductImageFile(deleted.image));
-  return deleted;
+  const { product_id, name, sku, image } = await requireProduct(companyId, id, { lock: true });
+  if (await isInStock({ product_id }, companyId)) {
+    throw new HttpError(409, 'A product that is in stock cannot be deleted');
+  }
+  await deleteUnlessNamed(Product, product_id, { sku: null });
+  await db.afterCommit(() => deleteProductImageFile(image));
+  return { product_id, name, sku };
 }

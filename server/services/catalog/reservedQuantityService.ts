@@ -49,18 +49,13 @@ export async function getReservedQuantities(companyId: number, query: Record<str
 }
 
 /** Sets what is reserved of each product at each location, for all of them or for none. */
-export function updateReservedQuantities(companyId: number, items: unknown) {
+export async function updateReservedQuantities(companyId: number, items: unknown) {
   if (!Array.isArray(items)) throw new HttpError(400, 'reserved_quantities array is required');
-  const reservations = items.map(readReservation);
-  return db
-    .transaction(async () => {
-      const stored = [];
-      for (const { quantity, ...place } of reservations) {
-        stored.push(await reserve(await requirePlace(place, companyId), quantity));
-      }
-      return stored;
-    })
-    .catch(refuse);
+  const stored = [];
+  for (const { quantity, ...place } of items.map(readReservation)) {
+    stored.push(await reserve(await requirePlace(place, companyId), quantity).catch(refuse));
+  }
+  return stored;
 }
 
 function readReservation(item: Record<string, unknown> | null) {

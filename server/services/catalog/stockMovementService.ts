@@ -1,4 +1,3 @@
-import { db } from '../../lib/database.ts';
 import { HttpError, ModelValidationError } from '../../lib/errors.ts';
 import { StockMovement } from '../../model/catalog/stockMovement.ts';
 import { formatBusinessDateTime, formatBusinessDateTimeForApi } from '../../utils/businessTime.ts';
@@ -45,23 +44,27 @@ function readFilters(query: Record<string, unknown>): MovementFilters {
 }
 
 /** Stores a movement that somebody writes down by hand, together with what it does to the stock. */
-export function createMovement(form: Record<string, unknown>, { user_id, company_id }: RequestUser) {
+export async function createMovement(form: Record<string, unknown>, user: RequestUser) {
   const movement = readMovement(form);
-  return db
-    .transaction(async () => {
-      if (!company_id) throw new HttpError(400, 'Company ID is required');
-      const place = await requirePlace(form, company_id);
-      const { movement_id } = await StockMovement.create({
-        ...place,
-        ...movement,
-        created_by: user_id,
-        created_at: formatBusinessDateTime(),
-      });
-      await moveStock(place, movement);
-      const stored = await StockMovement.findByKey(movement_id, { include: PLACE });
-      return stored && serializeMovementForApi(stored);
-    })
-    .catch(reportAs('Error creating stock movement'));
+  return storeMovement(form, movement, user).catch(reportAs('Error creating stock movement'));
+}
+
+async function storeMovement(
+  form: Record<string, unknown>,
+  movement: ReturnType<typeof readMovement>,
+  { user_id, company_id }: RequestUser,
+) {
+  if (!company_id) throw new HttpError(400, 'Company ID is required');
+  const place = await requirePlace(form, company_id);
+  const { movement_id } = await StockMovement.create({
+    ...place,
+    ...movement,
+    created_by: user_id,
+    created_at: formatBusinessDateTime(),
+  });
+  await moveStock(place, movement);
+  const stored = await StockMovement.findByKey(movement_id, { include: PLACE });
+  return stored && serializeMovementForApi(stored);
 }
 
 async function moveStock(place: StockPlace, movement: { quantity: number; movement_type: string }) {

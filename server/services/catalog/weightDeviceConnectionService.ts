@@ -1,4 +1,3 @@
-import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { not } from '../../lib/model/conditions.ts';
 import { Company } from '../../model/access/company.ts';
@@ -94,16 +93,13 @@ async function requireUnit(companyId: number, { unit_id }: ConnectionForm) {
 type Changed = Pick<Awaited<ReturnType<typeof requireConnection>>, 'connection_id' | 'is_default'>;
 
 /** Stores a connection. Where it is the default one, no other stays it. */
-function change(companyId: number, save: () => Promise<Changed>) {
-  const work = async () => {
-    // One change at a time, or two scales could become the default.
-    await Company.findByKey(companyId, { columns: ['company_id'], lock: true });
-    const { connection_id, is_default } = await save();
-    const others = { company_id: companyId, is_default: true, connection_id: not(connection_id) };
-    if (is_default) await WeightDeviceConnection.update({ is_default: false }, others);
-    return serialize(await requireConnection(companyId, connection_id));
-  };
-  return db.transaction(work).catch(refuse);
+async function change(companyId: number, save: () => Promise<Changed>) {
+  // One change at a time, or two scales could become the default.
+  await Company.findByKey(companyId, { columns: ['company_id'], lock: true });
+  const { connection_id, is_default } = await save().catch(refuse);
+  const others = { company_id: companyId, is_default: true, connection_id: not(connection_id) };
+  if (is_default) await WeightDeviceConnection.update({ is_default: false }, others);
+  return serialize(await requireConnection(companyId, connection_id));
 }
 
 /** A connection as it is served, with its configuration as an object. */

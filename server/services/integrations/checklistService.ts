@@ -1,4 +1,3 @@
-import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { ChecklistSubmission } from '../../model/checklistSubmission.ts';
 import { ChecklistTemplate } from '../../model/checklistTemplate.ts';
@@ -72,14 +71,12 @@ export const ChecklistService = {
     return ChecklistService.getTemplateById(company_id, id);
   },
 
-  deleteTemplate(company_id: number, id: unknown) {
-    return db.transaction(async () => {
-      const { checklist_template_id } = await requireTemplate(company_id, id, { lock: true });
-      if (await ChecklistSubmission.count({ checklist_template_id })) {
-        throw new HttpError(409, 'A checklist that somebody has filled in cannot be deleted');
-      }
-      await ChecklistTemplate.destroy({ checklist_template_id });
-    });
+  async deleteTemplate(company_id: number, id: unknown) {
+    const { checklist_template_id } = await requireTemplate(company_id, id, { lock: true });
+    if (await ChecklistSubmission.count({ checklist_template_id })) {
+      throw new HttpError(409, 'A checklist that somebody has filled in cannot be deleted');
+    }
+    await ChecklistTemplate.destroy({ checklist_template_id });
   },
 
   async listSubmissions(company_id: number, { status, checklist_template_id, ...query }: ListQuery) {
@@ -93,33 +90,29 @@ export const ChecklistService = {
 
   async createSubmission({ company_id, user_id }: RequestUser, form: SubmissionForm) {
     const answers = readAnswers(form);
-    const { checklist_submission_id } = await db.transaction(async () => {
-      const { checklist_template_id: id } = form;
-      const template = await requireOwn(ChecklistTemplate, id, company_id, NO_TEMPLATE);
-      return ChecklistSubmission.create({
-        checklist_template_id: template.checklist_template_id,
-        company_id,
-        ...statusOf(form),
-        respondent_user_id: user_id,
-        respondent_name: writtenText(form.respondent_name) || null,
-        answers,
-      }).catch(refuse);
-    });
+    const { checklist_template_id: id } = form;
+    const template = await requireOwn(ChecklistTemplate, id, company_id, NO_TEMPLATE);
+    const { checklist_submission_id } = await ChecklistSubmission.create({
+      checklist_template_id: template.checklist_template_id,
+      company_id,
+      ...statusOf(form),
+      respondent_user_id: user_id,
+      respondent_name: writtenText(form.respondent_name) || null,
+      answers,
+    }).catch(refuse);
     return ChecklistService.getSubmissionById(company_id, checklist_submission_id);
   },
 
   async updateSubmission({ company_id, user_id }: RequestUser, id: unknown, form: SubmissionForm) {
-    await db.transaction(async () => {
-      const submission = await requireSubmission(company_id, id, { lock: true });
-      const { respondent_name: name } = form;
-      const changes = {
-        ...statusOf(form),
-        respondent_user_id: submission.respondent_user_id ?? user_id,
-        respondent_name: name === undefined ? undefined : writtenText(name) || null,
-        answers: readAnswers(form, submission.answers),
-      };
-      await submission.save(changes).catch(refuse);
-    });
+    const submission = await requireSubmission(company_id, id, { lock: true });
+    const { respondent_name: name } = form;
+    const changes = {
+      ...statusOf(form),
+      respondent_user_id: submission.respondent_user_id ?? user_id,
+      respondent_name: name === undefined ? undefined : writtenText(name) || null,
+      answers: readAnswers(form, submission.answers),
+    };
+    await submission.save(changes).catch(refuse);
     return ChecklistService.getSubmissionById(company_id, id);
   },
 };

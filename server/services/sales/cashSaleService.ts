@@ -10,6 +10,7 @@ import { refuse } from '../refuse.ts';
 import { findSaleRegister, REGISTER_CLOSED } from '../terminals/saleRegister.ts';
 import {
   draftSale,
+  numberSale,
   type PaymentStatus,
   type SaleForm,
   type SaleStatus,
@@ -43,6 +44,7 @@ export function createCashSale(form: SaleForm, seller: RequestUser, collect = co
     const payments = isPaid ? await collect(form, draft.total_amount, seller.company_id) : [];
     const sale = await storeSale({ ...draft, ...links }, payments, seller);
     if (account && form.close_account === true) await closePaidAccount(account, seller);
+    await numberSale(sale);
     return { sale: { ...sale, ...links }, ...links, payments };
   };
   return db.transaction(store).catch(refuse);

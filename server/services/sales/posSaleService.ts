@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { totalsOf } from '../../../shared/amounts.ts';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
@@ -68,7 +69,7 @@ type SaleDraft = Awaited<ReturnType<typeof draftSale>> &
 
 /**
  * Stores a sale with its lines and payments, and takes its stock. What is paid goes into the register that it names.
- * Call it in the transaction of its draft.
+ * Call it in the transaction of its draft. `numberSale` gives it its number.
  */
 export async function storeSale(
   { lines, ...columns }: SaleDraft,
@@ -80,7 +81,7 @@ export async function storeSale(
   const sale = await PosSale.create({
     ...columns,
     ...(await settledIfFree(columns)),
-    invoice_number: await generateInvoiceNumber(),
+    invoice_number: `${NUMBERLESS}${randomUUID()}`,
     payment_method_id: payments[0]?.payment_method_id ?? null,
   });
   const { sale_id, location_id, sale_date } = sale;
@@ -96,8 +97,18 @@ export async function storeSale(
   return sale;
 }
 
-/** "POS-20260310-0007": the sales of a business day are counted together, whatever their company. */
-const generateInvoiceNumber = () => takeDayNumber('POS', { table: 'pos_sales', column: 'invoice_number' });
+/**
+ * "POS-20260310-0007": the sales of a business day are counted together, whatever their company. Until the transaction
+ * ends, all other sales wait for the next number, so that this is the last thing that a sale takes.
+ */
+export async function numberSale(sale: RecordOf<typeof PosSale>): Promise<void> {
+  await sale.save({ invoice_number: await takeDayNumber('POS', DOCUMENTS) });
+}
+
+/** Stands behind all numbers in their index, where the next one comes as well. */
+const NUMBERLESS = 'POS~';
+
+const DOCUMENTS = { table: 'pos_sales', column: 'invoice_number' };
 
 export function insertLines(sale_id: number, lines: readonly SaleLine[]): Promise<void> {
   return PosSaleItem.createMany(lines.map(line => ({ ...line, sale_id })));

@@ -1,4 +1,3 @@
-import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { OperationalCycle } from '../../model/cash/operationalCycle.ts';
 import { Location } from '../../model/catalog/location.ts';
@@ -68,17 +67,15 @@ interface TerminalForm {
   registers?: unknown;
 }
 
-export function createTerminal(form: TerminalForm, companyId: number) {
-  return db.transaction(async () => {
-    const location_id = await requireLocation(form.location_id, companyId);
-    const { terminal_id } = await PosTerminal.create({
-      location_id,
-      terminal_name: form.terminal_name as string,
-      status: (form.status || 'ACTIVE') as 'ACTIVE',
-    }).catch(refuse);
-    await addTerminalRegisters(terminal_id, form.registers, companyId);
-    return getTerminal(terminal_id, companyId);
-  });
+export async function createTerminal(form: TerminalForm, companyId: number) {
+  const location_id = await requireLocation(form.location_id, companyId);
+  const { terminal_id } = await PosTerminal.create({
+    location_id,
+    terminal_name: form.terminal_name as string,
+    status: (form.status || 'ACTIVE') as 'ACTIVE',
+  }).catch(refuse);
+  await addTerminalRegisters(terminal_id, form.registers, companyId);
+  return getTerminal(terminal_id, companyId);
 }
 
 /** The same from the register's own screens, which speak to the shopkeeper. */
@@ -93,32 +90,28 @@ export async function createTerminalWithRegisters(form: TerminalForm, companyId:
 }
 
 /** Changes what the form names. A list of registers, even an empty one, replaces those of the terminal. */
-export function updateTerminal(id: unknown, form: TerminalForm, companyId: number) {
+export async function updateTerminal(id: unknown, form: TerminalForm, companyId: number) {
   const { terminal_name, status, location_id, registers } = form;
-  return db.transaction(async () => {
-    const terminal = await lockTerminal(id, companyId);
-    if (status && status !== 'ACTIVE' && status !== 'INACTIVE') {
-      throw new HttpError(400, 'Status must be either ACTIVE or INACTIVE');
-    }
-    const location = location_id === undefined ? undefined : await requireLocation(location_id, companyId);
-    const changes = { terminal_name, status: status || undefined, location_id: location };
-    if (Array.isArray(registers) || Object.values(changes).some(value => value !== undefined)) {
-      await assertNoOpenSessionForTerminal(terminal.terminal_id, 'modificar esta terminal');
-    }
-    await terminal.save(changes as object).catch(refuse);
-    if (Array.isArray(registers)) await syncTerminalRegisters(terminal.terminal_id, registers, companyId);
-    return getTerminal(terminal.terminal_id, companyId);
-  });
+  const terminal = await lockTerminal(id, companyId);
+  if (status && status !== 'ACTIVE' && status !== 'INACTIVE') {
+    throw new HttpError(400, 'Status must be either ACTIVE or INACTIVE');
+  }
+  const location = location_id === undefined ? undefined : await requireLocation(location_id, companyId);
+  const changes = { terminal_name, status: status || undefined, location_id: location };
+  if (Array.isArray(registers) || Object.values(changes).some(value => value !== undefined)) {
+    await assertNoOpenSessionForTerminal(terminal.terminal_id, 'modificar esta terminal');
+  }
+  await terminal.save(changes as object).catch(refuse);
+  if (Array.isArray(registers)) await syncTerminalRegisters(terminal.terminal_id, registers, companyId);
+  return getTerminal(terminal.terminal_id, companyId);
 }
 
-export function deleteTerminal(id: unknown, companyId: number) {
-  return db.transaction(async () => {
-    const terminal = await lockTerminal(id, companyId);
-    await assertNoOpenSessionForTerminal(terminal.terminal_id, 'eliminar esta terminal');
-    await requireNoOpenCycle(terminal.terminal_id, companyId);
-    await deleteUnlessNamed(PosTerminal, terminal.terminal_id);
-    return terminal;
-  });
+export async function deleteTerminal(id: unknown, companyId: number) {
+  const terminal = await lockTerminal(id, companyId);
+  await assertNoOpenSessionForTerminal(terminal.terminal_id, 'eliminar esta terminal');
+  await requireNoOpenCycle(terminal.terminal_id, companyId);
+  await deleteUnlessNamed(PosTerminal, terminal.terminal_id);
+  return terminal;
 }
 
 /** A cycle is looked at and ended at its terminal: without that, nobody would find its money again. */

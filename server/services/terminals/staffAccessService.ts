@@ -1,4 +1,3 @@
-import { db } from '../../lib/database.ts';
 import { ResourceAccessGrant } from '../../model/access/resourceAccessGrant.ts';
 import { User } from '../../model/access/user.ts';
 import { readKey, recordOf } from '../../utils/input.ts';
@@ -24,17 +23,15 @@ export async function changeStaffAccess(
 ) {
   const choices = Map.groupBy(readChoices(changes), ({ user_id }) => user_id);
   const changed = [...choices.keys()];
-  await db.transaction(async () => {
-    // Colleagues may be changing the same people, and each must see what the other has done.
-    const where = { company_id, user_id: changed };
-    await User.findAll({ where, columns: ['user_id'], order: { user_id: 'asc' }, lock: true });
-    const staff = await readStaff(kind, terminal, company_id, changed);
-    const grants = staff.map(({ user: { user_id }, ...member }) => ({
-      user_id,
-      actions: allowedAfter(choices.get(user_id) ?? [], kind, member),
-    }));
-    await replaceGrants(scopeOf(kind, company_id, terminal), grants, editor, changed);
-  });
+  // Colleagues may be changing the same people, and each must see what the other has done.
+  const where = { company_id, user_id: changed };
+  await User.findAll({ where, columns: ['user_id'], order: { user_id: 'asc' }, lock: true });
+  const staff = await readStaff(kind, terminal, company_id, changed);
+  const grants = staff.map(({ user: { user_id }, ...member }) => ({
+    user_id,
+    actions: allowedAfter(choices.get(user_id) ?? [], kind, member),
+  }));
+  await replaceGrants(scopeOf(kind, company_id, terminal), grants, editor, changed);
 }
 
 function readChoices(changes: unknown) {
