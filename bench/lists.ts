@@ -21,7 +21,7 @@ const QUESTIONS = [
   '/api/stockMovements?sortBy=movement_id&limit=50',
   '/api/stockMovements?sortBy=movement_id&page=49400&limit=50',
   '/api/stockMovements?limit=500',
-  '/api/stockMovements/expiring/by-product?days=30',
+  '/api/stockMovements/expiring/by-product?days=36500',
   '/api/activities?limit=20',
   '/api/activities?page=25000&limit=20',
   '/api/activities?search=nothing&limit=20',

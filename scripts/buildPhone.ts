@@ -1,9 +1,11 @@
-import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { rmSync, writeFileSync } from 'node:fs';
 import { build } from 'vite';
 import { runNode } from './runNode.ts';
 
 const FOLDER = 'dist/phone';
+/** `bcrypt` is made for every machine but phones. This one has the same functions and hashes. */
 const HASHING = '@node-rs/bcrypt';
+const HASHING_VERSION = '1.10.8';
 
 /** The programs, the second of which runs as a thread and stands beside the code that starts it. */
 const PROGRAMS = {
@@ -24,10 +26,10 @@ function buildServer() {
     envDir: false,
     publicDir: false,
     logLevel: 'warn',
-    ssr: { noExternal: true, external: [HASHING] },
+    ssr: { noExternal: true, external: ['bcrypt'] },
     build: {
       ssr: true,
-      rolldownOptions: { input: PROGRAMS },
+      rolldownOptions: { input: PROGRAMS, output: { paths: { bcrypt: HASHING } } },
       outDir: FOLDER,
       emptyOutDir: false,
       target: 'node24',
@@ -35,19 +37,17 @@ function buildServer() {
   });
 }
 
-/** The hashing of passwords is machine code: for the phones, and for this machine to try the folder on. */
+/** Machine code: for the phones, and for this machine to try the folder on. */
 function installHashing() {
-  const version = JSON.parse(readFileSync('package.json', 'utf8')).dependencies[HASHING];
-  const here = readdirSync('node_modules/@node-rs').map(name => `@node-rs/${name}`);
-  const packages = new Set([...here, `${HASHING}-android-arm64`, `${HASHING}-android-arm-eabi`]);
+  const packages = [HASHING, `${HASHING}-android-arm64`, `${HASHING}-android-arm-eabi`];
 
   writeFileSync(`${FOLDER}/package.json`, '{ "private": true, "type": "module" }\n');
   runNode(
     String(process.env.npm_execpath),
     'install',
-    ...[...packages].map(name => `${name}@${version}`),
+    ...packages.map(name => `${name}@${HASHING_VERSION}`),
     // Without force, npm refuses what is made for other machines.
-    ...['--force', '--omit=optional', '--no-save', '--no-package-lock', '--no-audit', '--no-fund'],
+    ...['--force', '--no-save', '--no-package-lock', '--no-audit', '--no-fund'],
     ...['--prefix', FOLDER],
   );
 }

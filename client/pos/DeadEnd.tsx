@@ -1,4 +1,5 @@
 import type { LucideIcon } from 'lucide-react';
+import type { ReactNode } from 'react';
 import { Link } from 'react-router';
 import type { TextKey } from '../shell/texts/translator.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
@@ -8,12 +9,14 @@ interface DeadEndProps {
   icon: LucideIcon;
   title: TextKey;
   note?: TextKey;
+  /** Stands in place of the note. */
+  children?: ReactNode;
   /** Where it is put right; none for those who may not. */
   way: { to: string; text: TextKey } | false;
 }
 
 /** Says why nothing can be sold yet, and leads to where that is put right. */
-export function DeadEnd({ icon, title, note, way }: DeadEndProps) {
+export function DeadEnd({ icon, title, note, children, way }: DeadEndProps) {
   const { t } = useTexts();
   const action = way && (
     <Link className="button" to={way.to}>
@@ -22,7 +25,7 @@ export function DeadEnd({ icon, title, note, way }: DeadEndProps) {
   );
   return (
     <Empty icon={icon} title={t(title)} action={action}>
-      {note && t(note)}
+      {children ?? (note && t(note))}
     </Empty>
   );
 }

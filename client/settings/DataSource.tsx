@@ -12,7 +12,8 @@ const PATIENCE = 8000;
 /** With which server this device works, and whether it answers. */
 export function DataSource() {
   const { t } = useTexts();
-  const { modeLabel, serverLabel, sourceLabel, databaseLabel, details, apiBaseUrl } = getConnectionInfo();
+  const { modeLabel, serverLabel, machine, sourceLabel, databaseLabel, details, apiBaseUrl } =
+    getConnectionInfo();
   const check = useMutation({
     mutationFn: () => askForHealth(apiBaseUrl),
     onSuccess: () => toastService.success(t('dataSource.verified'), t('dataSource.verifiedNote')),
@@ -48,7 +49,7 @@ export function DataSource() {
         <div>
           <dt className="note">{t('dataSource.type')}</dt>
           <dd className="strong">
-            {t(serverLabel)} <Badge>{t(modeLabel)}</Badge>
+            {t(serverLabel, { machine })} <Badge>{t(modeLabel)}</Badge>
             <p className="note not-phone">{t(sourceLabel)}</p>
           </dd>
         </div>

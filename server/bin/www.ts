@@ -1,7 +1,9 @@
+import { once } from 'node:events';
 import { createServer } from 'node:http';
 import { loadEnvironmentFile } from '../config/environmentFile.ts';
 import { requireSettings, settings } from '../config/settings.ts';
 import { DatabaseError, getDatabaseUnavailableMessage, isDatabaseConnectionError } from '../lib/errors.ts';
+import { askToWait } from './askToWait.ts';
 
 /** The way to start on a web host and on a desktop. */
 try {
@@ -11,19 +13,21 @@ try {
   stop((error as Error).message);
 }
 
-// Only now: the modules behind the application take their settings when they are loaded.
+const { port } = settings;
+const server = createServer(askToWait).on('error', onError).listen(port);
+// Whoever cannot have the port leaves the records alone, for another server may work on them.
+await once(server, 'listening');
+
+// Only now: the modules behind the application take their settings when they are loaded, and open the database.
 const { app, endOnSignal } = await import('../app.ts').catch(stopWithoutFiles);
 const { db } = await import('../lib/database.ts');
 const { bootstrapAtStart } = await import('../services/databaseBootstrap.ts');
 const { keepForgetting } = await import('../services/oldRequestService.ts');
 
-const { port } = settings;
-const server = createServer(app);
 endOnSignal();
 await bootstrap();
-server.on('error', onError);
-server.on('listening', onListening);
-server.listen(port);
+server.off('request', askToWait).on('request', app);
+console.log('Server is running at:', typeof port === 'string' ? port : `http://localhost:${port}`);
 keepForgetting();
 
 async function bootstrap() {
@@ -39,13 +43,12 @@ async function bootstrap() {
 
 function onError(error: NodeJS.ErrnoException) {
   const place = typeof port === 'string' ? `Pipe ${port}` : `Port ${port}`;
-  if (error.syscall === 'listen' && error.code === 'EACCES') stop(`${place} requires elevated privileges`);
+  if (error.syscall === 'listen' && error.code === 'EACCES') {
+    // Windows sets ports aside, 3000 among them, and refuses them to administrators, too.
+    stop(`${place} requires elevated privileges or is set aside by the system. Try PORT=8080 in .env`);
+  }
   if (error.syscall === 'listen' && error.code === 'EADDRINUSE') stop(`${place} is already in use`);
   throw error;
-}
-
-function onListening() {
-  console.log('Server is running at:', typeof port === 'string' ? port : `http://localhost:${port}`);
 }
 
 /** Whoever has to mend a file or a folder needs its name, and no stack. */

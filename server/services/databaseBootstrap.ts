@@ -2,13 +2,13 @@ import { db } from '../lib/database.ts';
 import { allowDoubles } from '../lib/schema/allowDoubles.ts';
 import { rebuildTable } from '../lib/schema/rebuildTable.ts';
 import { readSchema } from '../lib/schema/schemaState.ts';
-import { createMissingTables, markFilled, syncSchema } from '../lib/schema/syncSchema.ts';
+import { createMissingTables, isOutdated, markFilled, syncSchema } from '../lib/schema/syncSchema.ts';
 import * as modelRegistry from '../model/index.ts';
 import { ensureFirstRoles } from './access/firstRoles.ts';
 import { separateRoles } from './access/ownRoles.ts';
 import { bootstrapPermissions } from './access/permissionService.ts';
 import { ensureCompanyUnitsForAllExistingProducts } from './catalog/companyUnits.ts';
-import { completePayments } from './earlierPayments.ts';
+import { arePaymentsLeft, completePayments } from './earlierPayments.ts';
 import { completeRecords } from './earlierRecords.ts';
 import { forgetOldResults } from './reports/analyses/analysisCache.ts';
 
@@ -49,12 +49,19 @@ export function ensureTables(): Promise<void> {
   return db.transaction(() => createMissingTables(allTables()));
 }
 
-/** A MySQL schema is made by `npm run db:mysql`; from then on the server keeps it up to date itself. */
+/**
+ * A MySQL schema is made by `npm run db:mysql`; from then on the server keeps it up to date itself. Whoever looks at the
+ * terminal learns why the shop does not open yet.
+ */
 export async function bootstrapAtStart(): Promise<void> {
-  if (db.dialect === 'mysql' && !(await readSchema()).has('companies')) {
+  const present = await readSchema();
+  if (db.dialect === 'mysql' && !present.has('companies')) {
     throw new Error('The MySQL schema has no tables yet. Run "npm run db:mysql" first.');
   }
+  const isUpdate = present.size > 0 && (isOutdated(allTables(), present) || (await arePaymentsLeft()));
+  if (isUpdate) console.log('Bringing the records up to date. With many sales this takes some minutes…');
   await bootstrapDatabase();
+  if (isUpdate) console.log('The records are up to date.');
 }
 
 const allTables = () => Object.values(modelRegistry).map(model => model.definition);

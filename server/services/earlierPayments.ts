@@ -23,6 +23,10 @@ export async function completePayments(): Promise<void> {
   while (await completeSome());
 }
 
+/** Whether an earlier start has ended before all were complete. */
+export const arePaymentsLeft = async () =>
+  Boolean(await Upgrade.findOne({ where: { name, last_open: atLeast(1) } }));
+
 /** Completes the newest sales that are left, and tells whether there were any. */
 const completeSome = () =>
   db.transaction(async () => {

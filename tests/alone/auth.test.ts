@@ -102,6 +102,14 @@ test('a sign-in can choose the company, and needs the e-mail and password as tex
   }
 });
 
+test.each(['$2a$', '$2b$', '$2y$'])('a password that is stored as %s… opens the shop', async kind => {
+  const { email, user } = await anOwner();
+  const hash = `${kind}04$tYzlNs7JsbTD2cAmvg4PUOcNjqliT07fZKasNYSF8tImVG94AAToS`;
+  await db.run('UPDATE users SET password_hash = ? WHERE user_id = ?', [hash, user.user_id]);
+  expect((await login({ email, password: 'contraseña' })).status).toBe(200);
+  expect((await login({ email, password: 'contrasena' })).status).toBe(401);
+});
+
 test('nobody of an inactive company signs in or works on, but only the right password tells why', async () => {
   const { email, password, user, post } = await anOwner();
   await Company.update({ is_active: false }, { company_id: user.company_id });

@@ -1,4 +1,4 @@
-import { compare } from '@node-rs/bcrypt';
+import { compare } from 'bcrypt';
 import { expect, test, vi } from 'vitest';
 import { Company } from '../../server/model/access/company.ts';
 import { Role } from '../../server/model/access/role.ts';
@@ -7,8 +7,8 @@ import { aColleague, anOwner, type Person, send } from '../support/server.ts';
 
 // Here it matters how much work a password is.
 vi.unmock('../../server/utils/constants.ts');
-vi.mock('@node-rs/bcrypt', async original => {
-  const bcrypt = await original<typeof import('@node-rs/bcrypt')>();
+vi.mock('bcrypt', async original => {
+  const bcrypt = await original<typeof import('bcrypt')>();
   return { ...bcrypt, compare: vi.fn(bcrypt.compare) };
 });
 

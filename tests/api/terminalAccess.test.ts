@@ -179,3 +179,20 @@ test('the boxes of the operational cash follow the roles until one is pressed, a
   expect(await choose({ [entry]: false, [exit]: false })).not.toContain('profit.create');
   expect((await pay()).status).toBe(403);
 });
+
+test('an open cycle is found by those who may see it', async () => {
+  const path = '/api/pos-cash/operational-cycles';
+  const { owner, terminal_id, location_id } = await anOpenShop();
+  const cashier = await aColleague(owner, 'cashier', { location_id });
+  const people = [owner, cashier, await aColleague(owner, 'cashier'), stranger.owner];
+  const found = async () => {
+    const replies = await Promise.all(people.map(person => person.get(`${path}/terminals`)));
+    return replies.map(({ body }) => body.data);
+  };
+  expect(await found()).toEqual([[], [], [], []]);
+  await owner.post(`${path}/open`, { terminal_id });
+  expect(await found()).toEqual([[{ terminal_id }], [{ terminal_id }], [], []]);
+  const grants = [{ user_id: cashier.user.user_id, actions: ['profit.read'] }];
+  await owner.put(`${path}/access-grants`, { terminal_id, grants });
+  expect(await found()).toEqual([[{ terminal_id }], [], [], []]);
+});

@@ -29,6 +29,50 @@ test('a product keeps its category and a unit that was switched off, whoever pas
   await page.getByRole('button', { name: 'Actualizar Producto' }).click();
   await page.getByRole('dialog').waitFor({ state: 'hidden' });
   expect((await owner.get(path)).body.data).toMatchObject({ category_id, inventory_unit_id: unit_id });
+
+  await page.goto('/categories');
+  await page.getByRole('button', { name: 'Eliminar' }).click();
+  await page.getByRole('alertdialog').getByText('1 producto queda sin categoría.').waitFor();
+});
+
+/** What a camera writes down when somebody holds the phone upright. */
+const UPRIGHT = Buffer.from(
+  'ffe1002245786966' + '00004d4d002a00000008000101120003000000010006000000000000',
+  'hex',
+);
+
+test('a large picture is stored small, upright and as it looks', async () => {
+  const { owner, products } = await aShop();
+  const page = await visit('/products', { person: owner });
+  const store = async (type: string, turn = Buffer.alloc(0)) => {
+    const picture = await page.evaluate(type => {
+      const canvas = Object.assign(document.createElement('canvas'), { width: 1280, height: 640 });
+      const context = canvas.getContext('2d') as CanvasRenderingContext2D;
+      // Half of it has no colour; what has any differs from point to point, so that it takes much room.
+      const points = context.createImageData(640, 320);
+      points.data.forEach((_, index, all) => {
+        all[index] = index % 4 === 3 ? 255 : Math.random() * 256;
+      });
+      context.putImageData(points, 0, 0);
+      return canvas.toDataURL(type, 1).split(',')[1] ?? '';
+    }, type);
+    const bytes = Buffer.from(picture, 'base64');
+    const buffer = Buffer.concat([bytes.subarray(0, 2), turn, bytes.subarray(2)]);
+    await page.getByRole('button', { name: 'Editar' }).click();
+    await page.locator('input[type=file]').setInputFiles({ name: 'arroz', mimeType: type, buffer });
+    await page.getByRole('button', { name: 'Actualizar Producto' }).click();
+    await page.getByRole('dialog').waitFor({ state: 'hidden' });
+    const { image } = (await owner.get(`/api/products/${products[0]}`)).body.data;
+    const stored = await page.evaluate(async address => {
+      const blob = await (await fetch(address)).blob();
+      const { width, height } = await createImageBitmap(blob);
+      return { type: blob.type, size: blob.size, sides: [width, height] };
+    }, image);
+    expect(stored.size).toBeLessThan(buffer.length / 2);
+    return [stored.type, ...stored.sides];
+  };
+  expect(await store('image/jpeg', UPRIGHT)).toEqual(['image/jpeg', 320, 640]);
+  expect(await store('image/png')).toEqual(['image/png', 640, 320]);
 });
 
 test('two people change a product at once, and each keeps what the other one wrote', async () => {
@@ -92,7 +136,7 @@ test('a movement whose answer is lost is stored, and the next one beside it', as
   expect(body.data).toMatchObject([{ quantity: 5 }, { quantity: 5 }]);
 });
 
-test('goods do not arrive with half an expiry date', async () => {
+test('goods do not arrive with half an expiry date, and a whole one is shown however far it is', async () => {
   const { owner, location_id } = await aShop();
   const page = await visit('/stock-movements', { person: owner });
   await page.getByRole('button', { name: 'Añadir Movimiento' }).first().click();
@@ -105,11 +149,13 @@ test('goods do not arrive with half an expiry date', async () => {
   await expiry.pressSequentially('1212');
   await store();
   await page.getByText('Escribe la fecha completa').waitFor();
-  await expiry.fill('2027-12-12');
+  await expiry.fill('2099-12-12');
   await store();
   await page.getByRole('dialog').waitFor({ state: 'hidden' });
   const { body } = await owner.get('/api/stockMovements');
-  expect(body.data).toMatchObject([{ quantity: 2.5, expiration_date: '2027-12-12' }]);
+  expect(body.data).toMatchObject([{ quantity: 2.5, expiration_date: '2099-12-12' }]);
+  await page.goto('/products');
+  await page.getByRole('row', { name: 'Arroz' }).getByText('Vigente').waitFor();
 });
 
 test('a product is first sold by its own unit, and what is larger costs more until somebody types a price', async () => {

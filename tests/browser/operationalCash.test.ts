@@ -71,6 +71,19 @@ test('a week of cash: what the sales brought pays the supplier and the rent, and
   ]);
 });
 
+test("with a second till, the week's money is shown where its cycle is open", async () => {
+  const shop = await anOpenShop();
+  const { owner, location_id } = shop;
+  await owner.post(`${CASH}/terminals`, { location_id, terminal_name: 'Barra' });
+  await openCycle(shop);
+  const page = await visit(SCREEN, { person: owner });
+  await page.getByText('Base no contable').waitFor();
+  await choose(page, 'Selecciona terminal', 'Barra');
+  await page.getByText('No hay ciclo administrativo abierto.').waitFor();
+  await press(page, 'Ver Caja 1');
+  await page.getByText('Base no contable').waitFor();
+});
+
 test('a payment without an answer is booked once, or stays as it was typed', async () => {
   const shop = await anOpenShop();
   await openCycle(shop);

@@ -4,8 +4,8 @@ import { anOwner, send } from '../support/server.ts';
 
 /** No new password is ready before this. */
 const hashing = vi.hoisted(() => ({ begin: Promise.resolve() }));
-vi.mock('@node-rs/bcrypt', async original => {
-  const bcrypt = await original<typeof import('@node-rs/bcrypt')>();
+vi.mock('bcrypt', async original => {
+  const bcrypt = await original<typeof import('bcrypt')>();
   const hash = (password: string, rounds: number) => hashing.begin.then(() => bcrypt.hash(password, rounds));
   return { ...bcrypt, hash };
 });

@@ -3,8 +3,8 @@ import { expect, test, vi } from 'vitest';
 /** This password is only tested when somebody lets it be. */
 const SLOW = 'slow';
 const slowTests = vi.hoisted(() => Promise.withResolvers<void>());
-vi.mock('@node-rs/bcrypt', async original => {
-  const bcrypt = await original<typeof import('@node-rs/bcrypt')>();
+vi.mock('bcrypt', async original => {
+  const bcrypt = await original<typeof import('bcrypt')>();
   const compare = async (password: string, hash: string) => {
     if (password === SLOW) await slowTests.promise;
     return bcrypt.compare(password, hash);

@@ -4,6 +4,7 @@ import { once } from 'node:events';
 import {
   chmodSync,
   copyFileSync,
+  existsSync,
   mkdirSync,
   mkdtempSync,
   openSync,
@@ -13,6 +14,7 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs';
+import { type AddressInfo, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
@@ -30,6 +32,7 @@ test.for([
   { problem: 'no token secret', setting: 'JWT_SECRET', environment: { JWT_SECRET: '' } },
   { problem: 'an unknown run mode', setting: 'RUN_MODE', environment: { RUN_MODE: 'staging' } },
   { problem: 'an impossible port', setting: 'PORT', environment: { PORT: '70000' } },
+  { problem: 'a port that it may not open', setting: 'PORT=8080', environment: { PORT: '/proc/shop' } },
   { problem: 'a port that is none', setting: 'PORT', environment: { PORT: '30OO' } },
   { problem: 'an unknown database', setting: 'DB_DIALECT', environment: { DB_DIALECT: 'sqlit' } },
   {
@@ -161,13 +164,38 @@ test('a server that finds no room beside its database asks whether the disk is f
   expect(stderr.trim().split('\n')).toEqual([expect.stringMatching(/shop\.sqlite .*Is the disk full\?$/)]);
 });
 
-test('a port that is taken ends the second server with a message', async () => {
+test('a port that is taken ends the second server with a message, before it opens the records', async () => {
   const environment = { ...sqlite, PORT: String(await freePort()) };
   const first = await startServer(environment);
-  const { status, output } = await runEntry('server/bin/www.ts', environment);
+  const DB_STORAGE = join(directory, 'second.sqlite');
+  const { status, output } = await runEntry('server/bin/www.ts', { ...environment, DB_STORAGE });
   await first.kill();
   expect(status).toBe(1);
   expect(output).toContain(`Port ${environment.PORT} is already in use`);
+  expect(existsSync(DB_STORAGE)).toBe(false);
+});
+
+test('whoever comes before the records are ready is told to wait, and served afterwards', async () => {
+  const silent = createServer().listen(0, '127.0.0.1');
+  await once(silent, 'listening');
+  const connected = once(silent, 'connection');
+  const DB_PORT = String((silent.address() as AddressInfo).port);
+  const environment = { DB_HOST: '127.0.0.1', DB_PORT, PORT: String(await freePort()) };
+  const starting = startServer(environment);
+  const [connection] = await connected;
+  const ask = (path: string, accept = '*/*') =>
+    fetch(`http://127.0.0.1:${environment.PORT}${path}`, { headers: { accept } });
+  const page = await ask('/pos-sales', 'text/html,*/*;q=0.8');
+  const refusal = await ask('/health');
+  silent.close();
+  connection.destroy();
+
+  expect([page.status, refusal.status]).toEqual([503, 503]);
+  expect(await page.text()).toContain('Vantiro se está preparando');
+  expect(await refusal.json()).toMatchObject({ success: false });
+  const server = await starting;
+  expect((await ask('/health')).status).toBe(200);
+  await server.kill();
 });
 
 test('a server whose log finds no room on the disk works on', async () => {
@@ -179,7 +207,7 @@ test('a server whose log finds no room on the disk works on', async () => {
   });
   const ended = once(server, 'close');
   const ask = () => fetch(`http://127.0.0.1:${environment.PORT}/health`).catch(() => undefined);
-  while (server.exitCode === null && !(await ask())) await pause(20);
+  while (server.exitCode === null && !(await ask())?.ok) await pause(20);
   // Each answer is a line of the log.
   expect((await ask())?.status).toBe(200);
   expect((await ask())?.status).toBe(200);

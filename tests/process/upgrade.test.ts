@@ -66,7 +66,13 @@ test.for([
       PORT: String(await freePort()),
       ...(phone && { LUMIDORA_MOBILE_DATA_DIR: directory }),
     };
-    await (await startServer(environment)).kill();
+    const start = async () => {
+      const server = await startServer(environment);
+      await server.kill();
+      return server.output();
+    };
+    const notice = 'Bringing the records up to date';
+    expect(await start()).toContain(notice);
     const afterFirst = read("SELECT name || sql AS text FROM sqlite_schema WHERE name NOT LIKE 'sqlite_%'");
     // The last version kept digests that told passwords to whoever tried them all.
     read(`INSERT INTO completed_requests (company_id, request_id, operation, body_digest, created_at)
@@ -76,6 +82,7 @@ test.for([
       .poll(() => read('SELECT body_digest FROM completed_requests'))
       .toEqual([{ body_digest: '' }]);
     await second.kill();
+    expect(second.output()).not.toContain(notice);
     expect(read("SELECT name || sql AS text FROM sqlite_schema WHERE name NOT LIKE 'sqlite_%'")).toEqual(
       afterFirst,
     );

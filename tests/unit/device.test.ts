@@ -55,15 +55,16 @@ test.each([
 });
 
 test.each([
-  ['a phone at its first start', PHONE, {}, 'local', 'standard'],
-  ['a phone with a company of its own', PHONE, created, 'local', 'own'],
-  ['a phone that joined another server', PHONE, joined(OTHER), 'remote', 'device'],
-  ['a browser on a web host', WEB, {}, 'remote', 'page'],
-  ['a client of one remote server', CLOUD, joined(OTHER), 'remote', 'build'],
-])('%s says with whom it works', async (_device, build, remembered, mode, source) => {
-  await start(build, remembered);
+  ['a phone at its first start', PHONE, {}, 'local', 'standard', '127.0.0.1'],
+  ['a phone with a company of its own', PHONE, created, 'local', 'own', '127.0.0.1'],
+  ['a phone that joined another server', PHONE, joined(OTHER), 'remote', 'device', '192.168.1.5'],
+  ["a browser on the server's own machine", WEB, {}, 'local', 'page', 'localhost'],
+  ['a browser on another machine', WEB, {}, 'remote', 'page', '10.0.0.7', 'http://10.0.0.7:3000/'],
+  ['a client of one remote server', CLOUD, joined(OTHER), 'remote', 'build', 'cloud.example'],
+])('%s says with whom it works', async (_device, build, remembered, mode, source, machine, page?: string) => {
+  await start(build, remembered, page);
   const { getConnectionInfo } = await import('../../client/shell/start/connection.ts');
-  expect(getConnectionInfo()).toMatchObject({ mode, sourceLabel: `connection.source.${source}` });
+  expect(getConnectionInfo()).toMatchObject({ mode, machine, sourceLabel: `connection.source.${source}` });
 });
 
 test('the phone that is the server of the shop is that again when it comes back from another one', async () => {

@@ -23,7 +23,7 @@ export function CatalogFigures({ catalog, filtered }: CatalogFiguresProps) {
   const stock = useAvailableStock();
   const expiries = useExpiries();
   const worth = products && stock.data && worthOf(products, stock.data);
-  const lots = expiries.data && [...expiries.data.values()];
+  const lots = expiries.data && [...expiries.data.values()].filter(({ status }) => status !== 'ok');
   const countLots = (...wanted: Lot['status'][]) =>
     lots && formatQuantity(lots.filter(({ status }) => wanted.includes(status)).length);
 

@@ -11,12 +11,12 @@ export interface Lot {
   lot_number: string | null;
 }
 
-/** The lot of each product that expires next. */
+/** The lot of each product that expires next, however far that is: whoever has typed a date finds it. */
 export const useExpiries = () =>
   useQuery({
     queryKey: ['/stockMovements', 'expiring'],
     queryFn: async () => {
-      const { data } = await request<Lot[]>('/stockMovements/expiring/by-product?days=30');
+      const { data } = await request<Lot[]>('/stockMovements/expiring/by-product?days=36500');
       return new Map(data.map(lot => [lot.product_id, lot]));
     },
   });

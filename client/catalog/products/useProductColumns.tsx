@@ -37,8 +37,11 @@ export function useProductColumns(): Column<Product>[] {
     {
       title: t('products.expiry'),
       place: 'detail',
-      cell: row =>
-        isService(row) ? t('products.neverExpires') : <Expiry lot={expiries?.get(row.product_id)} />,
+      cell: row => {
+        if (isService(row)) return t('products.neverExpires');
+        // Until the dates are there, nobody says that there is none.
+        return expiries && <Expiry lot={expiries.get(row.product_id)} />;
+      },
     },
   ];
 }

@@ -2,15 +2,18 @@ import { KeyRound, MonitorSmartphone } from 'lucide-react';
 import { useState } from 'react';
 import { Link } from 'react-router';
 import { useChoices } from '../../shell/records/choices.ts';
+import { useReading } from '../../shell/records/useReading.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { IconButton } from '../../shell/ui/Button.tsx';
+import { Button, IconButton } from '../../shell/ui/Button.tsx';
 import { CardHead } from '../../shell/ui/CardHead.tsx';
 import { Options } from '../../shell/ui/Field.tsx';
-import { Empty, UnreadCard } from '../../shell/ui/Signs.tsx';
+import { Empty, Notice, UnreadCard } from '../../shell/ui/Signs.tsx';
 import { TerminalAccessDialog } from '../TerminalAccessDialog.tsx';
 import type { Terminal } from '../terminals.ts';
 import { CASH_ACCESS } from './cashAccess.ts';
+import type { TerminalWithCycle } from './funds.ts';
+import { CYCLES } from './operationalCash.ts';
 import { TerminalCash } from './TerminalCash.tsx';
 import './cash.css';
 
@@ -19,8 +22,11 @@ export default function OperationalCashScreen() {
   const { t } = useTexts();
   const [chosen, choose] = useState('');
   const terminals = useChoices<Terminal>('/pos-terminals');
-  const terminal =
-    terminals.data?.find(({ terminal_id }) => String(terminal_id) === chosen) ?? terminals.data?.[0];
+  const cycles = useReading<TerminalWithCycle[]>(`${CYCLES}/terminals`);
+  const unread = [terminals, cycles].find(({ data }) => !data);
+  const all = unread ? [] : (terminals.data ?? []);
+  const withCycle = all.filter(each => cycles.data?.some(cycle => cycle.terminal_id === each.terminal_id));
+  const terminal = all.find(({ terminal_id }) => String(terminal_id) === chosen) ?? withCycle[0] ?? all[0];
   // Another terminal may stand first when they are read again, and the money must not go there.
   if (terminal && !chosen) choose(String(terminal.terminal_id));
 
@@ -40,17 +46,33 @@ export default function OperationalCashScreen() {
                   value={terminal.terminal_id}
                   onChange={event => choose(event.target.value)}
                 >
-                  <Options of={terminals.data?.map(each => [each.terminal_id, each.terminal_name])} />
+                  <Options of={all.map(each => [each.terminal_id, each.terminal_name])} />
                 </select>
                 <AccessButton key={terminal.terminal_id} terminal={terminal} />
               </>
             )
           }
         />
-        {!terminals.data && <UnreadCard of={terminals} />}
-        {terminals.data?.length === 0 && <NoTerminals />}
+        {unread && <UnreadCard of={unread} />}
+        {!unread && !terminal && <NoTerminals />}
       </section>
-      {terminal && <TerminalCash key={terminal.terminal_id} terminal={terminal} />}
+      {terminal && (
+        <TerminalCash key={terminal.terminal_id} terminal={terminal}>
+          {withCycle.map(({ terminal_id, terminal_name }) => (
+            <Notice key={terminal_id} tone="brand">
+              <div className="marks">
+                {t('operationalCash.openAt', { terminal: terminal_name })}
+                <Button
+                  aria-label={`${t('common.view')} ${terminal_name}`}
+                  onClick={() => choose(String(terminal_id))}
+                >
+                  {t('common.view')}
+                </Button>
+              </div>
+            </Notice>
+          ))}
+        </TerminalCash>
+      )}
     </>
   );
 }

@@ -4,13 +4,17 @@ import type {
 } from '../../../server/services/cash/fundMovementReading.ts';
 import type { listFunds } from '../../../server/services/cash/fundService.ts';
 import type { listMovementCategories } from '../../../server/services/cash/movementCategoryService.ts';
-import type { sanitizeOperationalCycleForUser } from '../../../server/services/cash/operationalCashAccessService.ts';
+import type {
+  listTerminalsWithCycle,
+  sanitizeOperationalCycleForUser,
+} from '../../../server/services/cash/operationalCashAccessService.ts';
 import type { Answer } from '../../shell/records/served.ts';
 
 export type { MovementType } from '../../../server/services/cash/movementCategoryService.ts';
 
 /** Its opening base is missing for those who may not see it. */
 export type OperationalCycle = Answer<typeof sanitizeOperationalCycleForUser>;
+export type TerminalWithCycle = Answer<typeof listTerminalsWithCycle>[number];
 export type Fund = Answer<typeof listFunds>[number];
 export type MovementCategory = Answer<typeof listMovementCategories>[number];
 export type FundBalance = Answer<typeof getFundBalances>[number];

@@ -1,13 +1,17 @@
 import { Package, PackageOpen } from 'lucide-react';
+import type { ReactNode } from 'react';
+import type { ProductChoice } from '../../catalog/catalog.ts';
+import { withQuery } from '../../shell/records/lists.ts';
 import { useReading } from '../../shell/records/useReading.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { useRights } from '../../shell/session/rights.ts';
+import { useTexts } from '../../shell/texts/useTexts.ts';
+import { Empty } from '../../shell/ui/Signs.tsx';
 import { DeadEnd } from '../DeadEnd.tsx';
 
 /** Nothing can be sold here: the shop has no products yet, or none of them lies at this place. */
 export function EmptyShelf() {
   const mayAddProducts = useRights('products').create;
-  const mayAddStock = usePermissions().hasPermission('stockMovement', 'read');
   const { data: products, isPending } = useReading<unknown[]>('/products?limit=1');
   if (isPending) return null;
   return products?.length === 0 ? (
@@ -18,11 +22,32 @@ export function EmptyShelf() {
       way={mayAddProducts && { to: '/products', text: 'productPicker.addProducts' }}
     />
   ) : (
+    <NoStock />
+  );
+}
+
+/** Nothing here is called like that. What the shop knows by that name is named, so that nobody creates it again. */
+export function NotOnShelf({ search, shelf }: { search: string; shelf: readonly ProductChoice[] }) {
+  const { t } = useTexts();
+  const address = withQuery('/products', { search, limit: 5 });
+  const { data = [] } = useReading<ProductChoice[]>(address, {
+    enabled: search !== '',
+  });
+  const missing = data.filter(({ product_id }) => !shelf.some(product => product.product_id === product_id));
+  if (missing.length === 0) return <Empty icon={Package} title={t('productPicker.none')} />;
+  return <NoStock>{missing.map(({ name }) => name).join(', ')}</NoStock>;
+}
+
+function NoStock({ children }: { children?: ReactNode }) {
+  const mayAddStock = usePermissions().hasPermission('stockMovement', 'read');
+  return (
     <DeadEnd
       icon={PackageOpen}
       title="productPicker.noStock"
       note="productPicker.noneNote"
       way={mayAddStock && { to: '/stock-movements', text: 'productPicker.addStock' }}
-    />
+    >
+      {children}
+    </DeadEnd>
   );
 }

@@ -1,13 +1,14 @@
 import { Package } from 'lucide-react';
 import { useCallback, useDeferredValue, useMemo, useRef, useState } from 'react';
 import type { ProductChoice } from '../../catalog/catalog.ts';
+import { useSearchField } from '../../shell/records/lists.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { SearchBox } from '../../shell/ui/ListCard.tsx';
 import { Empty, Failure, Skeleton } from '../../shell/ui/Signs.tsx';
 import { useDrawnRows } from '../../shell/ui/useDrawnRows.tsx';
 import { plainText } from '../../shell/values/plainText.ts';
 import { CategoryFilter } from './CategoryFilter.tsx';
-import { EmptyShelf } from './EmptyShelf.tsx';
+import { EmptyShelf, NotOnShelf } from './EmptyShelf.tsx';
 import { PickRow, type PickRowProps, Tile } from './pickerItems.tsx';
 import { useShelf } from './shelf.ts';
 import './picker.css';
@@ -30,7 +31,7 @@ function categoriesOf(products: readonly ProductChoice[]) {
 export function ProductPicker({ locationId, isCompact = false, isDisabled, onPick }: ProductPickerProps) {
   const { t } = useTexts();
   const shelf = useShelf(locationId);
-  const [typed, type] = useState('');
+  const { typed, type, text: search } = useSearchField();
   const [category, choose] = useState('');
   const categories = useMemo(() => categoriesOf(shelf.data ?? []), [shelf.data]);
   // With its last piece a category goes from the choice, and would hide all the others out of sight.
@@ -64,7 +65,7 @@ export function ProductPicker({ locationId, isCompact = false, isDisabled, onPic
       {locationId === null && <Empty icon={Package} title={t('productPicker.noLocation')} />}
       {shelf.error && !found && <Failure of={shelf} />}
       {found?.length === 0 &&
-        (text || category ? <Empty icon={Package} title={t('productPicker.none')} /> : <EmptyShelf />)}
+        (text || category ? <NotOnShelf search={search} shelf={shelf.data ?? []} /> : <EmptyShelf />)}
       <div ref={list} className={isCompact ? 'picks' : 'tiles'} aria-busy={shelf.isLoading}>
         {shelf.isPending && locationId !== null && WAITING.map(key => <Skeleton key={key} width="100%" />)}
         {drawn?.map(product => (

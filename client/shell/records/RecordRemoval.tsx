@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { useTexts } from '../texts/useTexts.ts';
 import { ConfirmationDialog } from '../ui/Dialog.tsx';
 import { useChange } from './changes.ts';
@@ -13,11 +14,13 @@ interface RecordRemovalProps {
     removedNote: string;
     notRemoved: string;
   };
+  /** What others lose with it. */
+  children?: ReactNode;
   onClose: () => void;
 }
 
 /** Deletes a record, if it is really meant. */
-export function RecordRemoval({ path, id, name, texts, onClose }: RecordRemovalProps) {
+export function RecordRemoval({ path, id, name, texts, children, onClose }: RecordRemovalProps) {
   const { t } = useTexts();
   const removal = useChange({
     change: () => ({ method: 'DELETE', path: `${path}/${id}` }),
@@ -35,7 +38,7 @@ export function RecordRemoval({ path, id, name, texts, onClose }: RecordRemovalP
       onClose={onClose}
       onConfirm={() => removal.mutate(undefined)}
     >
-      {texts.removeNote(name)}
+      {texts.removeNote(name)} {children}
     </ConfirmationDialog>
   );
 }

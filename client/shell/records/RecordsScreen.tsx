@@ -72,6 +72,8 @@ interface RecordsScreenProps<Row extends Named> {
   /** Whether the rights go as far as this record. */
   mayChange?: (row: Row) => boolean;
   moreActions?: (row: Row) => readonly RowAction[];
+  /** What others lose with the record. */
+  lossOf?: (row: Row) => ReactNode;
   /** Filters beside the search. */
   tools?: ReactNode;
   /** Where else one may go from here. */
@@ -183,7 +185,9 @@ export function RecordsScreen<Row extends Named>(props: RecordsScreenProps<Row>)
           name={nameOf(open.row)}
           texts={texts}
           onClose={close}
-        />
+        >
+          {props.lossOf?.(open.row)}
+        </RecordRemoval>
       )}
     </ListCard>
   );

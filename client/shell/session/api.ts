@@ -3,6 +3,7 @@ import { apiConfig } from '../start/device.ts';
 import { readStored } from '../storage.ts';
 import { currentTexts } from '../texts/useTexts.ts';
 import { currentSession, followStoredSession, forgetSession } from './session.ts';
+import { withSmallPictures } from './smallPictures.ts';
 
 /** What the server answers. */
 interface Envelope<Data> {
@@ -66,7 +67,7 @@ export async function requestPublicly<Data>(path: string, options: Options = {},
   const response = await fetch(apiConfig.apiUrl + path, {
     method,
     headers: { ...(body && !isForm && { 'content-type': 'application/json' }), ...headers },
-    body: isForm ? body : JSON.stringify(body),
+    body: isForm ? await withSmallPictures(body) : JSON.stringify(body),
     signal: AbortSignal.timeout(patienceFor(options)),
   }).catch(failWithoutAnswer);
   return readAnswer<Data>(response);

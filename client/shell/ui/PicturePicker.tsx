@@ -1,5 +1,6 @@
 import { ImageUp } from 'lucide-react';
 import { type ChangeEvent, type ReactNode, useEffect, useRef, useState } from 'react';
+import { canBeSmall } from '../session/smallPictures.ts';
 import { Button } from './Button.tsx';
 
 const LARGEST_PICTURE = 5 * 1024 * 1024;
@@ -22,7 +23,7 @@ export function PicturePicker({ id, disabled, onPick, onRefuse, children }: Pict
     target.value = '';
     if (!file) return;
     if (!file.type.startsWith('image/')) return onRefuse('type', file);
-    if (file.size > LARGEST_PICTURE) return onRefuse('size', file);
+    if (file.size > LARGEST_PICTURE && !canBeSmall(file)) return onRefuse('size', file);
     onPick(file);
   };
   return (

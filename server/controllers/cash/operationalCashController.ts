@@ -13,6 +13,7 @@ import {
   ensureCycleAccess,
   ensureScopedCashQuery,
   getVisibleFundCodes,
+  listTerminalsWithCycle,
   sanitizeOperationalCycleForUser,
 } from '../../services/cash/operationalCashAccessService.ts';
 import {
@@ -91,6 +92,14 @@ export const OperationalCashController = {
     async request => ({
       message: 'Categoría actualizada correctamente',
       data: await updateMovementCategory(requireCompany(request), request.params.id, request.body),
+    }),
+  ),
+
+  listTerminalsWithCycle: handler(
+    notPossible('listTerminalsWithCycle', 'consultar los ciclos administrativos'),
+    async request => ({
+      message: 'Ciclos administrativos consultados correctamente',
+      data: await listTerminalsWithCycle(sellerOf(request)),
     }),
   ),
 

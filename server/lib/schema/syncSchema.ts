@@ -33,6 +33,14 @@ export async function syncSchema(tables: readonly Table[]): Promise<Set<string>>
   return added;
 }
 
+/** Whether the database lacks anything of these tables, or rows their values. */
+export const isOutdated = (tables: readonly Table[], present: Map<string, TableState>) =>
+  tables.some(table => {
+    const state = present.get(table.name);
+    if (!state || state.unfilled.size > 0) return true;
+    return missingColumns(table, state).length > 0 || missingIndexes(table, state).length > 0;
+  });
+
 /** The rows of these columns have their values now. */
 export async function markFilled(tables: readonly Table[], added: ReadonlySet<string>): Promise<void> {
   if (db.dialect === 'sqlite') return;
@@ -58,18 +66,22 @@ async function createTable(table: Table) {
 
 /** Adds what is missing in a table and tells the columns whose rows lack their values. */
 async function completeTable(table: Table, present: TableState): Promise<string[]> {
-  const missing = Object.entries(table.columns).filter(([name]) => !present.columns.has(name));
+  const missing = missingColumns(table, present);
   const mark = db.dialect === 'mysql' ? ` COMMENT '${UNFILLED}'` : '';
   for (const [name, column] of missing) {
     await db.run(`ALTER TABLE \`${table.name}\` ADD COLUMN ${addedColumnSql(name, column)}${mark}`);
   }
-  for (const index of table.indexes) {
-    if (!present.indexes.has(index.columns.join())) await createIndex(table, index);
-  }
+  for (const index of missingIndexes(table, present)) await createIndex(table, index);
   for (const name of outgrown(table, present)) await dropIndex(table.name, name);
   for (const trigger of cascadesOf(table).flatMap(db.sql.cascadeTrigger)) await db.run(trigger);
   return [...present.unfilled, ...missing.map(([name]) => name)];
 }
+
+const missingColumns = (table: Table, { columns }: TableState) =>
+  Object.entries(table.columns).filter(([name]) => !columns.has(name));
+
+const missingIndexes = (table: Table, { indexes }: TableState) =>
+  table.indexes.filter(({ columns }) => !indexes.has(columns.join()));
 
 /**
  * Plain indexes of earlier versions that a longer one of this version has taken over: they would cost every sale and

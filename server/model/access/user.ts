@@ -1,4 +1,4 @@
-import { compare, hash } from '@node-rs/bcrypt';
+import { compare, hash } from 'bcrypt';
 import { deletedAt, keyCalled, sized, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { hasMany, manyToMany } from '../../lib/model/relations.ts';
@@ -50,5 +50,6 @@ export async function preparePassword(password: string): Promise<Prepared<string
 
 /** For `tryPassword`, which waits for the turn. */
 export function verifyPassword(user: { password_hash: string }, password: string): Promise<boolean> {
-  return compare(password, user.password_hash);
+  // Some programs write "$2y$" before the same hash.
+  return compare(password, user.password_hash.replace('$2y', '$2b'));
 }

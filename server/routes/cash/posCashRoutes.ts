@@ -64,6 +64,7 @@ const categories = Router()
 
 // Whether a user may open or close a cycle depends on the terminal too, so the handlers look closer.
 const cycles = accessRoutes('posOperationalCycles', cashAccess)
+  .get('/terminals', canReadCash, OperationalCashController.listTerminalsWithCycle)
   .get('/open', canReadCash, OperationalCashController.getOpenOperationalCycle)
   .post('/open', canReadCash, OperationalCashController.openOperationalCycle)
   .post('/:id/close', canReadCash, whole, OperationalCashController.closeOperationalCycle);

@@ -1,12 +1,16 @@
 import { HttpError } from '../../lib/errors.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
+import { ResourceAccessGrant } from '../../model/access/resourceAccessGrant.ts';
 import type { CashFund } from '../../model/cash/cashFund.ts';
+import { OperationalCycle as CycleModel } from '../../model/cash/operationalCycle.ts';
+import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { type JsonRecord, readKey } from '../../utils/input.ts';
-import { hasPermission, readPermissions } from '../access/permissionService.ts';
+import { hasFullAccess, hasPermission, readPermissions } from '../access/permissionService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { hasScopedConfiguration } from '../access/resourceAccessGrantService.ts';
 import {
   actionsOfRoles,
+  allowedActions,
   ensureTerminalAccess,
   FUNDS,
   getAccessActions,
@@ -14,7 +18,7 @@ import {
   scopeOf,
   userCanUseOperationalCashAction,
 } from '../terminals/terminalAccessService.ts';
-import { canUserReadTerminal } from '../terminals/terminalVisibility.ts';
+import { canUserReadTerminal, visibleTerminals } from '../terminals/terminalVisibility.ts';
 import type { MovementType } from './movementCategoryService.ts';
 import { findOperationalCycleById, type OperationalCycle } from './operationalCycleReading.ts';
 
@@ -26,6 +30,28 @@ export async function sanitizeOperationalCycleForUser(
   if (!cycle) return null;
   const canSeeBase = await userCanUseOperationalCashAction(user, cycle.terminal_id, 'base.read');
   return canSeeBase ? cycle : { ...cycle, opening_base_amount: null };
+}
+
+/** The terminals with an open cycle, of those where the user may see it. */
+export async function listTerminalsWithCycle(user: RequestUser) {
+  const { company_id, user_id } = user;
+  const cycles = await CycleModel.findAll({
+    where: { company_id, status: 'OPEN' },
+    columns: ['terminal_id'],
+  });
+  const terminals = await PosTerminal.findAll({
+    where: { and: [await visibleTerminals(user), { terminal_id: cycles.map(cycle => cycle.terminal_id) }] },
+    columns: ['terminal_id'],
+  });
+  const chosen = await ResourceAccessGrant.findAll({
+    where: { company_id, user_id, resource_type: 'operationalCashTerminal' },
+    columns: ['resource_id', 'action', 'is_allowed'],
+  });
+  const holder = { isAdministrator: hasFullAccess(user), has: await readPermissions(user) };
+  return terminals.filter(({ terminal_id }) => {
+    const grants = chosen.filter(({ resource_id }) => [0, terminal_id].includes(resource_id));
+    return allowedActions('operationalCashTerminal', { ...holder, grants }).includes('cycle.read');
+  });
 }
 
 export async function ensureCycleAccess(user: RequestUser, cycleId: unknown) {

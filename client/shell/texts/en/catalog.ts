@@ -164,6 +164,7 @@ export const categories: typeof es.categories = {
   emptyNote: 'Group your products to find them faster while selling.',
   deleteConfirmTitle: 'Delete Category',
   deleteConfirmDesc,
+  productsLeft: '{{count}} {{count|product stays|products stay}} without a category.',
   deleteSuccess: 'Category deleted',
   deleteSuccessDesc: 'The category has been deleted successfully.',
   deleteError: 'Failed to delete the category.',

@@ -123,7 +123,7 @@ export const download: typeof es.download = {
 export const connection: typeof es.connection = {
   remote: {
     mode: 'Remote / cloud',
-    server: 'Vantiro API on another machine',
+    server: 'Vantiro API on {{machine}}',
     database: 'The database lives behind that server',
     details: 'This client connects to the remote server, and never to the database itself.',
   },

@@ -209,6 +209,7 @@ export const operationalCash: typeof es.operationalCash = {
   asking: 'Looking for the open cycle...',
   none: 'No cycle is open.',
   hidden: 'You may not see the cycle here.',
+  openAt: 'The cycle of {{terminal}} is open.',
   begin: 'Start the cycle',
   beginNote: 'Set the opening base of the cycle before you book what comes in and goes out.',
   openingBase: 'Opening base, for reference',

@@ -162,6 +162,7 @@ export const categories = {
   emptyNote: 'Agrupa tus productos para encontrarlos más rápido al vender.',
   deleteConfirmTitle: 'Eliminar Categoría',
   deleteConfirmDesc,
+  productsLeft: '{{count}} {{count|producto queda|productos quedan}} sin categoría.',
   deleteSuccess: 'Categoría eliminada',
   deleteSuccessDesc: 'La categoría ha sido eliminada con éxito.',
   deleteError: 'Fallo al eliminar la categoría.',

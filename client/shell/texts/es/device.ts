@@ -123,7 +123,7 @@ export const download = {
 export const connection = {
   remote: {
     mode: 'Remoto / nube',
-    server: 'API de Vantiro en otro equipo',
+    server: 'API de Vantiro en {{machine}}',
     database: 'La base de datos vive detras de ese servidor',
     details: 'Este front se conecta al servidor remoto. El front no se conecta directo a la base de datos.',
   },

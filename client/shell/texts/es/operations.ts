@@ -207,6 +207,7 @@ export const operationalCash = {
   asking: 'Consultando ciclo administrativo...',
   none: 'No hay ciclo administrativo abierto.',
   hidden: 'Aquí no tienes permiso para ver el ciclo administrativo.',
+  openAt: 'El ciclo de {{terminal}} está abierto.',
   begin: 'Comienza el ciclo administrativo',
   beginNote: 'Define la base inicial no contable del ciclo general antes de registrar entradas o salidas.',
   openingBase: 'Base inicial no contable',

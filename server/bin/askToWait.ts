@@ -1,0 +1,16 @@
+import { readFileSync } from 'node:fs';
+import type { RequestListener } from 'node:http';
+
+const page = readFileSync(new URL('./waiting.html', import.meta.url));
+const refusal = { success: false, message: 'The server is busy. Please try again in a moment' };
+
+/** Answers whoever comes before the records are ready. To a balancer and to other machines that is a server that is down. */
+export const askToWait: RequestListener = ({ headers }, response) => {
+  const isPage = headers.accept?.includes('text/html');
+  response.writeHead(503, {
+    'Content-Type': isPage ? 'text/html; charset=utf-8' : 'application/json; charset=utf-8',
+    'Cache-Control': 'no-store',
+    'Retry-After': 5,
+  });
+  response.end(isPage ? page : JSON.stringify(refusal));
+};
