@@ -18,6 +18,12 @@ export default defineConfig({
       project('process', 'process'),
       project('browser', 'browser', { isolate: false, globalSetup: 'tests/support/buildClient.ts' }),
       project('browser-alone', 'browser/alone', { globalSetup: 'tests/support/buildClient.ts' }),
+      ...['firefox', 'webkit'].map(name =>
+        project(name, 'otherBrowsers', {
+          env: { TEST_BROWSER: name },
+          globalSetup: 'tests/support/buildClient.ts',
+        }),
+      ),
     ].filter(({ test }) => !skipped.some(name => test?.name?.toString().startsWith(name))),
   },
 });

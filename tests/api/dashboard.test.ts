@@ -32,6 +32,18 @@ test.each([
   expect(parsePeriod(query)).toMatchObject({ startDate, endDate, selectedDate });
 });
 
+test('a month that nobody can read is refused, and a missing one is the current one', async () => {
+  const { user, get } = await anOwner();
+  const report = `/api/reports/selling-report?company_id=${user.company_id}`;
+  for (const path of [`${STATS}?type=month`, '/api/dashboard/admin/shift-stats?type=month', report]) {
+    for (const month of ['11/2026', 'noviembre 2026', '2026-1']) {
+      const refused = { status: 400, body: { message: 'Invalid month' } };
+      expect(await get(`${path}&month=${encodeURIComponent(month)}`)).toMatchObject(refused);
+    }
+    expect(await get(`${path}&month=`)).toMatchObject({ status: 200 });
+  }
+});
+
 test('places are read from every form in which a query can name them', () => {
   expect(parseIdList('3,abc,-2,3, 4.7', ['1', 2], 3, undefined)).toEqual([3, 4, 1, 2]);
 });

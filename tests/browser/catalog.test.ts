@@ -92,11 +92,21 @@ test('two people change a product at once, and each keeps what the other one wro
   });
 });
 
+/** A busy browser tells what came into sight together with what was before, the newest last. */
+function tellLate() {
+  window.IntersectionObserver = class extends IntersectionObserver {
+    constructor(tell: IntersectionObserverCallback, options?: IntersectionObserverInit) {
+      const before = { isIntersecting: false } as IntersectionObserverEntry;
+      super((places, observer) => tell([before, ...places], observer), options);
+    }
+  };
+}
+
 test('a list of all products goes on for as long as somebody scrolls', async () => {
   const { owner, company_id } = await aShop();
   const names = Array.from({ length: 120 }, (_, index) => `Producto ${index + 1}`);
   await Product.createMany(names.map(name => ({ company_id, name })));
-  const page = await visit('/products', { person: owner });
+  const page = await visit('/products', { person: owner, shell: tellLate });
   const pages: string[] = [];
   page.on('request', request => {
     if (/products\?.*limit=100&/.test(request.url())) pages.push(request.url());

@@ -53,6 +53,9 @@ test('the owner sees in the evening how the day, yesterday, the month and a sing
     .getByText(`${today.slice(0, 7)} · Lidera Efectivo`)
     .waitFor();
   expect(await cardOf(page, 'Turno seleccionado').count()).toBe(0);
+  await page.getByLabel('Mes', { exact: true }).last().selectOption({ index: 1 });
+  await cardOf(page, 'Ventas del mes').getByText('$ 0').waitFor();
+  await page.getByLabel('Mes', { exact: true }).last().selectOption({ index: 0 });
 
   await press(page, 'Puntos y terminales');
   await page.getByRole('dialog').getByRole('checkbox', { name: 'Caja 1' }).uncheck();

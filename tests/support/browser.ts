@@ -1,4 +1,3 @@
-import { mkdirSync, symlinkSync } from 'node:fs';
 import axe from 'axe-core';
 import {
   type Browser,
@@ -9,13 +8,10 @@ import {
   type Page,
 } from 'playwright-core';
 import { onTestFinished } from 'vitest';
+import './builtClient.ts';
 import { freePort } from './freePort.ts';
 import { findProgram } from './programs.ts';
 import { startServer } from './serverProcess.ts';
-
-// Where every server of these tests looks for the built client.
-mkdirSync('public');
-symlinkSync(String(process.env.TEST_CLIENT), 'public/client');
 
 /** A server on a new database, as another machine would run it. It goes when the test has finished. */
 export async function openServer(): Promise<number> {

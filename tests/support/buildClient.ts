@@ -5,7 +5,7 @@ import { join } from 'node:path';
 
 /** Builds the client once for all tests that open it. */
 export default function buildClient() {
-  // Two projects share it.
+  // Several projects share it.
   if (process.env.TEST_CLIENT) return;
   const folder = mkdtempSync(join(tmpdir(), 'vantiro-client-'));
   process.env.TEST_CLIENT = folder;

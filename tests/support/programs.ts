@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
-/** What some tests use of the machine, by the name of their project in vitest.config.ts. */
+/** What some tests use of the machine, by the name of their project in vitest.config.ts, unless it is named here. */
 const PROGRAMS = {
   mysql: { names: ['mariadbd'], debianPackage: 'mariadb-server' },
   // The one without windows is twice as fast.
@@ -9,19 +9,21 @@ const PROGRAMS = {
     names: ['chromium-headless-shell', 'chromium', 'chromium-browser', 'google-chrome'],
     debianPackage: 'chromium-headless-shell',
   },
+  firefox: { names: ['firefox-esr', 'firefox'], debianPackage: 'firefox-esr' },
+  webkit: { names: ['WebKitWebDriver'], debianPackage: 'webkit2gtk-driver' },
+  screen: { names: ['Xvfb'], debianPackage: 'xvfb', project: 'webkit' },
 };
 
 // Debian keeps servers in /usr/sbin, which an ordinary user's PATH leaves out.
 const FOLDERS = [...(process.env.PATH ?? '').split(delimiter), '/usr/sbin'];
 
-export function findProgram(project: keyof typeof PROGRAMS) {
-  const files = PROGRAMS[project].names.flatMap(name => FOLDERS.map(folder => join(folder, name)));
-  return files.find(file => existsSync(file));
-}
+export const findProgram = (program: keyof typeof PROGRAMS) => findFile(PROGRAMS[program].names);
+
+const findFile = (names: readonly string[]) =>
+  names.flatMap(name => FOLDERS.map(folder => join(folder, name))).find(file => existsSync(file));
 
 /** The projects that cannot run on this machine, with the Debian package that each of them lacks. */
-export function missingPrograms() {
-  return (['mysql', 'browser'] as const)
-    .filter(project => !findProgram(project))
-    .map(project => ({ project, debianPackage: PROGRAMS[project].debianPackage }));
-}
+export const missingPrograms = () =>
+  Object.entries(PROGRAMS)
+    .filter(([, { names }]) => !findFile(names))
+    .map(([project, program]) => ({ project, ...program }));

@@ -12,6 +12,12 @@ interface Goods {
   cost?: number;
 }
 
+interface Beginning {
+  products?: Goods[];
+  /** Who has registered its company already. */
+  owner?: Person;
+}
+
 /** A company with one location, its payment methods and some products on the shelf. */
 export interface Shop {
   owner: Person;
@@ -24,8 +30,8 @@ export interface Shop {
   stockOf(product: number): Promise<number>;
 }
 
-export async function aShop({ products = [{}] }: { products?: Goods[] } = {}): Promise<Shop> {
-  const owner = await anOwner();
+export async function aShop({ products = [{}], ...people }: Beginning = {}): Promise<Shop> {
+  const owner = people.owner ?? (await anOwner());
   const { company_id } = owner.user;
   const { location_id } = await Location.create({ company_id, name: 'Counter' });
   const cash = await PaymentMethod.create({ company_id, name: 'Efectivo', type: 'CASH' });

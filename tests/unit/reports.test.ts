@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { type CsvColumn, writeRows } from '../../client/reports/frame/exportReportCsv.ts';
 import { compareReportRows } from '../../client/reports/frame/reportRows.ts';
+import { nameOfMonth, recentMonthOptions } from '../../client/reports/period/months.ts';
 import { keepKnown, scopeParameters } from '../../client/reports/scope/scope.ts';
-import { nameOfMonth, recentMonthOptions } from '../../client/reports/selling/months.ts';
 
 test.each([
   ['Sede Norte', 'Sede Norte'],

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { TextField } from '../../shell/ui/Field.tsx';
+import { Options, SelectField, TextField } from '../../shell/ui/Field.tsx';
+import { nameOfMonth, recentMonthOptions } from './months.ts';
 import type { PeriodFilter } from './period.ts';
 
 export interface PeriodFilterFieldsProps {
@@ -10,30 +11,39 @@ export interface PeriodFilterFieldsProps {
   onChange: (filter: PeriodFilter) => void;
 }
 
+/** For so long a shop has to keep its books. */
+const YEARS = 10;
+
 /** The dates of the chosen kind of period. */
 export function PeriodFilterFields({ filter, today = '', onChange }: PeriodFilterFieldsProps) {
-  const { t } = useTexts();
-  const field = (name: 'day' | 'rangeStart' | 'rangeEnd' | 'month') => (
-    <CalendarField
+  const { t, language } = useTexts();
+  const wordsOf = (name: 'day' | 'rangeStart' | 'rangeEnd' | 'month') => ({
+    label: t(`period.fields.${name}`),
+    note: t(`period.notes.${name}`),
+  });
+  const dayField = (name: 'day' | 'rangeStart' | 'rangeEnd') => (
+    <DayField
       key={name}
-      type={name === 'month' ? 'month' : 'date'}
-      label={t(`period.fields.${name}`)}
-      note={t(`period.notes.${name}`)}
-      value={filter[name] ?? (name === 'month' ? today.slice(0, 7) : today)}
+      {...wordsOf(name)}
+      value={filter[name] ?? today}
       onChoose={value => onChange({ ...filter, [name]: value })}
     />
   );
-  if (filter.mode === 'range') return [field('rangeStart'), field('rangeEnd')];
-  return field(filter.mode);
+  if (filter.mode === 'range') return [dayField('rangeStart'), dayField('rangeEnd')];
+  if (filter.mode === 'day') return dayField('day');
+  // Only some browsers have a field for a month.
+  return (
+    <SelectField
+      {...wordsOf('month')}
+      value={filter.month ?? today.slice(0, 7)}
+      onChange={({ target }) => onChange({ ...filter, month: target.value })}
+    >
+      <Options of={recentMonthOptions(today, YEARS).map(month => [month, nameOfMonth(month, language)])} />
+    </SelectField>
+  );
 }
 
-const LIMITS = {
-  date: { min: '2000-01-01', max: '2099-12-31' },
-  month: { min: '2000-01', max: '2099-12' },
-};
-
-interface CalendarFieldProps {
-  type: keyof typeof LIMITS;
+interface DayFieldProps {
   label: string;
   note: string;
   value: string;
@@ -41,12 +51,14 @@ interface CalendarFieldProps {
 }
 
 /** While a year is being typed it reads 2, 20 and 202: only a date of the shop's time counts. */
-function CalendarField({ value, onChoose, ...more }: CalendarFieldProps) {
+function DayField({ value, onChoose, ...words }: DayFieldProps) {
   const [typed, type] = useState<string>();
   return (
     <TextField
-      {...more}
-      {...LIMITS[more.type]}
+      {...words}
+      type="date"
+      min="2000-01-01"
+      max="2099-12-31"
       value={typed ?? value}
       onChange={({ target }) => {
         type(target.value);

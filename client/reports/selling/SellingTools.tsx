@@ -2,8 +2,8 @@ import { QueryFilterButton } from '../../shell/filter/QueryFilter.tsx';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Options } from '../../shell/ui/Field.tsx';
 import { useToday } from '../frame/useToday.ts';
+import { nameOfMonth, recentMonthOptions } from '../period/months.ts';
 import { ScopeButton } from '../scope/ScopeButton.tsx';
-import { nameOfMonth, recentMonthOptions } from './months.ts';
 import type { SellingFilters } from './useSellingFilters.ts';
 
 /** The month, the places and the rules of a selling report. */

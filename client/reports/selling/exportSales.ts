@@ -8,7 +8,7 @@ import type { Translate } from '../../shell/texts/translator.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { type CsvColumn, exportReportCsv, writeRows } from '../frame/exportReportCsv.ts';
 import { useToday } from '../frame/useToday.ts';
-import { nameOfMonth } from './months.ts';
+import { nameOfMonth } from '../period/months.ts';
 import { PATH, type SellingReportLine, unitOf } from './sellingLines.ts';
 import type { SellingFilters } from './useSellingFilters.ts';
 

@@ -73,6 +73,14 @@ export function followOtherWindows() {
   window.addEventListener('storage', ({ key }) => {
     if (key === 'token' || key === null) followStoredSession();
   });
+  // Whoever goes back would find the page as it was left, with whoever was signed in then. It begins anew instead, and
+  // shows nothing before that.
+  window.addEventListener('pagehide', ({ persisted }) => {
+    document.documentElement.hidden = persisted;
+  });
+  window.addEventListener('pageshow', ({ persisted }) => {
+    if (persisted) location.reload();
+  });
 }
 
 /** Does here what another window has done with the session, and tells whether there was anything. */

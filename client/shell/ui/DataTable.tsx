@@ -41,6 +41,8 @@ interface DataTableProps<Row> {
 export function DataTable<Row>({ query, keyOf, toneOf, sort, empty, ...props }: DataTableProps<Row>) {
   const columns = props.columns.filter(column => column !== false);
   const isCut = !props.isWhole && columns.some(({ place }) => !place);
+  const last = columns.findLast(({ isSpare }) => !isSpare);
+  const classIn = (column: Column<Row>) => classes(classOf(column), column === last && 'end-cell');
   const { data, error, isPlaceholderData } = query;
   const { drawn, end } = useDrawnRows(data, {
     search: JSON.stringify(query.narrowedBy),
@@ -54,7 +56,7 @@ export function DataTable<Row>({ query, keyOf, toneOf, sort, empty, ...props }: 
         <thead>
           <tr>
             {columns.map(column => (
-              <th key={column.title} className={classOf(column)} aria-sort={wayOf(column, sort)}>
+              <th key={column.title} className={classIn(column)} aria-sort={wayOf(column, sort)}>
                 {sort && column.sortKey ? <SortTitle column={column} sort={sort} /> : column.title}
               </th>
             ))}
@@ -64,7 +66,7 @@ export function DataTable<Row>({ query, keyOf, toneOf, sort, empty, ...props }: 
           {rowsByKey(drawn, keyOf)?.map(([key, row]) => (
             <tr key={key} className={toneOf?.(row)}>
               {columns.map(column => (
-                <td key={column.title} className={classOf(column)}>
+                <td key={column.title} className={classIn(column)}>
                   {column.text ? <span className={column.text}>{column.cell(row)}</span> : column.cell(row)}
                   {isCut && column.place === 'item-cell' && <WholeRow {...{ row, columns }} />}
                 </td>

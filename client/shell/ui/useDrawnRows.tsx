@@ -16,8 +16,9 @@ export function useDrawnRows<Row>(rows: readonly Row[] | undefined, { search = '
   const isCut = rows !== undefined && rows.length > count;
   const watchEnd = (end: HTMLElement | null) => {
     if (!end) return;
-    const goOn = ([place]: IntersectionObserverEntry[]) => {
-      if (!place?.isIntersecting) return;
+    // A jump in the list may bring several at once: what holds now stands last.
+    const goOn = (places: IntersectionObserverEntry[]) => {
+      if (!places.at(-1)?.isIntersecting) return;
       if (isCut) setReached({ search, count: 2 * count });
       else readOn?.();
     };

@@ -1,3 +1,4 @@
+import { HttpError } from '../../lib/errors.ts';
 import { businessDay } from '../../utils/businessTime.ts';
 
 /** The business days that somebody looks at, from the first to the last. */
@@ -21,7 +22,7 @@ function readDay(value: unknown): string | undefined {
   return year === undefined ? undefined : dayOf(Number(year), Number(month), Number(day));
 }
 
-/** Whatever cannot be read means today. */
+/** A day that cannot be read means today. */
 export function parsePeriod(query: Query): Period {
   const type = query.type || query.mode;
   if (type === 'range') return readRange(query);
@@ -39,7 +40,8 @@ function readRange({ date, ...query }: Query): Period {
 }
 
 function readMonth({ month, date }: Query): Period {
-  const text = typeof month === 'string' && /^\d{4}-\d\d$/.test(month) ? month : businessDay().slice(0, 7);
+  const text = String(month || businessDay().slice(0, 7));
+  if (!/^\d{4}-\d\d$/.test(text)) throw new HttpError(400, 'Invalid month');
   const [year = 0, number = 0] = text.split('-').map(Number);
   const endDate = dayOf(year, number + 1, 0);
   const selectedDate = readDay(date) ? String(date) : endDate;

@@ -1,0 +1,159 @@
+import { spawn } from 'node:child_process';
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Readable } from 'node:stream';
+import { onTestFinished, vi } from 'vitest';
+import { freePort } from './freePort.ts';
+import { findProgram } from './programs.ts';
+
+/** A window of a browser as people have it. Playwright drives only its own builds of Firefox and WebKit. */
+interface Window {
+  /** What an expression comes to in the page. */
+  evaluate<Result>(expression: string): Promise<Result>;
+  act(actions: object[]): Promise<unknown>;
+}
+
+// biome-ignore lint/suspicious/noExplicitAny: each command has its own answer
+type Answer = any;
+
+/** Speaks WebDriver BiDi, which Firefox answers by itself. */
+async function openFirefox(): Promise<Window> {
+  const profile = mkdtempSync(join(tmpdir(), 'firefox-'));
+  const options = ['--headless', '--profile', profile, '--remote-debugging-port', '0'];
+  const [, address] = await hear(start('firefox', options).stderr, /BiDi listening on (\S+)/);
+  const socket = new WebSocket(`${address}/session`);
+  await new Promise(resolve => socket.addEventListener('open', resolve));
+  const answers = new Map<number, (answer: Answer) => void>();
+  socket.addEventListener('message', ({ data }) => {
+    const answer = JSON.parse(data);
+    answers.get(answer.id)?.(answer);
+  });
+  const ask = async (method: string, params: object) => {
+    const id = answers.size;
+    const answer = new Promise<Answer>(resolve => answers.set(id, resolve));
+    socket.send(JSON.stringify({ id, method, params }));
+    const { result, message } = await answer;
+    if (!result) throw new Error(message);
+    return result;
+  };
+  await ask('session.new', { capabilities: {} });
+  const { contexts } = await ask('browsingContext.getTree', {});
+  const { context } = contexts[0];
+  return {
+    async evaluate(expression) {
+      const { result } = await ask('script.evaluate', {
+        expression: `JSON.stringify(${expression})`,
+        target: { context },
+        awaitPromise: false,
+      });
+      return result?.value && JSON.parse(result.value);
+    },
+    act: actions => ask('input.performActions', { context, actions }),
+  };
+}
+
+/** Speaks WebDriver with the driver that WebKit brings along, on a screen that nobody sees. */
+async function openWebKit(): Promise<Window> {
+  const screen = start('screen', ['-displayfd', '1', '-nolisten', 'tcp', '-screen', '0', '1280x1024x24']);
+  const [display] = await hear(screen.stdout, /\d+\n/);
+  const port = await freePort();
+  start('webkit', [`--port=${port}`], { DISPLAY: `:${display?.trim()}` });
+  const ask = async (path: string, body: object) => {
+    const address = `http://127.0.0.1:${port}/session${path}`;
+    const response = await fetch(address, { method: 'POST', body: JSON.stringify(body) });
+    const { value } = await response.json();
+    if (!response.ok) throw new Error(value.message);
+    return value;
+  };
+  const { sessionId } = await vi.waitFor(() => ask('', { capabilities: {} }), PATIENCE);
+  return {
+    evaluate: expression => ask(`/${sessionId}/execute/sync`, { script: `return ${expression}`, args: [] }),
+    act: actions => ask(`/${sessionId}/actions`, { actions }),
+  };
+}
+
+const PATIENCE = { timeout: 60_000 };
+
+function start(program: Parameters<typeof findProgram>[0], options: string[], environment = {}) {
+  const { PATH, TMPDIR } = process.env;
+  // What a browser keeps goes with the tests. Its window is that of a tablet.
+  const size = { MOZ_HEADLESS_WIDTH: '1024', MOZ_HEADLESS_HEIGHT: '768' };
+  const env = { PATH, TMPDIR, HOME: TMPDIR, ...size, ...environment };
+  const started = spawn(String(findProgram(program)), options, { env });
+  onTestFinished(() => void started.kill('SIGKILL'));
+  return started;
+}
+
+/** Listens to a program until it has said something. */
+const hear = (output: Readable, expected: RegExp) =>
+  new Promise<RegExpExecArray>((resolve, reject) => {
+    let text = '';
+    output.on('data', part => {
+      text += part;
+      const found = expected.exec(text);
+      if (found) resolve(found);
+    });
+    output.on('end', () => reject(new Error(`The program has ended: ${text}`)));
+  });
+
+/** Runs in the page: the middle of the control that begins with these words, unless something else catches a press. */
+function placeOf(words: string) {
+  const layer = [...document.querySelectorAll('.dialog')].at(-1) ?? document;
+  const nameOf = (control: HTMLInputElement) =>
+    control.getAttribute('aria-label') ?? control.labels?.[0]?.textContent ?? control.textContent;
+  const control = [...layer.querySelectorAll<HTMLInputElement>('a, :is(button, input, select):enabled')].find(
+    each => each.checkVisibility() && nameOf(each).replace(/\s+/g, ' ').trim().startsWith(words),
+  );
+  control?.scrollIntoView({ block: 'center' });
+  const { x = 0, y = 0, width = 0, height = 0 } = control?.getBoundingClientRect() ?? {};
+  const place = { x: Math.round(x + width / 2), y: Math.round(y + height / 2) };
+  return control?.contains(document.elementFromPoint(place.x, place.y)) ? JSON.stringify(place) : null;
+}
+
+/** Somebody in front of the browser that these tests are for. */
+export async function somebody() {
+  const { evaluate, act } = await (process.env.TEST_BROWSER === 'firefox' ? openFirefox() : openWebKit());
+
+  /** A page on its way answers nothing. */
+  const wait = <Result>(expression: string, what: string) =>
+    vi.waitFor(async () => {
+      const result = await evaluate<Result>(expression);
+      if (result) return result;
+      throw new Error(`${what}: ${await evaluate('document.body.innerText')}`);
+    }, PATIENCE);
+
+  const press = async (name: string) => {
+    const look = () => wait<string>(`(${placeOf})(${JSON.stringify(name)})`, `Nobody can press "${name}"`);
+    let place = await look();
+    // What still moves would be missed.
+    for (let before = ''; place !== before; place = await look()) before = place;
+    const steps = [
+      { type: 'pointerMove', ...JSON.parse(place) },
+      { type: 'pointerDown', button: 0 },
+    ];
+    await act([{ type: 'pointer', id: 'hand', actions: [...steps, { type: 'pointerUp', button: 0 }] }]);
+  };
+
+  return {
+    press,
+    see: (text: string) =>
+      wait(`document.body.innerText.replace(/\\s+/g, ' ').includes(${JSON.stringify(text)})`, `No "${text}"`),
+    async type(field: string, text: string) {
+      await evaluate('document.activeElement.blur()');
+      await press(field);
+      // Only a field that has the focus by now takes it.
+      const write = `document.execCommand('insertText', false, ${JSON.stringify(text)})`;
+      await wait(`document.execCommand('selectAll') && ${write}`, `Nobody can write in "${field}"`);
+    },
+    async open(address: string) {
+      await evaluate(`void (location.href = ${JSON.stringify(address)})`);
+      await wait(`location.href === ${JSON.stringify(address)}`, `No way to ${address}`);
+    },
+    async goBack() {
+      const here = await evaluate('location.href');
+      await evaluate('history.back()');
+      await wait(`location.href !== ${JSON.stringify(here)}`, 'No way back');
+    },
+  };
+}
