@@ -1,6 +1,7 @@
 import { join, resolve } from 'node:path';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
+import { OLDEST_BROWSERS } from './client/app/older/browsers.ts';
 
 const BUILDS = {
   web: { folder: 'public/client', deploymentMode: 'web', serverAddress: '' },
@@ -32,6 +33,7 @@ export default defineConfig(({ mode }) => {
     plugins: [react()],
     resolve: { alias: { '/client': join(import.meta.dirname, 'client') } },
     define: {
+      'import.meta.env.OLDEST_SAFARI': JSON.stringify(`${OLDEST_BROWSERS.safari}`),
       'import.meta.env.DEPLOYMENT_MODE': JSON.stringify(deploymentMode),
       'import.meta.env.SERVER_ADDRESS': JSON.stringify(serverAddress),
       'import.meta.env.VERSION_ENDPOINT': JSON.stringify(process.env.VERSION_ENDPOINT ?? ''),
@@ -39,6 +41,7 @@ export default defineConfig(({ mode }) => {
       ...invoicingTestIssuer(),
     },
     build: {
+      target: Object.entries(OLDEST_BROWSERS).map(([browser, version]) => browser + version),
       outDir: resolve(folder),
       emptyOutDir: true,
       assetsInlineLimit: 0,

@@ -1,3 +1,4 @@
+import './older/standIns.ts';
 import { createRoot } from 'react-dom/client';
 import '@fontsource-variable/inter/opsz.css';
 import { recoverLasting } from '../shell/disk.ts';

@@ -20,7 +20,8 @@ export function DataSource() {
     onError: ({ name }) =>
       toastService.error(
         t('dataSource.failed'),
-        t(name === 'TimeoutError' ? 'dataSource.late' : 'dataSource.away'),
+        // Older browsers call it an AbortError.
+        t(/^(Timeout|Abort)Error$/.test(name) ? 'dataSource.late' : 'dataSource.away'),
       ),
   });
   return (

@@ -10,6 +10,7 @@ import {
 import { onTestFinished } from 'vitest';
 import './builtClient.ts';
 import { freePort } from './freePort.ts';
+import { lackingInScripts, takeAway } from './oldestBrowsers.ts';
 import { findProgram } from './programs.ts';
 import { startServer } from './serverProcess.ts';
 
@@ -44,6 +45,7 @@ export async function openBrowser({
   const browser = await running;
   const context = await browser.newContext({ reducedMotion: 'reduce', ...options });
   context.setDefaultTimeout(60_000);
+  await context.addInitScript(takeAway, lackingInScripts);
   onFinished(() => context.close());
   return context;
 }

@@ -23,7 +23,11 @@ export function normalizeServerUrl(text: string): string {
 
 /** Whether the address means the machine that asks. */
 export function isLoopbackServerUrl(address: string): boolean {
-  return URL.canParse(address) && ['localhost', '127.0.0.1', '[::1]'].includes(new URL(address).hostname);
+  try {
+    return ['localhost', '127.0.0.1', '[::1]'].includes(new URL(address).hostname);
+  } catch {
+    return false;
+  }
 }
 
 /** A browser on another device gets the client of a phone from that phone, whose own address would mean the browser. */
