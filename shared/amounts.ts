@@ -19,12 +19,19 @@ export const roundMoney = (amount: number) => roundTo(roundQuantity(amount), 2);
 
 export const toCents = (amount: number) => roundTo(amount * 100, 0);
 
-/** Splits an amount by weights into shares of whole cents. The last one also gets what the rounding left over. */
+/**
+ * Splits an amount by weights into shares of whole cents. The last one also gets what the rounding left over; where all
+ * is given away before, the last ones get nothing.
+ */
 export function splitAmount(amount: number, weights: readonly number[], round = Math.floor): number[] {
-  const cents = toCents(amount);
-  const shares = weights.map(weight => round(roundTo((cents * weight) / sum(weights), 4)));
-  const left = cents - sum(shares);
-  return shares.map((share, index) => (index === shares.length - 1 ? share + left : share) / 100);
+  const [cents, total] = [toCents(amount), sum(weights)];
+  let left = cents;
+  return weights.map((weight, index) => {
+    const isLast = index === weights.length - 1;
+    const share = isLast ? left : Math.min(left, round(roundTo((cents * weight) / total, 4)));
+    left -= share;
+    return share / 100;
+  });
 }
 
 const sum = (numbers: readonly number[]) => numbers.reduce((total, number) => total + number, 0);
@@ -32,17 +39,17 @@ const sum = (numbers: readonly number[]) => numbers.reduce((total, number) => to
 type DiscountAndTax = Record<'discount' | 'tax', number>;
 type LineAmounts = Record<'quantity' | 'unit_price', number> & DiscountAndTax;
 
-/** Adds the lines up as they are, with what is given or charged beside them, and rounds once. */
+/**
+ * Adds the lines up as they are, with what is given or charged beside them, and rounds once. What the parts lack or
+ * exceed of the total when they are rounded, too, is in the subtotal: a receipt adds up.
+ */
 export function totalsOf(lines: readonly LineAmounts[], beside: DiscountAndTax) {
-  const subtotal = sum(lines.map(line => line.quantity * line.unit_price));
-  const discount = sum(lines.map(line => line.discount)) + beside.discount;
-  const tax = sum(lines.map(line => line.tax)) + beside.tax;
-  return {
-    subtotal: roundMoney(subtotal),
-    discount: roundMoney(discount),
-    tax: roundMoney(tax),
-    total_amount: roundMoney(subtotal - discount + tax),
-  };
+  const gross = sum(lines.map(line => line.quantity * line.unit_price));
+  const given = sum(lines.map(line => line.discount)) + beside.discount;
+  const charged = sum(lines.map(line => line.tax)) + beside.tax;
+  const [discount, tax] = [roundMoney(given), roundMoney(charged)];
+  const total_amount = roundMoney(gross - given + charged);
+  return { subtotal: roundMoney(total_amount + discount - tax), discount, tax, total_amount };
 }
 
 /** A sale keeps whole amounts alone: what its lines do not explain was given or charged on the sale itself. */

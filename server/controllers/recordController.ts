@@ -32,9 +32,14 @@ export function recordController<Made extends object, Gone extends object>(kind:
   const note = (
     deed: keyof typeof ActivityTrack,
     record: object,
-    { user: { user_id: userId } }: Request,
+    { user: { user_id: userId, company_id: companyId } }: Request,
     description?: object,
-  ) => ActivityTrack[deed](subject, (record as Record<string, unknown>)[key], { userId, description });
+  ) =>
+    ActivityTrack[deed](subject, (record as Record<string, unknown>)[key], {
+      userId,
+      companyId,
+      description,
+    });
   return {
     getAll: handler(failing(`get all ${many}`, `retrieving ${many}`), async request => ({
       message: `${Many} retrieved successfully`,

@@ -44,6 +44,8 @@ export type ActivitySubject =
 /** Something that a signed-in user did. */
 interface ActivityEntry {
   userId?: number | null | undefined;
+  /** That of the user, where it is known. */
+  companyId?: number | undefined;
   action?: string | undefined;
   entityType?: string | undefined;
   entityId?: unknown;
@@ -52,8 +54,11 @@ interface ActivityEntry {
 }
 
 /** Stores one row of the activity log, in the company of the user who acted. */
-export async function writeLog({ userId, action, entityType, entityId, description }: ActivityEntry) {
-  const user = await User.findByKey(userId, { columns: ['company_id'] });
+export async function writeLog(entry: ActivityEntry) {
+  const { userId, companyId, action, entityType, entityId, description } = entry;
+  const user = companyId
+    ? { company_id: companyId }
+    : await User.findByKey(userId, { columns: ['company_id'] });
   return Log.create({
     user_id: userId,
     company_id: user?.company_id,
@@ -69,7 +74,7 @@ function textOf(description: unknown): string | null {
   return typeof description === 'string' ? description : JSON.stringify(description);
 }
 
-type Details = Pick<ActivityEntry, 'userId' | 'description'>;
+type Details = Pick<ActivityEntry, 'userId' | 'companyId' | 'description'>;
 
 /** A row that cannot be stored changes nothing for what it tells of. That is stored first. */
 const track = (entry: ActivityEntry) =>

@@ -1,6 +1,7 @@
 import { HttpError } from '../lib/errors.ts';
 import type { AnyModel } from '../lib/model/model.ts';
 import type { AnyQuery, RecordOf } from '../lib/model/types.ts';
+import { Client } from '../model/catalog/client.ts';
 import { readKey } from '../utils/input.ts';
 import { notDeleted } from './deletedRecords.ts';
 
@@ -36,4 +37,12 @@ export async function requireOwn<M extends AnyModel>(
   const record = await findOwn(model, key, companyId);
   if (!record) throw new HttpError(400, refusal);
   return record;
+}
+
+/** The same for a client, who is named when she was deleted: whoever lends or offers knows her by that. */
+export async function requireClient(key: unknown, company_id: number): Promise<void> {
+  if (await findOwn(Client, key, company_id)) return;
+  const where = { client_id: readKey(key) ?? 0, company_id };
+  const gone = await Client.findOne({ where, columns: ['name'] });
+  throw new HttpError(400, gone ? `Client not found: ${gone.name}` : 'Client not found');
 }

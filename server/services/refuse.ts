@@ -7,6 +7,12 @@ export function refuse(error: unknown): never {
   throw error;
 }
 
+/** The same for work that stores many values. */
+export const refusing =
+  <Given extends unknown[], Result>(work: (...given: Given) => Promise<Result>) =>
+  (...given: Given): Promise<Result> =>
+    work(...given).catch(refuse);
+
 function clashText({ fields }: UniqueViolationError): string {
   const columns = fields.map(({ field }) => field).join(', ');
   const values = fields.map(({ field, value }) => `${field}: '${value}'`).join(', ');

@@ -298,19 +298,23 @@ test('a deleted client has left every list and choice, and old sales keep the na
     await owner.get(`/api/clients/${client_id}`),
     await owner.put(`/api/clients/${client_id}`, { name: 'Otra' }),
     await owner.delete(`/api/clients/${client_id}`),
+  ];
+  for (const { body } of replies) expect(body.message).toBe('Client not found');
+  // Whoever lends or offers reads who it is.
+  const named = [
     await owner.post('/api/pos-sales', aSale(shop, { client_id })),
     await owner.put(`/api/pos-sales/${sale_id}`, { payment_status: 'PENDING', payments: [] }),
     await owner.post('/api/quotations', { client_id, items }),
     await convert(),
   ];
-  for (const { body } of replies) expect(body.message).toBe('Client not found');
+  for (const { body } of named) expect(body.message).toBe('Client not found: Doña Rosa');
 
-  const named = { client: { client_id, name: 'Doña Rosa' } };
+  const shown = { client: { client_id, name: 'Doña Rosa' } };
   const read = async (path: string) => (await owner.get(path)).body.data;
-  expect(await read(`/api/pos-sales/${sale_id}`)).toMatchObject(named);
-  expect((await owner.put(`/api/pos-sales/${sale_id}`, { notes: 'x' })).body.data).toMatchObject(named);
-  expect(await read('/api/quotations')).toMatchObject([named]);
-  expect(await read(`/api/quotations/${quotation_id}`)).toMatchObject({ ...named, is_client_gone: true });
+  expect(await read(`/api/pos-sales/${sale_id}`)).toMatchObject(shown);
+  expect((await owner.put(`/api/pos-sales/${sale_id}`, { notes: 'x' })).body.data).toMatchObject(shown);
+  expect(await read('/api/quotations')).toMatchObject([shown]);
+  expect(await read(`/api/quotations/${quotation_id}`)).toMatchObject({ ...shown, is_client_gone: true });
   const other = await owner.put(`/api/quotations/${quotation_id}`, { client_id: null });
   expect(other.body.data).toMatchObject({ client: null, is_client_gone: false });
   expect((await convert()).status).toBe(200);

@@ -1,6 +1,11 @@
 import { expect, test } from 'vitest';
+import { Company } from '../../server/model/access/company.ts';
+import { SalePayment } from '../../server/model/cash/salePayment.ts';
 import { Client } from '../../server/model/catalog/client.ts';
+import { PosSale } from '../../server/model/sales/posSale.ts';
+import { debtOf } from '../../server/services/sales/saleDebts.ts';
 import { formatBusinessDateTime } from '../../server/utils/businessTime.ts';
+import { roundMoney } from '../../shared/amounts.ts';
 import { aColleague } from '../support/server.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
 
@@ -78,4 +83,36 @@ test('money can go into the open registers that somebody reaches, with the metho
   expect(await registers(await aColleague(owner, 'cashier'))).toEqual([]);
   await owner.post(`/api/pos-cash/sessions/${shop.session_id}/close`);
   expect(await registers()).toEqual([]);
+});
+
+test('statements and services agree on what is still owed', async () => {
+  const shop = await anOpenShop();
+  const { owner, company_id, location_id, cash: payment_method_id } = shop;
+  const place = { company_id, location_id, cashier_id: owner.user.user_id };
+  const rows = ['PAID', 'PENDING'].flatMap(payment_status =>
+    ['COMPLETED', 'PENDING', 'CANCELLED'].flatMap(status =>
+      [0, 0.4, 1993.25, 3986.4, 3986.5, 4000].map(paid => ({ payment_status, status, paid })),
+    ),
+  );
+  for (const currency of ['COP', 'USD']) {
+    await Company.update({ currency }, { company_id });
+    const { client_id } = await Client.create({ company_id, name: currency });
+    const owed: number[] = [];
+    for (const [index, { paid, ...statuses }] of rows.entries()) {
+      const sale = { ...statuses, total_amount: 3986.5 } as const;
+      const invoice_number = `${company_id}-${currency}-${index}`;
+      const { sale_id } = await PosSale.create({ ...place, ...sale, client_id, invoice_number } as never);
+      if (paid > 0) await SalePayment.create({ sale_id, payment_method_id, amount: paid });
+      owed.push(debtOf(sale, paid, currency));
+    }
+    const { body } = await owner.get(`/api/credit-accounts/history?client_id=${client_id}&limit=100`);
+    const balances = body.data.map(({ balance }: { balance: number }) => balance);
+    expect(balances.toReversed()).toEqual(owed);
+    const account = (await owner.get('/api/credit-accounts')).body.data.find(
+      (each: { client_id: number }) => each.client_id === client_id,
+    );
+    const debts = owed.filter(balance => balance > 0);
+    const sum = debts.reduce((total, balance) => total + balance, 0);
+    expect(account).toMatchObject({ sales: debts.length, balance: roundMoney(sum) });
+  }
 });

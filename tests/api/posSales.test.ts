@@ -127,7 +127,7 @@ test('a refused sale tells why and changes nothing', async () => {
     [
       { saleItems: [line, line], payment_status: 'PENDING' },
       400,
-      `Insufficient stock for product ${product_id}`,
+      'Insufficient stock for Arroz. Available quantity: 3',
     ],
     [{ payments: [{ payment_method_id: shop.cash }] }, 400, 'Payment amount must be greater than 0'],
     [

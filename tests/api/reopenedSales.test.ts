@@ -52,6 +52,14 @@ test('money in an open register is divided anew, grows and is given back', async
     [1200, 1200],
     [800, 800],
   ]);
+  // What is paid today is money of today, although the register is the one of that evening.
+  const grown = await put({ saleItems: linesOf(3), payments: [paid(cash, 3000)] });
+  const [kept, added] = grown.body.data.payments;
+  expect([kept, added]).toMatchObject([{ ...paid(cash, 2000), received_at: EARLIER }, paid(cash, 1000)]);
+  expect(added.received_at > EARLIER).toBe(true);
+  // More of it on the same day is one payment.
+  const again = await put({ saleItems: linesOf(4), payments: [paid(cash, 2000), paid(cash, 2000)] });
+  expect(again.body.data.payments).toMatchObject([paid(cash, 2000), paid(cash, 2000)]);
   await put({ saleItems: linesOf(3), payments: [paid(cash, 3000)] });
   expect(await registerOf(shop, session_id)).toEqual([
     [3000, 3000],
@@ -231,6 +239,40 @@ test('a line keeps the size in which it was sold, whatever becomes of its presen
   expect(await put({ ...line, presentation_id: null, presentation_equivalence_units: 12 })).toEqual([null]);
   expect(await shop.stockOf(product_id)).toBe(98);
 });
+
+test.each(['sold anew', 'taken up again'])(
+  'a cancelled sale that is %s takes the boxes that came back',
+  async way => {
+    const shop = await anOpenShop({ products: [{ stock: 100 }] });
+    const { company_id, owner, cash } = shop;
+    const product_id = shop.products[0] as number;
+    const tray = { company_id, product_id, name: 'Bandeja', equivalence_units: 30 };
+    const { presentation_id } = await ProductPresentation.create(tray);
+    const line = { product_id, presentation_id, quantity: 2, unit_price: 1000 };
+    const { sale_id } = (await shop.sell(product_id, 2, { saleItems: [line] })).body.data.sale;
+    await ProductPresentation.update({ equivalence_units: 12 }, { presentation_id });
+    await owner.post(`/api/pos-sales/${sale_id}/cancel`);
+    expect(await shop.stockOf(product_id)).toBe(100);
+    const [{ item_id: sold_item_id }] = (await owner.get(`/api/pos-sales/${sale_id}`)).body.data.saleItems;
+    const soldLine = { ...line, presentation_equivalence_units: 30 };
+    const change = (...saleItems: object[]) => ({
+      ...{ status: 'COMPLETED', payments: [paid(cash, 3000)] },
+      // A tray of today comes on top.
+      saleItems: [...saleItems, { ...line, quantity: 1, presentation_equivalence_units: 12 }],
+    });
+    const named = change({ ...soldLine, sold_item_id });
+    // Somebody else may have cancelled a sale that stands open at the counter.
+    expect(await owner.put(`/api/pos-sales/${sale_id}`, named)).toMatchObject({
+      status: 400,
+      body: { message: 'Otra persona cambió la venta. Ábrela de nuevo.' },
+    });
+    const { status } =
+      way === 'sold anew'
+        ? await shop.sell(product_id, 3, named)
+        : await owner.put(`/api/pos-sales/${sale_id}`, change(soldLine));
+    expect([status < 300, await shop.stockOf(product_id)]).toEqual([true, 28]);
+  },
+);
 
 test('a box and a half that were sold once are kept, whatever boxes are sold in now', async () => {
   const shop = await aShop({ products: [{ stock: 100 }] });

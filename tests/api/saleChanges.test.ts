@@ -257,7 +257,7 @@ test('a refused change tells why and changes nothing', async () => {
     [{ saleItems: [{ ...line, product_id: 999_999 }] }, 404, 'Product not found: 999999'],
     [{ saleItems: [line] }, 400, 'Payments total must match sale total'],
     [{ saleItems: [{ ...line, quantity: 6 }] }, 400, 'Insufficient stock for Arroz. Available quantity: 5'],
-    [{ location_id: empty }, 400, `Insufficient stock for Product ID ${product_id}. Available quantity: 0`],
+    [{ location_id: empty }, 400, 'Insufficient stock for Arroz. Available quantity: 0'],
     [{ location_id: stranger.location_id }, 400, 'Location not found'],
     [{ client_id: stranger.client_id }, 400, 'Client not found'],
     [{ payment_method_id: stranger.cash }, 404, `Payment method not found: ${stranger.cash}`],
@@ -292,7 +292,7 @@ test('a cancelled sale comes back only as a completed one, and only while its st
   const cancelled = { status: 400, body: { message: 'Cannot update a cancelled sale' } };
   expect(await put({ notes: 'x' })).toMatchObject(cancelled);
   await Inventory.update({ quantity: 1 }, { product_id });
-  const short = { status: 400, body: { message: `Insufficient stock for product ${product_id}` } };
+  const short = { status: 400, body: { message: 'Insufficient stock for Arroz. Available quantity: 1' } };
   expect(await put({ status: 'COMPLETED' })).toMatchObject(short);
   await Inventory.update({ quantity: 2 }, { product_id });
   expect((await put({ status: 'COMPLETED' })).body.data).toMatchObject({ status: 'COMPLETED' });

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { Company } from '../../server/model/access/company.ts';
 import { SalePayment } from '../../server/model/cash/salePayment.ts';
 import { PosSale } from '../../server/model/sales/posSale.ts';
 import { upgradePayments } from '../support/earlierPayments.ts';
@@ -62,6 +63,16 @@ test.each([
   const payments = sale.payments.map((amount, index) => ({ payment_method_id: methods[index], amount }));
   expect((await sellOne(shop, { payments })).status).toBe(201);
   expect(await movementsOf(shop, cycle)).toEqual(sale.movements);
+});
+
+test('what ten guests pay by cents reaches the funds, no more and no less', async () => {
+  const shop = await aStall(0.13);
+  await Company.update({ currency: 'USD' }, { company_id: shop.company_id });
+  const cycle = await open(shop);
+  const payments = Array(10).fill({ payment_method_id: shop.cash, amount: 0.02 });
+  const line = { product_id: shop.products[0], quantity: 1, unit_price: 0.2 };
+  expect((await sellOne(shop, { payments, saleItems: [line] })).status).toBe(201);
+  expect(await fundsOf(shop, cycle)).toEqual([0.13, 0.07]);
 });
 
 test('the movements of a sale tell what the money is for', async () => {

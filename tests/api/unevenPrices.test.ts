@@ -10,6 +10,7 @@ import { editGuest, guestsOf, payShare, splitLineAmongGuests } from '../../clien
 import { readAmount, writeAmount } from '../../client/shell/values/amounts.ts';
 import { Company } from '../../server/model/access/company.ts';
 import { PosSale } from '../../server/model/sales/posSale.ts';
+import { roundMoney } from '../../shared/amounts.ts';
 import { formatMoney } from '../../shared/money.ts';
 import { dice } from '../support/dice.ts';
 import type { Reply } from '../support/server.ts';
@@ -53,9 +54,13 @@ async function aCounter(seed: number, currency: string) {
     cartItems: [aLine(), ...pick([], [aLine()], [aGift()])],
     ...more,
   });
-  const send = (bill: Bill, charge: Charge) => {
+  const send = async (bill: Bill, charge: Charge) => {
     const { method, path, body } = saleRequest(bill, { location_id, terminal_id }, charge);
-    return done(owner[method === 'PUT' ? 'put' : 'post'](`/api${path}`, body));
+    const data = await done(owner[method === 'PUT' ? 'put' : 'post'](`/api${path}`, body));
+    const { subtotal, discount, tax, total_amount } = data.sale ?? data;
+    // As the receipt prints them.
+    expect(roundMoney(subtotal - discount + tax)).toBe(total_amount);
+    return data;
   };
   /** Nobody lacks anything, and nobody gets anything back. */
   const charge = async (tab: PosTab) => {
@@ -212,4 +217,18 @@ test('what was paid to the cent is neither a debt nor a difference, and stays as
   ];
   const closed = await owner.post(`${CASH}/sessions/${session_id}/close`, { methods });
   expect(closed.body.data.totals).toMatchObject({ sold_amount: 11_960, difference_amount: 0 });
+});
+
+test('what is given away has no tax of a hair below nothing, whoever has worked it out', async () => {
+  const shop = await anOpenShop({ products: [{ price: 12.1 }, { price: 1000 }] });
+  const [gift, rice] = shop.products;
+  const gross = 9 * 12.1;
+  const discount = (gross * 100) / 100 + 2e-14;
+  const saleItems = [
+    { product_id: gift, quantity: 9, unit_price: 12.1, discount, tax: (gross - discount) * 0.05 },
+    { product_id: rice, quantity: 1, unit_price: 1000 },
+  ];
+  expect(saleItems[0]?.tax).toBeLessThan(0);
+  const { body } = await shop.sell(gift as number, 1, { saleItems });
+  expect(body.data.sale).toMatchObject({ subtotal: 1108.9, discount: 108.9, tax: 0, total_amount: 1000 });
 });

@@ -5,6 +5,7 @@ import { saleRequest } from '../../client/pos/account/saleRequests.ts';
 import { billOf as billIn } from '../../client/pos/bill/bill.ts';
 import {
   amountsOf,
+  asOnShelf,
   type CartLine,
   fallsShort,
   isAlike,
@@ -14,6 +15,7 @@ import {
   normalizeLineQuantity,
   oneLess,
   readLineQuantity,
+  shortageOf,
 } from '../../client/pos/bill/cart.ts';
 import { changeLine } from '../../client/pos/bill/goods.ts';
 import { createPosTab, type PosTab, type SavedSale } from '../../client/pos/bill/posTab.ts';
@@ -100,6 +102,17 @@ test('a saved sale opens with its total, and with what it has taken from the she
   const [line] = bill.lines;
   const onShelf = { ...line, available_quantity: 2 } as CartLine;
   expect([5, 6].map(quantity => fallsShort({ ...onShelf, quantity }))).toEqual([false, true]);
+});
+
+test('a box takes as much from the shelf as it holds today, unless it was sold before', () => {
+  const [small, large] = [6, 12].map(units => ({ ...pack, equivalence_units: units }));
+  const line = { ...newLine(rice, small), quantity: 2 };
+  const today = { ...rice, available_quantity: 20, presentations: [large] } as unknown as ProductChoice;
+  const lines = [line, { ...line, sold_item_id: 1 }].map(each => asOnShelf(each, today));
+  expect(lines.map(each => [fallsShort(each), shortageOf(each).needed])).toEqual([
+    [true, 24],
+    [false, 12],
+  ]);
 });
 
 test.each([

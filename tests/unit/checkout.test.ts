@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { ProductChoice } from '../../client/catalog/catalog.ts';
 import type { SessionMethod } from '../../client/operations/openRegister.ts';
 import { type Bill, billOf as billIn } from '../../client/pos/bill/bill.ts';
-import { newLine } from '../../client/pos/bill/cart.ts';
+import { amountsOf, newLine } from '../../client/pos/bill/cart.ts';
 import { changeLine } from '../../client/pos/bill/goods.ts';
 import {
   mainMethod,
@@ -22,7 +22,8 @@ import {
   removeSplitGuest,
   splitLineAmongGuests,
 } from '../../client/pos/bill/splitGuests.ts';
-import { roundMoney, totalsOf } from '../../shared/amounts.ts';
+import { roundMoney, toCents, totalsOf } from '../../shared/amounts.ts';
+import { dice } from '../support/dice.ts';
 
 const [CARD, CASH, LOST] = [1, 2, 9];
 const methods = [
@@ -189,6 +190,31 @@ test.each([
 });
 
 type LineAmounts = Parameters<typeof totalsOf>[0];
+
+test('whatever is bought, given and taxed adds up as it does by hand, in whole cents', () => {
+  const pick = dice(7);
+  const upTo = (most: number) => pick(...Array(most + 1).keys());
+  /** Of a hundredth of a cent. */
+  const inCents = (amount: number) => Math.floor((amount + 50) / 100);
+  for (let order = 0; order < 3000; order += 1) {
+    const goods = Array.from({ length: pick(1, 2, 5) }, () => {
+      const [price, quantity, given, taxed] = [upTo(pick(9, 999, 9999)), 1 + upTo(999), upTo(100), upTo(30)];
+      const gross = price * quantity;
+      const discount = Math.min(gross, inCents(gross * (given / 100)) * 100);
+      const tax = inCents(Math.round((gross - discount) * taxed) / 100) * 100;
+      const line = newLine({ product_id: 1, selling_price: price / 100 } as ProductChoice);
+      const rates = { discount_rate: given, tax_rate: taxed };
+      return { line: { ...line, quantity: quantity / 100, ...rates }, gross, discount, tax };
+    });
+    const sum = (name: 'gross' | 'discount' | 'tax') => goods.reduce((sum, each) => sum + each[name], 0);
+    const [discount, tax] = [inCents(sum('discount')), inCents(sum('tax'))];
+    const total = inCents(sum('gross') - sum('discount') + sum('tax'));
+    const lines = goods.map(({ line }) => ({ ...line, ...amountsOf(line) })) as LineAmounts;
+    for (const line of lines) expect(Math.min(line.discount, line.tax)).toBeGreaterThanOrEqual(0);
+    const stored = Object.values(totalsOf(lines, { discount: 0, tax: 0 })).map(toCents);
+    expect(stored).toEqual([total + discount - tax, discount, tax, total]);
+  }
+});
 
 test('cash is the first offer where the register takes it', () => {
   expect(mainMethod([], methods)?.payment_method_id).toBe(CASH);

@@ -35,6 +35,8 @@ export function saleToPosTab(sale: SavedSale): PosTab {
       ...lineOf(item),
       ...ratesOf(item),
       key: `cancelled:${item.item_id}`,
+      // They are as large as they were.
+      sold_item_id: item.item_id,
     })),
     selectedClientId: client_id && !sale.is_client_gone ? String(client_id) : '',
     notes: sale.notes ?? '',

@@ -1,4 +1,4 @@
-import { roundMeasured, roundQuantity, totalsOf } from '../../../shared/amounts.ts';
+import { roundMeasured, roundMoney, roundQuantity, totalsOf } from '../../../shared/amounts.ts';
 import type { OfferedPresentation, ProductChoice } from '../../catalog/catalog.ts';
 import { newId } from '../../shell/records/newId.ts';
 import { readQuantity } from '../../shell/values/amounts.ts';
@@ -28,7 +28,7 @@ export interface CartLine {
   tax_rate: number;
   /** On the shelf when the product was picked, in units of the stock; none for a service. */
   available_quantity?: number | undefined;
-  /** The line of the saved sale that is part of this one. */
+  /** The line of a saved sale that is part of this one, or was cancelled. It keeps the size in which it was sold. */
   sold_item_id?: number | undefined;
   /** What it has sold already, which nobody takes out again. */
   restored_quantity?: number | undefined;
@@ -66,6 +66,15 @@ export const isAlike = (line: CartLine, other: CartLine) =>
   line.presentation?.presentation_id === other.presentation?.presentation_id &&
   equivalenceOf(line) === equivalenceOf(other) &&
   line.product.selling_price === other.product.selling_price;
+
+/** The line as its goods lie on the shelf now: a box may hold fewer pieces than when it was put in. */
+export function asOnShelf(line: CartLine, product?: ProductChoice): CartLine {
+  if (isServiceLine(line)) return line;
+  const { available_quantity = 0, presentations = [] } = product ?? {};
+  const today = presentations.find(each => each.presentation_id === line.presentation?.presentation_id);
+  const presentation = (!line.sold_item_id && today) || line.presentation;
+  return { ...line, available_quantity, presentation };
+}
 
 export const isServiceLine = ({ product }: CartLine) => product.item_type === 'service';
 
@@ -129,10 +138,12 @@ export const shortageOf = (line: CartLine) => ({
   limit: limitOf(line),
 });
 
+/** Whatever a rate gives or charges comes to whole cents, but no more than the price is given. */
 export function amountsOf(line: CartLine) {
   const gross = line.quantity * (line.unit_price ?? 0);
-  const discount = line.discount_rate > 0 ? (gross * line.discount_rate) / 100 : line.discount;
-  const tax = line.tax_rate > 0 ? ((gross - discount) * line.tax_rate) / 100 : line.tax;
+  const discount =
+    line.discount_rate > 0 ? Math.min(gross, roundMoney((gross * line.discount_rate) / 100)) : line.discount;
+  const tax = line.tax_rate > 0 ? roundMoney(((gross - discount) * line.tax_rate) / 100) : line.tax;
   return { gross, discount, tax, total: gross - discount + tax };
 }
 

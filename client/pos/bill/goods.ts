@@ -16,8 +16,9 @@ export function changeLine(tab: PosTab, key: string, values: Partial<CartLine>):
 }
 
 /** What a line holds that its saved sale does not. */
-export function besideSale({ sold_item_id, restored_quantity, ...line }: CartLine): CartLine {
-  if (restored_quantity === undefined) return line;
+export function besideSale(whole: CartLine): CartLine {
+  const { sold_item_id, restored_quantity, ...line } = whole;
+  if (restored_quantity === undefined) return whole;
   const quantity = roundQuantity(line.quantity - restored_quantity);
   return { ...line, key: String(sold_item_id), quantity, discount: 0, tax: 0 };
 }

@@ -1,17 +1,14 @@
 import { useQuery } from '@tanstack/react-query';
 import { useMemo } from 'react';
 import { type RequestError, request } from '../../shell/session/api.ts';
-import { type CartLine, isServiceLine } from '../bill/cart.ts';
+import { asOnShelf, type CartLine, isServiceLine } from '../bill/cart.ts';
 import { useShelf } from '../picker/shelf.ts';
 import type { Counter } from '../register/register.ts';
 
 /** The lines of an order with what lies on the shelf now: an account may stay open over night, and other tills sell. */
 export function useStock(ordered: readonly CartLine[], { locationId, may }: Counter) {
   const shelf = useShelf(locationId);
-  const onShelf = useMemo(
-    () => new Map(shelf.data?.map(each => [each.product_id, each.available_quantity])),
-    [shelf.data],
-  );
+  const onShelf = useMemo(() => new Map(shelf.data?.map(each => [each.product_id, each])), [shelf.data]);
   const isMissing = ({ product_id }: CartLine) => shelf.data !== undefined && !onShelf.has(product_id);
   const missing = ordered.filter(isMissing).map(line => line.product_id);
   // What has gone from the catalog is not told apart from what is sold out. It matters to whoever may take nothing out.
@@ -23,10 +20,7 @@ export function useStock(ordered: readonly CartLine[], { locationId, may }: Coun
     },
     enabled: missing.length > 0 && !may('cart.quantity.decrease'),
   });
-  const lines = ordered.map(line => {
-    if (!shelf.data || isServiceLine(line)) return line;
-    return { ...line, available_quantity: isMissing(line) ? 0 : onShelf.get(line.product_id) };
-  });
+  const lines = shelf.data ? ordered.map(line => asOnShelf(line, onShelf.get(line.product_id))) : ordered;
   return {
     lines,
     /** Whether nobody sells it any more. A service always lies on the shelf. */

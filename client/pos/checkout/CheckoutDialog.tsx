@@ -1,5 +1,7 @@
 import { ArrowLeft, Check, HandCoins, Receipt } from 'lucide-react';
 import { useState } from 'react';
+import type { Contact } from '../../catalog/catalog.ts';
+import { useChoices } from '../../shell/records/choices.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../../shell/ui/Button.tsx';
@@ -38,6 +40,9 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
   });
   const [isReminding, remind] = useState(false);
   const [client_id, chooseClient] = useState(String(saved?.client_id ?? bill.selectedClientId));
+  const clients = useChoices<Contact>('/clients', { enabled: client_id !== '' });
+  /** Somebody may have deleted the client since. */
+  const isGone = clients.data?.every(client => String(client.client_id) !== client_id);
   /** Why nobody can lend it. */
   const noCredit = [
     !maySellOnCredit && t('checkout.mayNotLend'),
@@ -56,7 +61,7 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
     credit: {
       icon: HandCoins,
       text: `${t('checkout.credit')} ${money(due)}`,
-      isReady: client_id !== '',
+      isReady: client_id !== '' && !isGone,
       onPress: () => onCharge({ client_id }),
     },
     pay: {
@@ -92,7 +97,11 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
       {step === 'credit' && (
         <>
           <div className="line">{back}</div>
-          <CreditCheckoutPanel clientId={client_id} onChoose={chooseClient} />
+          <CreditCheckoutPanel
+            clientId={client_id}
+            gone={isGone ? saved?.client?.name : undefined}
+            onChoose={chooseClient}
+          />
         </>
       )}
       {step === 'pay' && (

@@ -11,11 +11,13 @@ import { Failure } from '../../shell/ui/Signs.tsx';
 
 interface CreditCheckoutPanelProps {
   clientId: string;
+  /** The client of a saved sale, who was deleted since. */
+  gone: string | undefined;
   onChoose: (clientId: string) => void;
 }
 
 /** Who will pay later. */
-export function CreditCheckoutPanel({ clientId, onChoose }: CreditCheckoutPanelProps) {
+export function CreditCheckoutPanel({ clientId, gone, onChoose }: CreditCheckoutPanelProps) {
   const { t } = useTexts();
   const mayAddClient = useRights('clients', { withCashiers: true }).create;
   const [isAdding, setAdding] = useState(false);
@@ -28,6 +30,7 @@ export function CreditCheckoutPanel({ clientId, onChoose }: CreditCheckoutPanelP
       ) : (
         <SelectField
           label={t('checkout.client')}
+          error={gone && t('checkout.clientGone', { name: gone })}
           note={chosen ? t('checkout.clientChosen', { name: chosen.name }) : t('checkout.clientNeeded')}
           value={clientId}
           onChange={event => onChoose(event.target.value)}

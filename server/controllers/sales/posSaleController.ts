@@ -106,7 +106,8 @@ export const PosSaleController = {
     const seller = sellerOf(request);
     const sale = await cancelSale(saleId, seller);
     const description = { action: 'cancelled', invoice_number: sale.invoice_number };
-    await ActivityTrack.updated('pos_sale', saleId, { userId: seller.user_id, description });
+    const { user_id: userId, company_id: companyId } = seller;
+    await ActivityTrack.updated('pos_sale', saleId, { userId, companyId, description });
     return { message: 'POS sale cancelled successfully', data: await withInvoiceDue(sale) };
   }),
 };

@@ -1,3 +1,4 @@
+import { db } from '../database.ts';
 import type { AnyModel } from './model.ts';
 import { type ManyToMany, modelNamed } from './relations.ts';
 import type { AnyQuery } from './types.ts';
@@ -14,9 +15,38 @@ export function linkingColumns(model: AnyModel, includes: object = {}): string[]
 
 /** Loads the included relations of all records, with one or two statements for each relation. */
 export async function loadRelated(model: AnyModel, records: AnyRecord[], includes: object) {
-  if (records.length === 0) return;
-  for (const [alias, include] of Object.entries(includes as Record<string, true | AnyQuery>)) {
-    await loadRelation(model, records, alias, include === true ? {} : include);
+  const [record, ...others] = records;
+  if (!record) return;
+  const wanted = Object.entries(includes as Record<string, true | AnyQuery>);
+  const relations = wanted.map(([alias, query]): Inclusion => [alias, query === true ? {} : query]);
+  const isParent = ([alias, { include, lock }]: Inclusion) =>
+    model.relation(alias).relation.kind === 'belongsTo' && !include && !lock;
+  const parents = others.length > 0 ? [] : relations.filter(isParent);
+  const together = parents.length > 1 ? parents : [];
+  if (together.length > 0) await loadParents(model, record, together);
+  for (const relation of relations) {
+    if (!together.includes(relation)) await loadRelation(model, records, ...relation);
+  }
+}
+
+type Inclusion = [alias: string, query: AnyQuery];
+
+/** Everything that a single record belongs to, with one statement. */
+async function loadParents(model: AnyModel, record: AnyRecord, parents: readonly Inclusion[]) {
+  const joined = parents.map(([alias, query]) => {
+    const { relation, target } = model.relation(alias);
+    const names = [target.key, ...target.selected(query)];
+    const columns = names.map(name => `\`${alias}\`.${target.quoted(name)}`);
+    const table = `LEFT JOIN ${target.table} AS \`${alias}\` ON \`${alias}\`.${target.key} = ?`;
+    return { alias, target, names, columns, table, key: record[(relation as { column: string }).column] };
+  });
+  const columns = joined.flatMap(each => each.columns).join(', ');
+  const tables = joined.map(({ table }) => table).join(' ');
+  const keys = joined.map(({ key }) => key);
+  const [values = []] = await db.lists(`SELECT ${columns} FROM (SELECT 1) AS record ${tables}`, keys);
+  for (const { alias, target, names } of joined) {
+    const own = values.splice(0, names.length);
+    record[alias] = own[0] === null ? null : target.load(names.slice(1), own.slice(1));
   }
 }
 

@@ -78,7 +78,7 @@ export class Model<Row extends object, New extends object, Links extends Relatio
     if (key === undefined || key === null) return undefined;
     if (query || typeof key !== 'number') return this.findOne({ ...query, where: { [this.key]: key } } as Q);
     const [list] = await db.lists(this.#wholeRow, [key]);
-    return list && (this.#load(this.#names, list) as Found<Row, New, Links, Q>);
+    return list && (this.load(this.#names, list) as Found<Row, New, Links, Q>);
   }
 
   async findOne<const Q extends Query<Row, Links>>(query: Q) {
@@ -87,9 +87,9 @@ export class Model<Row extends object, New extends object, Links extends Relatio
   }
 
   async findAll<const Q extends Query<Row, Links>>(query?: Q): Promise<Found<Row, New, Links, Q>[]> {
-    const names = this.#selected(query);
+    const names = this.selected(query);
     const lists = await this.#read(names, query);
-    const records = lists.map(list => this.#load(names, list));
+    const records = lists.map(list => this.load(names, list));
     if (query?.include) await loadRelated(this, records, query.include);
     return records as Found<Row, New, Links, Q>[];
   }
@@ -115,12 +115,12 @@ export class Model<Row extends object, New extends object, Links extends Relatio
 
   /** The records whose column holds one of the values, each with that value. */
   async findLinked(column: string, keys: unknown[], query: AnyQuery): Promise<[unknown, Values][]> {
-    const names = this.#selected(query);
+    const names = this.selected(query);
     const found: [unknown, Values][] = [];
     for (let from = 0; from < keys.length; from += MOST_KEYS) {
       const where = { [column]: keys.slice(from, from + MOST_KEYS) };
       const lists = await this.#read([...names, column], { ...query, where });
-      found.push(...lists.map((list): [unknown, Values] => [list.at(-1), this.#load(names, list)]));
+      found.push(...lists.map((list): [unknown, Values] => [list.at(-1), this.load(names, list)]));
     }
     const records = found.map(([, record]) => record);
     if (query.include) await loadRelated(this, records, query.include);
@@ -130,19 +130,21 @@ export class Model<Row extends object, New extends object, Links extends Relatio
   async create(given: New) {
     const values = await this.#newRow(given);
     const { lastID } = await this.#witnessNew(() => this.#naming(given, () => this.#insert([values])));
-    return this.#load(this.#names, [lastID, ...values]) as Found<Row, New, Links, object>;
+    return this.load(this.#names, [lastID, ...values]) as Found<Row, New, Links, object>;
   }
 
   /** Stores all rows or none, in few statements. Those whose unique key exists already can be left out. */
   async createMany(given: readonly New[], { skipExisting = false } = {}): Promise<void> {
-    const rows = await Promise.all(given.map(values => this.#newRow(values)));
     const end = skipExisting ? db.sql.onClash([this.key], []) : '';
     const size = Math.floor(MOST_VALUES / this.#names.length);
     const store = async () => {
-      for (let from = 0; from < rows.length; from += size)
-        await this.#insert(rows.slice(from, from + size), end);
+      // Others get their turn before the next ones are prepared.
+      for (let from = 0; from < given.length; from += size) {
+        const some = given.slice(from, from + size).map(values => this.#newRow(values));
+        await this.#insert(await Promise.all(some), end);
+      }
     };
-    await this.#witnessNew(() => (rows.length > size ? db.transaction(store) : store()));
+    await this.#witnessNew(() => (given.length > size ? db.transaction(store) : store()));
   }
 
   /** Stores a new row, or changes the one that holds its unique key. */
@@ -179,7 +181,7 @@ export class Model<Row extends object, New extends object, Links extends Relatio
     const values = await beforeSave(columns, requireAccepted(columns, changes), changes);
     const key = { [this.key]: (record as Values)[this.key] };
     const { names, stored } = await this.#change(values, key);
-    Object.assign(record, this.#load(names, stored));
+    Object.assign(record, this.load(names, stored));
   }
 
   /**
@@ -204,7 +206,8 @@ export class Model<Row extends object, New extends object, Links extends Relatio
     return names.map(name => this.quoted(name)).join(', ');
   }
 
-  #selected({ columns, without, include }: AnyQuery = {}): string[] {
+  /** The columns that a query reads. */
+  selected({ columns, without, include }: AnyQuery = {}): string[] {
     if (columns) return [...new Set([...columns, ...linkingColumns(this, include)])];
     return without ? this.#names.filter(name => !without.includes(name as never)) : this.#names;
   }
@@ -231,7 +234,8 @@ export class Model<Row extends object, New extends object, Links extends Relatio
     return rows.map(([key]) => key);
   }
 
-  #load(names: string[], values: SqlValue[]): Values {
+  /** A record from the values of a row, as the database keeps them. */
+  load(names: string[], values: SqlValue[]): Values {
     const record = new this.#Record() as unknown as Values;
     for (let index = 0; index < names.length; index += 1) record[names[index] as string] = values[index];
     for (const [name, read] of this.#readers) {

@@ -45,7 +45,8 @@ export const CashFundMovement = defineModel('CashFundMovement', {
         'amount',
       ],
     },
-    { name: 'ix_pos_cash_movements_sale', columns: ['source_sale_id'] },
+    // A debt may have been paid in thousands of parts.
+    { name: 'ix_pos_cash_movements_payment', columns: ['source_sale_id', 'source_payment_id'] },
     { name: 'ix_pos_cash_movements_fund_created', columns: ['fund_id', 'created_at'] },
     { name: 'ix_pos_cash_movements_category', columns: ['category_id'] },
     { name: 'ix_pos_cash_movements_payment_method', columns: ['payment_method_id'] },

@@ -23,9 +23,11 @@ export async function getCompany(companyId: number, { lock = false } = {}) {
 
 /** The currency in which a company writes its money, so that both sides compare amounts as its people read them. */
 export async function findCurrency(companyId: number): Promise<string> {
-  const company = await Company.findByKey(companyId);
-  return company?.currency || DEFAULTS.CURRENCY;
+  return currencyOf(await Company.findByKey(companyId));
 }
+
+export const currencyOf = (company: { currency: string | null } | null | undefined): string =>
+  company?.currency || DEFAULTS.CURRENCY;
 
 /** What a company tells of itself, and what an empty value stands for. */
 const PROFILE = {

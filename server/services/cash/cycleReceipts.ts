@@ -29,9 +29,10 @@ export function findReceipts(cycle: OperationalCycle, saleIds?: readonly number[
   const wanted = saleIds ? 'SELECT sale_id FROM pos_sales WHERE sale_id IN (:saleIds)' : SALES_OF_CYCLE;
   return db.select(
     `SELECT sales.sale_id, sales.total_amount, COALESCE((${COST}), 0) AS cost, payments.sale_payment_id,
-       payments.payment_method_id, payments.amount
+       payments.payment_method_id, payments.amount, companies.currency
      FROM (${wanted}) AS wanted
      JOIN pos_sales AS sales ON sales.sale_id = wanted.sale_id
+     JOIN companies ON companies.company_id = sales.company_id
      JOIN pos_sale_payments AS payments ON payments.sale_id = sales.sale_id
      LEFT JOIN pos_register_sessions AS sessions ON sessions.session_id = payments.session_id
      WHERE sales.status <> 'CANCELLED'

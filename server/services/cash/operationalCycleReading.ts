@@ -59,6 +59,12 @@ export function findCyclesOfSale(saleId: number): Promise<OperationalCycle[]> {
   );
 }
 
-/** Keeps others from booking in a cycle, or closing it, until the transaction ends. */
-export const lockCycle = ({ cycle_id }: OperationalCycle) =>
-  CycleModel.findOne({ where: { cycle_id }, lock: true });
+/** Keeps others from booking in cycles, or closing them, until the transaction ends. */
+export const lockCycles = (cycles: readonly OperationalCycle[]) =>
+  CycleModel.findAll({
+    where: { cycle_id: cycles.map(({ cycle_id }) => cycle_id) },
+    order: { cycle_id: 'asc' },
+    lock: true,
+  });
+
+export const lockCycle = async (cycle: OperationalCycle) => (await lockCycles([cycle]))[0];

@@ -1,18 +1,17 @@
 import { db } from '../../lib/database.ts';
+import { HttpError } from '../../lib/errors.ts';
 import { CashFundMovement } from '../../model/cash/cashFundMovement.ts';
-import { findCurrency } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { checkAllAgain, findNewestPayment, findUnchecked, noteChecked } from './checkedCycles.ts';
 import { findHeldSplits, findReceipts } from './cycleReceipts.ts';
-import { resolveOperationalFund } from './fundService.ts';
-import { resolveOperationalCategory } from './movementCategoryService.ts';
 import {
   findCyclesOfSale,
   findOpenCycle,
   lockCycle,
+  lockCycles,
   type OperationalCycle,
 } from './operationalCycleReading.ts';
-import { isSameSplit, movementsOf, NOTHING, splitSale } from './saleSplit.ts';
+import { type Book, isSameSplit, movementsOf, NOTHING, splitSale } from './saleSplit.ts';
 
 /** How many sales one read of a cycle may have to book, and one statement. */
 const MOST_SALES = 250;
@@ -38,9 +37,9 @@ export async function reconcileOperationalSaleDistributionForSale(saleId: number
   const cycles = await findCyclesOfSale(saleId);
   if (cycles.length === 0) return;
   const distributeAnew = async () => {
-    for (const cycle of cycles) await lockCycle(cycle);
+    await lockCycles(cycles);
     await CashFundMovement.destroy({ source_sale_id: saleId });
-    for (const cycle of cycles) await distributeSales(cycle, [saleId], user_id);
+    for (const cycle of cycles) await distributeSales(cycle, [saleId], user_id, []);
   };
   await db.transaction(distributeAnew).catch(checkAllAgain);
 }
@@ -69,40 +68,50 @@ function distributeWhileOpen(cycle: OperationalCycle, saleIds: number[], userId?
 }
 
 /** Books anew the sales of a locked cycle, or some of them, whose movements are not what their money asks for. */
-async function distributeSales(cycle: OperationalCycle, saleIds?: readonly number[], created_by?: number) {
-  const wrong = await findWrongSplits(cycle, saleIds);
+async function distributeSales(
+  cycle: OperationalCycle,
+  saleIds?: readonly number[],
+  created_by?: number,
+  held?: HeldSplits,
+) {
+  const wrong = await findWrongSplits(cycle, saleIds, held);
   if (wrong.length === 0) return;
   const { company_id, terminal_id, cycle_id: operational_cycle_id } = cycle;
   const books = await findBooks(company_id);
   const place = { company_id, terminal_id, operational_cycle_id, created_by };
   for (let from = 0; from < wrong.length; from += MOST_SALES) {
     const some = wrong.slice(from, from + MOST_SALES);
-    const keys = some.map(({ saleId }) => saleId);
-    await CashFundMovement.destroy({ operational_cycle_id, source_sale_id: keys });
+    const source_sale_id = some.flatMap(({ saleId, isHeld }) => (isHeld ? saleId : []));
+    if (source_sale_id.length > 0) await CashFundMovement.destroy({ operational_cycle_id, source_sale_id });
     const movements = some.flatMap(({ receipts, split }) => movementsOf(receipts, split, books));
     await CashFundMovement.createMany(movements.map(movement => ({ ...place, ...movement })));
   }
 }
 
-async function findWrongSplits(cycle: OperationalCycle, saleIds?: readonly number[]) {
-  const currency = await findCurrency(cycle.company_id);
+type HeldSplits = Awaited<ReturnType<typeof findHeldSplits>>;
+
+async function findWrongSplits(cycle: OperationalCycle, saleIds?: readonly number[], known?: HeldSplits) {
   const received = Map.groupBy(await findReceipts(cycle, saleIds), receipt => receipt.sale_id);
-  const held = new Map((await findHeldSplits(cycle, saleIds)).map(split => [split.sale_id, split]));
+  const splits = known ?? (await findHeldSplits(cycle, saleIds));
+  const held = new Map(splits.map(split => [split.sale_id, split]));
   const sales = [...new Set([...received.keys(), ...held.keys()])].map(saleId => {
     const receipts = received.get(saleId) ?? [];
-    return { saleId, receipts, split: splitSale(receipts, currency) };
+    return { saleId, receipts, isHeld: held.has(saleId), split: splitSale(receipts) };
   });
-  return sales.filter(({ saleId, split }) => !isSameSplit(split, held.get(saleId) ?? NOTHING, currency));
+  return sales.filter(({ saleId, split }) => !isSameSplit(split, held.get(saleId) ?? NOTHING));
 }
 
+/** Where the money for a sale is booked: in both funds, as long as they and their categories are in use. */
 async function findBooks(companyId: number) {
-  const book = async (fund_code: string, category_code: string) => {
-    const { category_id } = await resolveOperationalCategory(companyId, { category_code });
-    const { fund_id } = await resolveOperationalFund(companyId, { fund_code });
-    return { fund_id, category_id };
-  };
-  return {
-    inventory: await book('inventory', 'sale_inventory_recovery'),
-    profit: await book('profit', 'sale_profit'),
-  };
+  const rows = await db.select<Book & { code: string }>(
+    `SELECT funds.code, fund_id, category_id
+     FROM pos_cash_funds AS funds JOIN pos_cash_movement_categories AS categories
+       ON categories.company_id = funds.company_id AND categories.is_active = 1
+       AND categories.code = CASE funds.code WHEN 'inventory' THEN 'sale_inventory_recovery' ELSE 'sale_profit' END
+     WHERE funds.company_id = ? AND funds.code IN ('inventory', 'profit') AND funds.is_active = 1`,
+    [companyId],
+  );
+  const [inventory, profit] = ['inventory', 'profit'].map(code => rows.find(row => row.code === code));
+  if (inventory && profit) return { inventory, profit };
+  throw new HttpError(400, 'Selecciona un fondo activo para el movimiento');
 }

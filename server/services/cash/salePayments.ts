@@ -84,5 +84,5 @@ export async function storePayments(payments: readonly (SalePayment & { sale_id:
 }
 
 /** Removes the payments of a sale, but for those that it keeps. */
-export const deletePayments = (sale_id: number, kept: readonly number[] = []) =>
-  StoredPayment.destroy({ sale_id, sale_payment_id: not(kept) });
+export const deletePayments = (sale_id: number, kept: readonly { sale_payment_id: number }[] = []) =>
+  StoredPayment.destroy({ sale_id, sale_payment_id: not(kept.map(payment => payment.sale_payment_id)) });

@@ -1,5 +1,6 @@
-import { roundMoney, splitAmount } from '../../../shared/amounts.ts';
+import { roundMoney, splitAmount, toCents } from '../../../shared/amounts.ts';
 import { difference } from '../../../shared/money.ts';
+import { currencyOf } from '../access/companyService.ts';
 import { sumOf } from './salePayments.ts';
 
 /** Money received for a sale, with what the sale cost and came to. */
@@ -10,6 +11,8 @@ export interface Receipt {
   sale_payment_id: number;
   payment_method_id: number;
   amount: number;
+  /** That of the company. */
+  currency: string | null;
 }
 
 /** What money for a sale adds to each fund. A sale below cost takes its loss from the profit. */
@@ -21,22 +24,21 @@ export interface Split {
 export const NOTHING: Split = { inventory: 0, profit: 0 };
 
 /** Pays back what the sold goods cost, as far as the sale is paid; the rest is profit. */
-export function splitSale(receipts: readonly Receipt[], currency: string): Split {
+export function splitSale(receipts: readonly Receipt[]): Split {
   const [sale] = receipts;
   const paid = roundMoney(sumOf(receipts));
   if (!sale || paid <= 0) return NOTHING;
-  const isPaid = difference(paid, sale.total_amount, currency) >= 0;
+  const isPaid = difference(paid, sale.total_amount, currencyOf(sale)) >= 0;
   const paidShare = isPaid ? 1 : paid / sale.total_amount;
   const inventory = roundMoney(roundMoney(sale.cost) * paidShare);
   return { inventory, profit: roundMoney(paid - inventory) };
 }
 
-export const isSameSplit = (left: Split, right: Split, currency: string) =>
-  difference(left.inventory, right.inventory, currency) === 0 &&
-  difference(left.profit, right.profit, currency) === 0;
+export const isSameSplit = (left: Split, right: Split) =>
+  toCents(left.inventory) === toCents(right.inventory) && toCents(left.profit) === toCents(right.profit);
 
 /** Where money is booked. */
-interface Book {
+export interface Book {
   fund_id: number;
   category_id: number;
 }

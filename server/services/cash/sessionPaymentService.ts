@@ -1,47 +1,56 @@
+import { roundMoney } from '../../../shared/amounts.ts';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { RegisterSessionMethod } from '../../model/cash/registerSessionMethod.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { type SalePayment, sumOf } from './salePayments.ts';
 
-/** Ties each payment to the register of the session that takes its method, and adds it to what that one holds. */
+/** A payment method that a register session takes. */
+type Register = Record<'session_id' | 'session_method_id' | 'register_id' | 'payment_method_id', number>;
+
+/** Ties a payment to the register that takes its method in its session, if it has one. */
+export const tieTo =
+  (registers: readonly Register[]) =>
+  <Payment extends SalePayment>(payment: Payment): Payment => {
+    const { session_id, payment_method_id } = payment;
+    if (!session_id) return payment;
+    const register = registers.find(
+      each => each.session_id === session_id && each.payment_method_id === payment_method_id,
+    );
+    if (!register) {
+      throw new HttpError(400, 'La caja abierta no tiene configurado el método de pago seleccionado');
+    }
+    const { session_method_id, register_id } = register;
+    return { ...payment, session_method_id, register_id };
+  };
+
+/** Ties each payment to its register of the session, and adds it to what that one holds. */
 export async function receiveInSession<Payment extends SalePayment>(
   session_id: number,
   payments: readonly Payment[],
 ): Promise<Payment[]> {
-  const methods = await RegisterSessionMethod.findAll({
+  const registers = await RegisterSessionMethod.findAll({
     where: { session_id },
     order: { session_method_id: 'asc' },
   });
-  const received = payments.map(payment => {
-    const method = methods.find(({ payment_method_id }) => payment_method_id === payment.payment_method_id);
-    if (!method) {
-      throw new HttpError(400, 'La caja abierta no tiene configurado el método de pago seleccionado');
-    }
-    const { session_method_id, register_id } = method;
-    return { ...payment, session_id, session_method_id, register_id };
-  });
-  await changeExpected(received, 1);
+  const received = payments.map(payment => ({ ...payment, session_id })).map(tieTo(registers));
+  await changeExpected(received);
   return received;
 }
 
-/** Takes payments out of their registers again, because the sale is edited. */
-export function withdrawFromSession(payments: readonly SalePayment[]): Promise<void> {
-  return changeExpected(payments, -1);
-}
-
-async function changeExpected(payments: readonly SalePayment[], sign: 1 | -1) {
-  const tied = payments.flatMap(({ session_method_id: register, amount }) =>
-    register ? { register, amount } : [],
-  );
-  const byRegister = [...Map.groupBy(tied, ({ register }) => register)];
+/** Lets the registers hold what has come, and no more what has gone because a sale was changed. */
+export async function changeExpected(come: readonly SalePayment[], gone: readonly SalePayment[] = []) {
+  const moved = [...come, ...gone.map(payment => ({ ...payment, amount: -payment.amount }))];
+  const byRegister = Map.groupBy(moved, payment => payment.session_method_id ?? 0);
   // In one order for everybody, so that no two sales wait for each other.
-  for (const [session_method_id, received] of byRegister.sort(([a], [b]) => a - b)) {
+  for (const [session_method_id, payments] of [...byRegister].sort(([a], [b]) => a - b)) {
+    const amount = roundMoney(sumOf(payments));
+    if (session_method_id === 0 || amount === 0) continue;
     await db.run(
       `UPDATE pos_register_session_methods
        SET expected_amount = ROUND(expected_amount + :amount, 2), updated_at = :now
        WHERE session_method_id = :session_method_id`,
-      { amount: sign * sumOf(received), now: formatBusinessDateTime(), session_method_id },
+      { amount, now: formatBusinessDateTime(), session_method_id },
     );
   }
 }

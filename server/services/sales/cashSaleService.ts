@@ -1,12 +1,11 @@
 import { roundMoney } from '../../../shared/amounts.ts';
 import { asWritten, difference } from '../../../shared/money.ts';
-import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { type JsonRecord, readKey, readNumber, readText } from '../../utils/input.ts';
 import { findCurrency } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { collectPayments, type SalePayment, sumOf, validatePaymentMethods } from '../cash/salePayments.ts';
-import { refuse } from '../refuse.ts';
+import { refusing } from '../refuse.ts';
 import { findSaleRegister, REGISTER_CLOSED } from '../terminals/saleRegister.ts';
 import {
   draftSale,
@@ -20,16 +19,14 @@ import { closePaidAccount, findSaleAccount } from './saleAccountService.ts';
 import { getSaleById } from './saleReading.ts';
 
 /** A new sale, as it is served, for payments that come to its total. */
-export function createSale(form: SaleForm, seller: RequestUser) {
-  return db.transaction(async () => {
-    const { sale } = await createCashSale(form, seller, collectPayments);
-    return getSaleById(sale.sale_id, seller.company_id);
-  });
+export async function createSale(form: SaleForm, seller: RequestUser) {
+  const { sale } = await createCashSale(form, seller, collectPayments);
+  return getSaleById(sale.sale_id, seller.company_id);
 }
 
 /** A sale over the counter: its money goes into the open register of the terminal. */
-export function createCashSale(form: SaleForm, seller: RequestUser, collect = collectCashPayments) {
-  const store = async () => {
+export const createCashSale = refusing(
+  async (form: SaleForm, seller: RequestUser, collect: typeof collectCashPayments = collectCashPayments) => {
     const cashier_id = form.cashier_id || seller.user_id;
     const draft = await draftSale({ ...form, ...readStatuses(form), cashier_id }, seller);
     const isPaid = draft.payment_status !== 'PENDING';
@@ -46,9 +43,8 @@ export function createCashSale(form: SaleForm, seller: RequestUser, collect = co
     if (account && form.close_account === true) await closePaidAccount(account, seller);
     await numberSale(sale);
     return { sale: { ...sale, ...links }, ...links, payments };
-  };
-  return db.transaction(store).catch(refuse);
-}
+  },
+);
 
 function readStatuses(form: SaleForm) {
   const payment_status = (readText(form.payment_status) || 'PAID').toUpperCase() as PaymentStatus;

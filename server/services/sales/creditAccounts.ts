@@ -1,25 +1,18 @@
 import { roundMoney } from '../../../shared/amounts.ts';
-import { difference, digitsOf } from '../../../shared/money.ts';
+import { digitsOf } from '../../../shared/money.ts';
 import { db } from '../../lib/database.ts';
 import { containing } from '../../lib/model/conditions.ts';
 import { formatBusinessDateTimeForApi } from '../../utils/businessTime.ts';
 import { doublePageInfo, type Page } from '../../utils/pagination.ts';
 import { findCurrency } from '../access/companyService.ts';
-import { isOnCredit } from '../terminals/saleRights.ts';
 import { findReceived } from './receivedPayments.ts';
-
-const PAID = `COALESCE((SELECT SUM(payments.amount) FROM pos_sale_payments AS payments
-  WHERE payments.sale_id = sales.sale_id), 0)`;
-
-/** What `asWritten` makes of an amount. Sums may have noise behind their cents. */
-const written = (amount: string) => `ROUND(ROUND(${amount}, 2), :digits)`;
+import { DEBT, ON_CREDIT, RECEIVED } from './saleDebts.ts';
 
 /** The sales for which somebody owes money. */
 const OWED = `SELECT unpaid.* FROM (
     SELECT COALESCE(sales.client_id, 0) AS client_id, sales.invoice_number,
-      ROUND(${written('sales.total_amount')} - ${written(PAID)}, 2) AS balance
-    FROM pos_sales AS sales
-    WHERE sales.company_id = :companyId AND sales.payment_status = 'PENDING' AND sales.status <> 'CANCELLED'
+      ${DEBT} AS balance
+    FROM pos_sales AS sales WHERE sales.company_id = :companyId AND ${ON_CREDIT}
   ) AS unpaid WHERE unpaid.balance > 0`;
 
 /** What the statement needs to know of the company. */
@@ -86,15 +79,6 @@ export async function getDebtTotals(companyId: number) {
   return totals;
 }
 
-/** Nobody owes anything for what costs nothing, whatever was asked for. */
-export async function settledIfFree(sale: Debt & { company_id: number }) {
-  if (!isOnCredit(sale) || difference(sale.total_amount, 0, await findCurrency(sale.company_id)) > 0)
-    return {};
-  return { status: 'COMPLETED', payment_status: 'PAID' } as const;
-}
-
-type Debt = Pick<SaleRow, 'total_amount' | 'status' | 'payment_status'>;
-
 interface SaleRow {
   sale_id: number;
   invoice_number: string;
@@ -108,20 +92,21 @@ interface SaleRow {
   status: string;
   payment_status: string;
   paid: number;
+  balance: number;
 }
 
-async function findSales(where: string, values: Record<string, number> & { companyId: number }) {
+async function findSales(where: string, values: Record<string, number>) {
   const sales = await db.select<SaleRow>(
     `SELECT sales.sale_id, sales.invoice_number, sales.sale_date, sales.client_id, clients.name AS client_name,
        CASE WHEN terminals.deleted_at IS NULL THEN terminals.terminal_id END AS terminal_id,
-       terminals.terminal_name, sales.total_amount, sales.status, sales.payment_status, ${PAID} AS paid
+       terminals.terminal_name, sales.total_amount, sales.status, sales.payment_status,
+       ${RECEIVED} AS paid, ${DEBT} AS balance
      FROM pos_sales AS sales
      LEFT JOIN clients ON clients.client_id = sales.client_id
      LEFT JOIN pos_terminals AS terminals ON terminals.terminal_id = sales.terminal_id
      WHERE ${where}`,
     values,
   );
-  const currency = await findCurrency(values.companyId);
   const paidIds = sales.filter(({ paid }) => paid > 0).map(({ sale_id }) => sale_id);
   const received = Map.groupBy(await findReceived(paidIds), ({ sale_id }) => sale_id);
   return sales.map(sale => ({
@@ -133,7 +118,6 @@ async function findSales(where: string, values: Record<string, number> & { compa
       received_at: formatBusinessDateTimeForApi(received_at),
     })),
     paid: roundMoney(sale.paid),
-    balance: isOnCredit(sale) ? difference(sale.total_amount, sale.paid, currency) : 0,
   }));
 }
 
@@ -143,9 +127,9 @@ const boughtBy = (clientId: number) => (clientId ? 'sales.client_id = :clientId'
 /** All that a client has not paid yet, the oldest sale first. */
 export async function listOpenCredits(companyId: number, clientId: number) {
   const sales = await findSales(
-    `sales.company_id = :companyId AND sales.payment_status = 'PENDING' AND ${boughtBy(clientId)}
+    `sales.company_id = :companyId AND ${ON_CREDIT} AND ${boughtBy(clientId)}
      ORDER BY sales.sale_date, sales.sale_id`,
-    { companyId, clientId },
+    { ...(await scopeOf(companyId)), clientId },
   );
   return sales.filter(({ balance }) => balance > 0);
 }
@@ -157,7 +141,7 @@ export async function listOpenCredits(companyId: number, clientId: number) {
 export async function listCreditHistory(companyId: number, page: Page, clientId: number | undefined) {
   const bought = `sales.company_id = :companyId ${clientId === undefined ? '' : `AND ${boughtBy(clientId)}`}
     AND (sales.client_id IS NOT NULL OR sales.payment_status = 'PENDING')`;
-  const values = { companyId, clientId: clientId ?? 0, ...sliceOf(page) };
+  const values = { ...(await scopeOf(companyId)), clientId: clientId ?? 0, ...sliceOf(page) };
   const data = await findSales(`${bought} ORDER BY sales.sale_id DESC LIMIT :limit OFFSET :offset`, values);
   const count = await countOf(`pos_sales AS sales WHERE ${bought}`, values);
   return { data, pagination: doublePageInfo(page, count) };

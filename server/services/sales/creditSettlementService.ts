@@ -10,18 +10,19 @@ import { findCurrency } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { type SalePayment as Payment, sumOf } from '../cash/salePayments.ts';
 import { findOwn } from '../ownRecords.ts';
-import { isOnCredit } from '../terminals/saleRights.ts';
 import { readPayments } from './cashSaleService.ts';
 import { listOpenCredits } from './creditAccounts.ts';
 import { type DebtPayment, lockDebts, payDebts, requireOpenRegister } from './debtPayments.ts';
+import { debtOf, isOnCredit, SETTLED } from './saleDebts.ts';
 import { getSaleById } from './saleReading.ts';
 
 type Sale = RecordOf<typeof PosSale>;
 
-async function balanceOf({ sale_id, company_id, total_amount }: Sale) {
+async function balanceOf(sale: Sale) {
+  const { sale_id, company_id } = sale;
   const currency = await findCurrency(company_id);
   const paid_before = roundMoney(sumOf(await SalePayment.findAll({ where: { sale_id } })));
-  return { currency, paid_before, outstanding: difference(total_amount, paid_before, currency) };
+  return { currency, paid_before, outstanding: debtOf(sale, paid_before, currency) };
 }
 
 /**
@@ -32,76 +33,72 @@ export async function refuseCoveredSale(saleId: unknown, companyId: number): Pro
   const isCovered = await db.transaction(async () => {
     const sale = await findOwn(PosSale, saleId, companyId, { lock: true });
     if (!sale || !isOnCredit(sale) || (await balanceOf(sale)).outstanding > 0) return false;
-    await sale.save({ payment_status: 'PAID', status: 'COMPLETED' });
+    await sale.save(SETTLED);
     return true;
   });
   if (isCovered) throw new HttpError(400, 'Esta cuenta ya no tiene saldo pendiente');
 }
 
 /** Takes money for a sale on credit, into the open register of a terminal that the seller may use. */
-export function settlePendingSale(saleId: unknown, form: JsonRecord, seller: RequestUser) {
+export async function settlePendingSale(saleId: unknown, form: JsonRecord, seller: RequestUser) {
   const { company_id } = seller;
-  return db.transaction(async () => {
-    const sale = await lockCreditSale(saleId, company_id);
-    const { sale_id } = sale;
-    const { currency, paid_before, outstanding } = await balanceOf(sale);
-    const session = await requireOpenRegister(form.terminal_id || sale.terminal_id, seller);
-    const payments = requirePayments(form, outstanding);
-    const paid_now = roundMoney(sumOf(payments));
-    requirePayable(paid_now, outstanding, currency);
-    const paid_total = roundMoney(paid_before + paid_now);
-    const outstanding_amount = Math.max(0, difference(sale.total_amount, paid_total, currency));
-    const settled = outstanding_amount === 0;
-    const parts = payments.map(payment => ({ ...payment, sale_id }));
-    await payDebts(parts, settled ? [sale_id] : [], session, seller);
-    if (!settled) await sale.save({ status: 'PENDING' });
-    return {
-      sale: await getSaleById(sale_id, company_id),
-      register_session_id: session.session_id,
-      payments,
-      paid_before,
-      paid_now,
-      paid_total,
-      outstanding_amount,
-      settled,
-    };
-  });
+  const sale = await lockCreditSale(saleId, company_id);
+  const { sale_id } = sale;
+  const { currency, paid_before, outstanding } = await balanceOf(sale);
+  const session = await requireOpenRegister(form.terminal_id || sale.terminal_id, seller);
+  const payments = requirePayments(form, outstanding);
+  const paid_now = roundMoney(sumOf(payments));
+  requirePayable(paid_now, outstanding, currency);
+  const paid_total = roundMoney(paid_before + paid_now);
+  const outstanding_amount = Math.max(0, debtOf(sale, paid_total, currency));
+  const settled = outstanding_amount === 0;
+  const parts = payments.map(payment => ({ ...payment, sale_id }));
+  await payDebts(parts, settled ? [sale_id] : [], session, seller);
+  if (!settled) await sale.save({ status: 'PENDING' });
+  return {
+    sale: await getSaleById(sale_id, company_id),
+    register_session_id: session.session_id,
+    payments,
+    paid_before,
+    paid_now,
+    paid_total,
+    outstanding_amount,
+    settled,
+  };
 }
 
 /**
  * Takes money for what a client owes, or for one sale alone. The oldest sale is paid before the next one gets anything.
  * `owed_before` is what was owed when somebody decided to take the money.
  */
-export function settleClient(
+export async function settleClient(
   clientId: unknown,
   { sale_id: only, terminal_id, amount, owed_before, ...how }: JsonRecord,
   seller: RequestUser,
 ) {
-  return db.transaction(async () => {
-    const paid_now = roundMoney(readNumber(amount) ?? 0);
-    const currency = await findCurrency(seller.company_id);
-    const client = readKey(clientId) ?? 0;
-    await lockDebts(seller.company_id, client);
-    const owed = await listOpenCredits(seller.company_id, client);
-    const credits = owed.filter(({ sale_id }) => !only || sale_id === readKey(only));
-    const outstanding = roundMoney(credits.reduce((sum, { balance }) => sum + balance, 0));
-    requireSeen(owed_before, outstanding, currency);
-    requirePayable(paid_now, outstanding, currency);
-    const [payment] = requirePayments({ payments: [{ ...how, amount: paid_now }] }, paid_now);
-    const parts: DebtPayment[] = [];
-    const settled: number[] = [];
-    let left = paid_now;
-    for (const { sale_id, balance } of credits) {
-      const part = Math.min(left, balance);
-      if (difference(part, 0, currency) === 0) break;
-      parts.push({ ...payment, sale_id, amount: part });
-      if (difference(balance, part, currency) === 0) settled.push(sale_id);
-      left = roundMoney(left - part);
-    }
-    const session = await requireOpenRegister(terminal_id || credits[0]?.terminal_id, seller);
-    await payDebts(parts, settled, session, seller);
-    return { paid_now, outstanding_amount: difference(outstanding, paid_now, currency) };
-  });
+  const paid_now = roundMoney(readNumber(amount) ?? 0);
+  const currency = await findCurrency(seller.company_id);
+  const client = readKey(clientId) ?? 0;
+  await lockDebts(seller.company_id, client);
+  const owed = await listOpenCredits(seller.company_id, client);
+  const credits = owed.filter(({ sale_id }) => !only || sale_id === readKey(only));
+  const outstanding = roundMoney(credits.reduce((sum, { balance }) => sum + balance, 0));
+  requireSeen(owed_before, outstanding, currency);
+  requirePayable(paid_now, outstanding, currency);
+  const [payment] = requirePayments({ payments: [{ ...how, amount: paid_now }] }, paid_now);
+  const parts: DebtPayment[] = [];
+  const settled: number[] = [];
+  let left = paid_now;
+  for (const { sale_id, balance } of credits) {
+    const part = Math.min(left, balance);
+    if (difference(part, 0, currency) === 0) break;
+    parts.push({ ...payment, sale_id, amount: part });
+    if (difference(balance, part, currency) === 0) settled.push(sale_id);
+    left = roundMoney(left - part);
+  }
+  const session = await requireOpenRegister(terminal_id || credits[0]?.terminal_id, seller);
+  await payDebts(parts, settled, session, seller);
+  return { paid_now, outstanding_amount: difference(outstanding, paid_now, currency) };
 }
 
 async function lockCreditSale(saleId: unknown, companyId: number) {

@@ -7,6 +7,7 @@ import { type SalePayment, storePayments } from '../cash/salePayments.ts';
 import { receiveInSession } from '../cash/sessionPaymentService.ts';
 import { getOpenSessionForTerminal } from '../terminals/openRegisters.ts';
 import { ensureTerminalAccess } from '../terminals/terminalAccessService.ts';
+import { SETTLED } from './saleDebts.ts';
 
 /** What one sale on credit gets of a payment. */
 export interface DebtPayment extends SalePayment {
@@ -52,7 +53,7 @@ export async function payDebts(
     const unnamed = { sale_id: keys.slice(from, from + MOST_KEYS), payment_method_id: null };
     await PosSale.update({ payment_method_id }, unnamed);
     const paid = { sale_id: settled.slice(from, from + MOST_KEYS) };
-    await PosSale.update({ payment_status: 'PAID', status: 'COMPLETED' }, paid);
+    await PosSale.update(SETTLED, paid);
   }
   await db.afterCommit(() => recordOperationalSaleDistribution(keys, terminal_id, seller));
 }

@@ -1,10 +1,11 @@
 import { HttpError } from '../../lib/errors.ts';
+import type { ModelRecord } from '../../lib/model/record.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import type { PosSaleItem } from '../../model/sales/posSaleItem.ts';
 import type { Presentation, RequestedLine, SaleLine } from './saleLines.ts';
 
 /** A line of a stored sale. */
-export type SoldLine = RecordOf<typeof PosSaleItem>;
+export type SoldLine = Omit<RecordOf<typeof PosSaleItem>, keyof ModelRecord>;
 
 type Snapshot = Pick<
   SaleLine,

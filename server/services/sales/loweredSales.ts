@@ -7,7 +7,7 @@ type Goods = Pick<
 >;
 
 /** What a sale is worth, and for which goods. */
-interface Worth {
+export interface Worth {
   total_amount: number;
   saleItems: readonly Goods[];
 }

@@ -1,4 +1,3 @@
-import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { WITH_COMPANY } from '../../model/access/company.ts';
 import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
@@ -41,21 +40,21 @@ export function createPaymentMethod(companyId: number, { name, type, is_active }
   return PaymentMethod.create(values as Parameters<typeof PaymentMethod.create>[0]).catch(refuse);
 }
 
-export function updatePaymentMethod(companyId: number, id: unknown, { name, type, is_active }: JsonRecord) {
-  return db.transaction(async () => {
-    const record = await lockUnused(id, companyId, 'modificar este método de pago');
-    const changes = { name, type, is_active };
-    await record.save(changes as object).catch(refuse);
-    return { record, changes };
-  });
+export async function updatePaymentMethod(
+  companyId: number,
+  id: unknown,
+  { name, type, is_active }: JsonRecord,
+) {
+  const record = await lockUnused(id, companyId, 'modificar este método de pago');
+  const changes = { name, type, is_active };
+  await record.save(changes as object).catch(refuse);
+  return { record, changes };
 }
 
-export function deletePaymentMethod(companyId: number, id: unknown) {
-  return db.transaction(async () => {
-    const method = await lockUnused(id, companyId, 'eliminar este método de pago');
-    await deleteUnlessNamed(PaymentMethod, method.payment_method_id);
-    return method;
-  });
+export async function deletePaymentMethod(companyId: number, id: unknown) {
+  const method = await lockUnused(id, companyId, 'eliminar este método de pago');
+  await deleteUnlessNamed(PaymentMethod, method.payment_method_id);
+  return method;
 }
 
 /** A register that is open counts on its methods, so none opens while a method changes. */

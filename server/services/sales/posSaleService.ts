@@ -5,31 +5,30 @@ import { HttpError } from '../../lib/errors.ts';
 import type { AnyModel } from '../../lib/model/model.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import { User } from '../../model/access/user.ts';
-import { Client } from '../../model/catalog/client.ts';
 import { Location } from '../../model/catalog/location.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
 import { PosSaleItem } from '../../model/sales/posSaleItem.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { normalizeBusinessDateTime } from '../../utils/businessTime.ts';
 import { type JsonRecord, readKey, readText } from '../../utils/input.ts';
+import { findCurrency } from '../access/companyService.ts';
 import { hasFullAccess } from '../access/permissionService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { recordOperationalSaleDistribution } from '../cash/saleDistributionService.ts';
 import { insertPayments, type SalePayment } from '../cash/salePayments.ts';
 import { receiveInSession } from '../cash/sessionPaymentService.ts';
 import { takeDayNumber } from '../documentNumberService.ts';
-import { requireOwn } from '../ownRecords.ts';
+import { requireClient, requireOwn } from '../ownRecords.ts';
 import {
-  isOnCredit,
   LEND,
   type Place,
   requireMayCancel,
   requireRightAt,
   requireTerminalAt,
 } from '../terminals/saleRights.ts';
-import { settledIfFree } from './creditAccounts.ts';
-import { buildSaleItemsData, readAmount, type SaleLine } from './saleLines.ts';
-import { moveGoods, saleShouldApplyInventory, validateStock } from './saleStock.ts';
+import { isOnCredit, settledIf } from './saleDebts.ts';
+import { buildSaleItemsData, findRestored, readAmount, type SaleLine } from './saleLines.ts';
+import { findShelves, moveGoods, planMovements, validateStock } from './saleStock.ts';
 
 export type SaleStatus = 'COMPLETED' | 'CANCELLED' | 'PENDING';
 export type PaymentStatus = 'PAID' | 'PENDING';
@@ -49,8 +48,10 @@ export async function draftSale(form: SaleForm, seller: RequestUser) {
   // The till may have moved since its screen was read.
   await requireTerminalAt(place, seller);
   await requireRightAt(place, isOnCredit({ status, payment_status }) ? LEND : undefined, seller);
-  const lines = await buildSaleItemsData(company_id, form.saleItems);
-  if (saleShouldApplyInventory({ status })) await validateStock(lines, place.location_id);
+  const restored = await findRestored(company_id, form.saleItems);
+  const { lines, products } = await buildSaleItemsData(company_id, form.saleItems, restored);
+  const movements = planMovements('OUT', { ...place, status, saleItems: lines }, products);
+  validateStock(movements, await findShelves(products), products);
   return {
     ...place,
     ...calculateSaleTotals(lines, form),
@@ -61,6 +62,8 @@ export async function draftSale(form: SaleForm, seller: RequestUser) {
     status,
     notes: readText(form.notes) || null,
     lines,
+    products,
+    movements,
   };
 }
 
@@ -72,7 +75,7 @@ type SaleDraft = Awaited<ReturnType<typeof draftSale>> &
  * Call it in the transaction of its draft. `numberSale` gives it its number.
  */
 export async function storeSale(
-  { lines, ...columns }: SaleDraft,
+  { lines, products, movements, ...columns }: SaleDraft,
   payments: readonly SalePayment[],
   seller: RequestUser,
 ) {
@@ -80,17 +83,15 @@ export async function storeSale(
   const received = session ? await receiveInSession(session, payments) : payments;
   const sale = await PosSale.create({
     ...columns,
-    ...(await settledIfFree(columns)),
+    ...(isOnCredit(columns) && settledIf(columns, 0, await findCurrency(columns.company_id))),
     invoice_number: `${NUMBERLESS}${randomUUID()}`,
     payment_method_id: payments[0]?.payment_method_id ?? null,
   });
-  const { sale_id, location_id, sale_date } = sale;
+  const { sale_id, sale_date } = sale;
   await insertLines(sale_id, lines);
   await insertPayments(sale_id, received);
-  if (saleShouldApplyInventory(sale)) {
-    const change = { reference_id: sale_id, location_id, created_by: seller.user_id, created_at: sale_date };
-    await moveGoods('OUT', lines, change);
-  }
+  const { user_id: created_by } = seller;
+  await moveGoods(movements, products, { reference_id: sale_id, created_by, created_at: sale_date });
   if (session && terminal_id && payments.length > 0) {
     await db.afterCommit(() => recordOperationalSaleDistribution([sale_id], terminal_id, seller));
   }
@@ -114,7 +115,7 @@ export function insertLines(sale_id: number, lines: readonly SaleLine[]): Promis
   return PosSaleItem.createMany(lines.map(line => ({ ...line, sale_id })));
 }
 
-interface SalePlace extends Place {
+export interface SalePlace extends Place {
   cashier_id: number;
   client_id: number | null;
 }
@@ -130,16 +131,20 @@ export async function requireSalePlace(
 ): Promise<SalePlace> {
   if (!form.location_id) throw new HttpError(400, 'Location ID is required');
   if (!readKey(form.location_id)) throw new HttpError(400, 'Invalid location provided for sale');
-  const own = async (name: keyof SalePlace, model: AnyModel, refusal: string) => {
+  const own = async (name: keyof SalePlace, require: (key: unknown) => Promise<unknown>) => {
     const key = readKey(form[name]);
-    if (!key || key !== stored?.[name]) await requireOwn(model, key, companyId, refusal);
+    if (!key || key !== stored?.[name]) await require(key);
     return key as number;
   };
+  const among = (model: AnyModel, refusal: string) => (key: unknown) =>
+    requireOwn(model, key, companyId, refusal);
+  const client = (key: unknown) => requireClient(key, companyId);
+  const terminal = among(PosTerminal, 'POS terminal not found');
   return {
-    location_id: await own('location_id', Location, 'Location not found'),
-    cashier_id: await own('cashier_id', User, 'Cashier not found'),
-    terminal_id: form.terminal_id ? await own('terminal_id', PosTerminal, 'POS terminal not found') : null,
-    client_id: form.client_id ? await own('client_id', Client, 'Client not found') : null,
+    location_id: await own('location_id', among(Location, 'Location not found')),
+    cashier_id: await own('cashier_id', among(User, 'Cashier not found')),
+    terminal_id: form.terminal_id ? await own('terminal_id', terminal) : null,
+    client_id: form.client_id ? await own('client_id', client) : null,
   };
 }
 

@@ -1,16 +1,15 @@
 import { roundMoney, totalsOf } from '../../../shared/amounts.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { Client } from '../../model/catalog/client.ts';
 import { QUOTATION_STATUSES } from '../../model/sales/quotation.ts';
 import { normalizeBusinessDateTime } from '../../utils/businessTime.ts';
 import { type JsonRecord, readKey, readText } from '../../utils/input.ts';
-import { requireOwn } from '../ownRecords.ts';
+import { requireClient } from '../ownRecords.ts';
 import { type QuotationLine, readEmptyAsZero } from './quotationItems.ts';
 
 /** The columns that a form names. The others get no value and stay as they are. */
 export async function readColumns(form: JsonRecord, companyId: number) {
   const { client_id } = form;
-  if (client_id) await requireOwn(Client, client_id, companyId, 'Client not found');
+  if (client_id) await requireClient(client_id, companyId);
   const named = <Value>(name: string, read: (text: string | undefined) => Value) =>
     form[name] === undefined ? undefined : read(readText(form[name]));
   return {

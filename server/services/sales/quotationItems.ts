@@ -16,13 +16,13 @@ export async function buildItems(companyId: number, items: unknown): Promise<Quo
   }
   const forms: JsonRecord[] = items.map(item => item ?? {});
   const products = await findProducts(companyId, forms);
-  const lines = await buildSaleItemsData(
+  const { lines, products: known } = await buildSaleItemsData(
     companyId,
     forms.map(form => completeItem(form, products)),
   );
   return lines.map((line, index) => ({
     ...line,
-    description: readText(forms[index]?.description)?.trim() || line.name,
+    description: readText(forms[index]?.description)?.trim() || (known.get(line.product_id)?.name ?? ''),
   }));
 }
 

@@ -1,5 +1,4 @@
 import { amountsBesideLines } from '../../../shared/amounts.ts';
-import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import { Quotation } from '../../model/sales/quotation.ts';
@@ -8,7 +7,7 @@ import type { JsonRecord } from '../../utils/input.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { takeDayNumber } from '../documentNumberService.ts';
 import { findOwn, requireFound } from '../ownRecords.ts';
-import { refuse } from '../refuse.ts';
+import { refusing } from '../refuse.ts';
 import { getTerminalsForDropdown } from '../terminals/posTerminalService.ts';
 import { createCashSale } from './cashSaleService.ts';
 import { draftSale, type SaleForm } from './posSaleService.ts';
@@ -16,63 +15,52 @@ import { calculateTotals, changedTotals, readColumns } from './quotationForm.ts'
 import { buildItems, type QuotationLine } from './quotationItems.ts';
 import { getQuotation, NO_QUOTATION } from './quotationReading.ts';
 
-/** Values that no column can hold are refused like any other wrong ones. */
-const store = <Result>(work: () => Promise<Result>) => db.transaction(work).catch(refuse);
-
-export function createQuotation(form: JsonRecord, { company_id, user_id }: RequestUser) {
-  return store(async () => {
-    const columns = await readColumns(form, company_id);
-    const lines = await buildItems(company_id, form.items);
-    const { quotation_id } = await Quotation.create({
-      ...columns,
-      ...calculateTotals(lines, form),
-      company_id,
-      quotation_number: await generateQuotationNumber(company_id),
-      created_by: user_id,
-    });
-    await insertLines(quotation_id, lines);
-    return getQuotation(quotation_id, company_id);
+export const createQuotation = refusing(async (form: JsonRecord, { company_id, user_id }: RequestUser) => {
+  const columns = await readColumns(form, company_id);
+  const lines = await buildItems(company_id, form.items);
+  const { quotation_id } = await Quotation.create({
+    ...columns,
+    ...calculateTotals(lines, form),
+    company_id,
+    quotation_number: await generateQuotationNumber(company_id),
+    created_by: user_id,
   });
-}
+  await insertLines(quotation_id, lines);
+  return getQuotation(quotation_id, company_id);
+});
 
 /** "COT-20260310-0007": each company counts its quotations of a business day for itself. */
 const generateQuotationNumber = (companyId: number) =>
   takeDayNumber('COT', { table: 'quotations', column: 'quotation_number', companyId });
 
 /** Changes what the form names. A list of lines takes the place of all lines. */
-export function updateQuotation(id: unknown, form: JsonRecord, companyId: number) {
-  return store(async () => {
-    const quotation = await lockOpen(id, companyId, 'No se puede editar una cotización convertida');
-    const { quotation_id } = quotation;
-    const columns = await readColumns(form, companyId);
-    const lines = Array.isArray(form.items) ? await buildItems(companyId, form.items) : undefined;
-    const totals = lines ? calculateTotals(lines, form) : changedTotals(quotation, form);
-    await quotation.save({ ...columns, ...totals });
-    if (lines) {
-      await QuotationItem.destroy({ quotation_id });
-      await insertLines(quotation_id, lines);
-    }
-    return getQuotation(quotation_id, companyId);
-  });
-}
+export const updateQuotation = refusing(async (id: unknown, form: JsonRecord, companyId: number) => {
+  const quotation = await lockOpen(id, companyId, 'No se puede editar una cotización convertida');
+  const { quotation_id } = quotation;
+  const columns = await readColumns(form, companyId);
+  const lines = Array.isArray(form.items) ? await buildItems(companyId, form.items) : undefined;
+  const totals = lines ? calculateTotals(lines, form) : changedTotals(quotation, form);
+  await quotation.save({ ...columns, ...totals });
+  if (lines) {
+    await QuotationItem.destroy({ quotation_id });
+    await insertLines(quotation_id, lines);
+  }
+  return getQuotation(quotation_id, companyId);
+});
 
-export function deleteQuotation(id: unknown, companyId: number): Promise<void> {
-  return db.transaction(async () => {
-    const quotation = await lockOpen(id, companyId, 'No se puede eliminar una cotización convertida');
-    await quotation.destroy();
-  });
+export async function deleteQuotation(id: unknown, companyId: number): Promise<void> {
+  const quotation = await lockOpen(id, companyId, 'No se puede eliminar una cotización convertida');
+  await quotation.destroy();
 }
 
 /** Sells what was offered, once. What is paid for it goes into the open register. */
-export function convertToSale(id: unknown, form: SaleForm, seller: RequestUser) {
-  return store(async () => {
-    const quotation = await lockOpen(id, seller.company_id, 'La cotización ya fue convertida');
-    if (!form.location_id) throw new HttpError(400, 'Selecciona una ubicación para convertir la cotización');
-    const { sale } = await createCashSale(await saleFromQuotation(quotation, form, seller), seller);
-    await quotation.save({ status: 'converted', converted_sale_id: sale.sale_id });
-    return { quotation: await getQuotation(quotation.quotation_id, seller.company_id), sale };
-  });
-}
+export const convertToSale = refusing(async (id: unknown, form: SaleForm, seller: RequestUser) => {
+  const quotation = await lockOpen(id, seller.company_id, 'La cotización ya fue convertida');
+  if (!form.location_id) throw new HttpError(400, 'Selecciona una ubicación para convertir la cotización');
+  const { sale } = await createCashSale(await saleFromQuotation(quotation, form, seller), seller);
+  await quotation.save({ status: 'converted', converted_sale_id: sale.sale_id });
+  return { quotation: await getQuotation(quotation.quotation_id, seller.company_id), sale };
+});
 
 /** Each terminal costs as much as a sale. */
 const MOST_TERMINALS = 50;

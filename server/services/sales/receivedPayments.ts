@@ -1,19 +1,11 @@
 import { db } from '../../lib/database.ts';
+import type { ModelRecord } from '../../lib/model/record.ts';
+import type { RecordOf } from '../../lib/model/types.ts';
+import type { SalePayment } from '../../model/cash/salePayment.ts';
+import { ON_CREDIT } from './saleDebts.ts';
 
-/** Money that came in for a sale. */
-export interface ReceivedPayment {
-  sale_payment_id: number;
-  sale_id: number;
-  payment_method_id: number;
-  amount: number;
-  notes: string | null;
-  received_at: string;
-  created_at: string;
-  updated_at: string;
-  /** The register that took it, and counts it; none where it came in without one. */
-  session_id: number | null;
-  session_method_id: number | null;
-  register_id: number | null;
+/** Money that came in for a sale. It names the register that took it, and counts it, if there was one. */
+export interface ReceivedPayment extends Omit<RecordOf<typeof SalePayment>, keyof ModelRecord> {
   /** Whether that session is over, so that nothing may change the money any more. */
   is_counted: boolean;
   /** Money that a change of its sale leaves as it is: counted already, or paid on account of a debt. */
@@ -23,8 +15,6 @@ export interface ReceivedPayment {
   type: string | null;
 }
 
-const IS_ON_CREDIT = "sales.payment_status = 'PENDING' AND sales.status <> 'CANCELLED'";
-
 type Flag = 'is_counted' | 'is_final';
 
 /** The payments of sales, in the order in which they came. */
@@ -32,7 +22,7 @@ export async function findReceived(saleIds: readonly number[]): Promise<Received
   const rows = await db.select<Omit<ReceivedPayment, Flag> & Record<Flag, number>>(
     `SELECT payments.*, methods.name, methods.type,
        CASE WHEN sessions.status = 'CLOSED' THEN 1 ELSE 0 END AS is_counted,
-       CASE WHEN sessions.status = 'CLOSED' OR (${IS_ON_CREDIT}) THEN 1 ELSE 0 END AS is_final
+       CASE WHEN sessions.status = 'CLOSED' OR (${ON_CREDIT}) THEN 1 ELSE 0 END AS is_final
      FROM pos_sale_payments AS payments JOIN pos_sales AS sales ON sales.sale_id = payments.sale_id
      LEFT JOIN payment_methods AS methods ON methods.payment_method_id = payments.payment_method_id
      LEFT JOIN pos_register_sessions AS sessions ON sessions.session_id = payments.session_id

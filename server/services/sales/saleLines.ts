@@ -1,17 +1,18 @@
 import { roundMoney, roundQuantity } from '../../../shared/amounts.ts';
 import { HttpError } from '../../lib/errors.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
-import { Product, productsOf } from '../../model/catalog/product.ts';
+import { Product } from '../../model/catalog/product.ts';
 import { ProductPresentation } from '../../model/catalog/productPresentation.ts';
+import { PosSaleItem } from '../../model/sales/posSaleItem.ts';
 import { readDecimal, readKey, readNumber, readText } from '../../utils/input.ts';
 import { findSold, fromCatalog, type SoldLine, snapshotOf } from './lineSnapshots.ts';
+import type { Products } from './saleStock.ts';
 
 export type Presentation = RecordOf<typeof ProductPresentation>;
 
-/** A line as a sale keeps it. `name` is for messages alone. */
+/** A line as a sale keeps it. */
 export interface SaleLine {
   product_id: number;
-  name: string;
   item_type: 'product' | 'service';
   quantity: number;
   unit_price: number;
@@ -38,29 +39,25 @@ export async function buildSaleItemsData(
   companyId: number,
   saleItems: unknown,
   soldLines: readonly SoldLine[] = [],
-): Promise<SaleLine[]> {
+): Promise<{ lines: SaleLine[]; products: Products }> {
   if (!Array.isArray(saleItems) || saleItems.length === 0) {
     throw new HttpError(400, 'At least one sale item is required');
   }
-  const lines = saleItems.map(item => readLine(item ?? {}));
-  const found = await Product.findAll({
-    where: {
-      product_id: lines.map(line => line.product_id),
-      company_id: companyId,
-      or: [productsOf(companyId), { product_id: soldLines.map(line => line.product_id) }],
-    },
-    columns: ['product_id', 'name', 'cost_price', 'item_type'],
-    lock: 'shared',
-  });
-  const products = new Map(found.map(product => [product.product_id, product]));
-  const presentations = await findPresentations(companyId, lines);
+  const requested = saleItems.map(item => readLine(item ?? {}));
+  const products = await findProducts(companyId, [...soldLines, ...requested]);
+  const presentations = await findPresentations(companyId, requested);
+  const wereSold = new Set(soldLines.map(line => line.product_id));
+  // Where a request names the lines that were sold, all others are new. Earlier clients name none.
+  const namesSold = requested.some(line => line.sold_item_id);
 
-  return lines.map(({ sold_item_id, ...line }) => {
+  const lines = requested.map(({ sold_item_id, ...line }) => {
     const { product_id, presentation_id } = line;
     const product = products.get(product_id);
-    if (!product) throw new HttpError(404, `Product not found: ${product_id}`);
+    if (!product || (product.deleted_at && !wereSold.has(product_id))) {
+      throw new HttpError(404, `Product not found: ${product_id}`);
+    }
     const presentation = presentations.get(presentation_id ?? 0);
-    const sold = findSold(line, soldLines, sold_item_id);
+    const sold = namesSold && !sold_item_id ? undefined : findSold(line, soldLines, sold_item_id);
     if (presentation_id && !sold && presentation?.product_id !== product_id) {
       throw new HttpError(404, `Presentation not found for product: ${presentation_id}`);
     }
@@ -68,12 +65,33 @@ export async function buildSaleItemsData(
     return {
       ...line,
       ...snapshotOf(line, sold ?? fromCatalog(presentation)),
-      name: product.name,
       item_type: product.item_type,
       cost_price: line.cost_price ?? product.cost_price ?? 0,
       line_total: roundMoney(line.quantity * line.unit_price - line.discount + line.tax),
     };
   });
+  return { lines, products };
+}
+
+/** The lines of cancelled sales that a new one takes up again. */
+export async function findRestored(company_id: number, saleItems: unknown): Promise<SoldLine[]> {
+  const items: (LineForm | null)[] = Array.isArray(saleItems) ? saleItems : [];
+  const keys = items.flatMap(item => readKey(item?.sold_item_id) ?? []);
+  if (keys.length === 0) return [];
+  return PosSaleItem.findAll({ where: { item_id: keys, 'sale.company_id': company_id } });
+}
+
+/** The products of lines, also of those that were sold before theirs was deleted. Nobody deletes one meanwhile. */
+export async function findProducts(
+  company_id: number,
+  lines: readonly { product_id: number }[],
+): Promise<Products> {
+  const found = await Product.findAll({
+    where: { company_id, product_id: [...new Set(lines.map(line => line.product_id))] },
+    columns: ['product_id', 'name', 'cost_price', 'item_type', 'deleted_at'],
+    lock: 'shared',
+  });
+  return new Map(found.map(product => [product.product_id, product]));
 }
 
 async function findPresentations(companyId: number, lines: { presentation_id: number | null }[]) {
@@ -99,8 +117,9 @@ function readLine(item: LineForm) {
     quantity,
     unit_price,
     cost_price: cost_price < 0 ? undefined : cost_price,
-    discount: readAmount(item.discount),
-    tax: readAmount(item.tax),
+    // Programs add up amounts with noise: nothing less a hair cannot be stored.
+    discount: roundQuantity(readAmount(item.discount)),
+    tax: roundQuantity(readAmount(item.tax)),
     presentation_id: readKey(item.presentation_id) ?? null,
     sold_item_id: readKey(item.sold_item_id),
     ...readSnapshot(item),

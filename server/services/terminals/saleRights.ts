@@ -10,9 +10,6 @@ import {
   type PosTerminalAction,
 } from './terminalAccessService.ts';
 
-export const isOnCredit = (sale: { payment_status: string; status: string }) =>
-  sale.payment_status === 'PENDING' && sale.status !== 'CANCELLED';
-
 export function requireAdministrator(seller: Pick<RequestUser, 'roles'>, refusal: string): void {
   if (!hasFullAccess(seller)) throw new HttpError(403, refusal);
 }

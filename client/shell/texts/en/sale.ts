@@ -133,6 +133,7 @@ export const checkout: typeof es.checkout = {
   newClient: 'New',
   clientChosen: '{{name}} can buy on credit',
   clientNeeded: 'Select a customer only to sell on credit',
+  clientGone: '{{name}} is not among the clients any more. Choose another one.',
   mayNotLend: 'You may not sell on credit at this terminal. Ask an administrator for that permission.',
   creditSharedNote: 'Settle or clear the split by person before you sell the whole bill on credit.',
 };

@@ -81,13 +81,11 @@ export const refusals: Record<string, string> = {
   // Sales
   'Insufficient stock for {{name}}. Available quantity: {{count}}':
     'No hay suficiente de {{name}}. Cantidad disponible: {{count}}',
-  'Insufficient stock for product {{id}}': 'No hay suficiente de uno de los productos',
-  'Inventory not found for product {{id}} at location {{place}}':
-    'Uno de los productos nunca ha estado en esta ubicación',
   'Presentation "{{name}}" only allows whole quantities': '{{name}} solo se vende en cantidades enteras',
   'Quantity for "{{name}}" must use increments of {{step}}': '{{name}} se vende de {{step}} en {{step}}',
   'Product not found: {{id}}': 'Un producto de la cuenta ya no está en el catálogo',
   'Presentation not found for product: {{id}}': 'Una presentación de la cuenta ya no está en el catálogo',
+  'Client not found: {{name}}': '{{name}} ya no está entre los clientes. Elige otro.',
   'Payment method not found: {{id}}': 'Un método de pago ya no existe',
   'At least one sale item is required': 'La venta no tiene productos',
   'Unit price must be 0 or greater for all sale items': 'Un precio no puede ser menor que cero',

@@ -130,6 +130,7 @@ export const checkout = {
   newClient: 'Nuevo',
   clientChosen: 'Fiado habilitado para {{name}}',
   clientNeeded: 'Selecciona un cliente solo si vas a fiar esta venta',
+  clientGone: '{{name}} ya no está entre los clientes. Elige otro.',
   mayNotLend: 'Tu usuario no tiene permiso para fiar en esta terminal. Pídelo a un administrador.',
   creditSharedNote: 'Resuelve o limpia la división por personas antes de fiar la cuenta completa.',
 };

@@ -1,0 +1,158 @@
+import { roundMoney } from '../../../shared/amounts.ts';
+import { asWritten, difference } from '../../../shared/money.ts';
+import { HttpError } from '../../lib/errors.ts';
+import { businessDay } from '../../utils/businessTime.ts';
+import { normalizePayments, requireMatchingTotal, type SalePayment, sumOf } from '../cash/salePayments.ts';
+import { REGISTER_CLOSED } from '../terminals/saleRegister.ts';
+import type { SaleForm } from './posSaleService.ts';
+import type { ReceivedPayment } from './receivedPayments.ts';
+import type { SavedSale } from './savedSale.ts';
+
+type Next = Pick<SavedSale['sale'], 'terminal_id' | 'payment_status' | 'total_amount'>;
+
+/** Which payments of a sale stay row by row, go and come; none when those received stay as they are. */
+export function planMoney(saved: SavedSale, next: Next, form: SaleForm) {
+  const { sale, received, currency } = saved;
+  // The money of a cancelled sale was given back, so that all of it is paid anew.
+  const held = sale.status === 'CANCELLED' ? [] : received;
+  const wanted = findWanted(saved, held, next, form);
+  if (!wanted) return undefined;
+  const kept = held.filter(money => money.is_final);
+  const rows = divideMoney(held, wanted, currency).map(parts => parts.filter(({ from }) => !from?.is_final));
+  const parts = rows.flat();
+  const register = parts.every(({ from }) => from) ? undefined : findRegister(saved, next, held);
+  return {
+    kept,
+    gone: kept.length > 0 ? received.filter(money => !money.is_final) : received,
+    come: placeMoney(saved, rows, register),
+    /** By which money lay nowhere yet. */
+    methods: parts.filter(({ payment_method_id, from }) => payment_method_id !== from?.payment_method_id),
+    /** The one that takes what comes on top, if there is one. */
+    register,
+    payment_method_id: (kept[0] ?? wanted[0])?.payment_method_id ?? null,
+  };
+}
+
+/** The payments that the sale shall have; none when those received stay as they are. */
+function findWanted(
+  { sale, received, currency }: SavedSale,
+  held: readonly ReceivedPayment[],
+  { payment_status, total_amount }: Next,
+  form: SaleForm,
+): readonly SalePayment[] | undefined {
+  const { payments, payment_method_id } = form;
+  const isDue = sale.payment_status === 'PENDING' || sale.total_amount !== total_amount;
+  const isAboutPayments =
+    Array.isArray(payments) ||
+    Boolean(payment_method_id) ||
+    (isDue && [form.total_amount, form.discount, form.tax].some(amount => amount !== undefined));
+
+  if (payment_status !== 'PENDING') {
+    const method = payment_method_id || sale.payment_method_id;
+    const wanted = isAboutPayments
+      ? normalizePayments({ payments, payment_method_id: method }, asWritten(total_amount, currency))
+      : received;
+    if (isAboutPayments || isDue) requireMatchingTotal(wanted, total_amount, currency);
+    return isAboutPayments || sale.status === 'CANCELLED' ? wanted : undefined;
+  }
+  if (!isAboutPayments && !form.payment_status) return undefined;
+  // The rest is lent. What lies in a register stays there if nothing is said.
+  const isGiven = Array.isArray(payments) && payments.some(Boolean);
+  const paid = isGiven
+    ? normalizePayments({ payments }, total_amount)
+    : held.filter(money => money.is_final || money.session_id);
+  if (paid.length === 0 || difference(total_amount, sumOf(paid), currency) > 0) return paid;
+  throw new HttpError(400, 'Esta cuenta ya no tiene saldo pendiente');
+}
+
+/** As much of a wanted payment as one piece of money covers. What nothing covers has still to be paid. */
+interface Part extends SalePayment {
+  from?: ReceivedPayment;
+}
+
+/**
+ * Finds the money that each of the wanted payments is made of. What a closed register has counted, or a debt has
+ * received, must be among them as it is. Everything else stays with its method as far as it can, and takes another one
+ * where it cannot. Money keeps the cents that nobody reads.
+ */
+export function divideMoney(
+  received: readonly ReceivedPayment[],
+  wanted: readonly SalePayment[],
+  currency: string,
+): Part[][] {
+  const rows = wanted.map(({ payment_method_id, amount }) => ({
+    ...{ payment_method_id, open: amount },
+    parts: [] as Part[],
+  }));
+  // The next one stands last. Nobody looks again at what is covered: a debt may have thousands of payments.
+  const waiting = rows.toReversed();
+  const byMethod = Map.groupBy(waiting, row => row.payment_method_id);
+  const cover = (
+    from: ReceivedPayment,
+    amount: number,
+    queue = byMethod.get(from.payment_method_id) ?? [],
+  ) => {
+    let left = amount;
+    for (let row = queue.at(-1); row && left > 0; row = queue.at(-1)) {
+      const { payment_method_id, open } = row;
+      const isAlike = open > 0 && difference(left, open, currency) === 0;
+      const covered = isAlike ? left : Math.min(left, open);
+      if (covered > 0) row.parts.push({ payment_method_id, amount: covered, from });
+      row.open = isAlike ? 0 : roundMoney(open - covered);
+      left = roundMoney(left - covered);
+      if (row.open === 0) queue.pop();
+    }
+    return { from, left };
+  };
+  for (const money of received.filter(({ is_final }) => is_final)) {
+    const { left } = cover(money, money.amount);
+    if (difference(left, 0, currency) > 0) throw new HttpError(400, money.is_counted ? COUNTED : ON_ACCOUNT);
+  }
+  const free = received.filter(({ is_final }) => !is_final).map(money => cover(money, money.amount));
+  for (const { from, left } of free) cover(from, left, waiting);
+  return rows.map(({ payment_method_id, open, parts }) =>
+    open > 0 ? [...parts, { payment_method_id, amount: open }] : parts,
+  );
+}
+
+const COUNTED = 'El dinero que contó una caja cerrada conserva su valor y su método de pago';
+const ON_ACCOUNT = 'Lo que ya se abonó a una cuenta fiada conserva su valor y su método de pago';
+
+type TakingRegister = Pick<ReceivedPayment, 'session_id'> & { terminal_id: number | null };
+
+/** What comes on top is paid now, at the terminal of the sale. One without a terminal has no register of its own. */
+function findRegister(
+  { registers }: SavedSale,
+  { terminal_id }: Next,
+  held: readonly ReceivedPayment[],
+): TakingRegister {
+  const register = terminal_id
+    ? registers.findLast(each => each.terminal_id === terminal_id && each.status === 'OPEN')
+    : held.findLast(money => !money.is_counted);
+  if (terminal_id && !register) throw new HttpError(400, REGISTER_CLOSED);
+  return { terminal_id, session_id: register?.session_id ?? null };
+}
+
+/**
+ * Received money stays where it lies, and keeps its day. What comes on top joins its payment there if that is of today
+ * and of the same cash cycle, or else lies in the open register by itself.
+ */
+function placeMoney({ registers }: SavedSale, rows: readonly Part[][], register?: TakingRegister) {
+  const { session_id = null } = register ?? {};
+  const since = registers.find(each => each.session_id === session_id)?.last_cycle_end ?? '';
+  const isAtHand = ({ from }: Part) =>
+    from?.session_id === session_id &&
+    from.received_at > since &&
+    businessDay(from.received_at) === businessDay();
+  const placed = rows.flatMap(parts => {
+    const payment = parts.find(isAtHand)?.from;
+    const byPlace = Map.groupBy(parts, ({ from = payment }) => `${from?.session_id} ${from?.received_at}`);
+    return [...byPlace].map(([place, together]) => {
+      const { payment_method_id, from } = together[0] as Part;
+      const where = from ?? payment ?? { session_id, received_at: undefined };
+      const money = { payment_method_id, amount: roundMoney(sumOf(together)), notes: from?.notes ?? null };
+      return { place, money: { ...money, session_id: where.session_id, received_at: where.received_at } };
+    });
+  });
+  return [...Map.groupBy(placed, ({ place }) => place).values()].flat().map(({ money }) => money);
+}

@@ -1,0 +1,63 @@
+import { db } from '../../lib/database.ts';
+import { HttpError } from '../../lib/errors.ts';
+import { PosSale } from '../../model/sales/posSale.ts';
+import { readKey } from '../../utils/input.ts';
+import { currencyOf } from '../access/companyService.ts';
+import type { RequestUser } from '../access/requestUser.ts';
+import type { SaleForm } from './posSaleService.ts';
+import { findReceived } from './receivedPayments.ts';
+
+export type SavedSale = Awaited<ReturnType<typeof lockSale>>;
+
+/**
+ * A saved sale as it is before a change, with its money and the registers that hold it or take more. Nobody else changes
+ * the sale or closes a register before the transaction ends. The record is what changes.
+ */
+export async function lockSale(sale_id: number, { company_id }: RequestUser, form: SaleForm = {}) {
+  const record = await PosSale.findOne({
+    where: { sale_id, company_id },
+    include: {
+      saleItems: { order: { item_id: 'asc' } },
+      company: { columns: ['currency'] },
+      location: { columns: ['name'] },
+      terminal: { columns: ['terminal_name', 'location_id', 'deleted_at'] },
+      client: { columns: ['name'] },
+    },
+    lock: true,
+  });
+  if (!record) throw new HttpError(404, 'POS sale not found');
+  const { terminal_id = record.terminal_id } = form;
+  return {
+    record,
+    sale: { ...record },
+    registers: await lockRegisters({ sale_id, company_id, terminal_id: readKey(terminal_id) ?? 0 }),
+    received: await findReceived([sale_id]),
+    currency: currencyOf(record.company),
+  };
+}
+
+type Keys<Name extends string> = Record<Name, number>;
+
+/** A payment method in a register session, with the end of the last cash cycle of its terminal. */
+type Register = Keys<
+  'session_id' | 'terminal_id' | 'session_method_id' | 'register_id' | 'payment_method_id'
+> & { status: string; last_cycle_end: string | null };
+
+/** The registers that hold money of a sale, and the open one of its terminal, which was opened last. */
+const lockRegisters = (values: Keys<'sale_id' | 'company_id' | 'terminal_id'>) =>
+  db.select<Register>(
+    `SELECT sessions.session_id, sessions.terminal_id, sessions.status,
+       methods.session_method_id, methods.register_id, methods.payment_method_id,
+       (SELECT MAX(closed_at) FROM pos_cash_operational_cycles AS cycles
+        WHERE cycles.terminal_id = sessions.terminal_id AND cycles.status = 'CLOSED') AS last_cycle_end
+     FROM (
+       SELECT session_id FROM pos_sale_payments WHERE sale_id = :sale_id
+       UNION
+       SELECT session_id FROM pos_register_sessions
+       WHERE terminal_id = :terminal_id AND company_id = :company_id AND status = 'OPEN'
+     ) AS wanted
+     JOIN pos_register_sessions AS sessions ON sessions.session_id = wanted.session_id
+     JOIN pos_register_session_methods AS methods ON methods.session_id = sessions.session_id
+     ORDER BY sessions.opened_at, sessions.session_id, methods.session_method_id${db.sql.rowLock}`,
+    values,
+  );
