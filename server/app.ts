@@ -12,12 +12,14 @@ import { readBody } from './middleware/readBody.ts';
 import { trimRequestData } from './middleware/trimRequestData.ts';
 import { bootstrapObservers } from './observers/bootstrapObservers.ts';
 import { routes } from './routes/index.ts';
+import { guardLog } from './utils/logger.ts';
 import { getUploadsDir } from './utils/pathUtils.ts';
 
 const CLIENT = 'public/client';
 
 bootstrapObservers();
 
+guardLog();
 // What is printed may go to a file on a full disk, or to a terminal that was closed. The shop works on.
 for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
 

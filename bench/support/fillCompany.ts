@@ -6,13 +6,15 @@ const { db } = await import('../../server/lib/database.ts');
 const { LONGEST_TEXT, NOW } = await import('../../server/lib/model/column.ts');
 const { toStored } = await import('../../server/lib/model/values.ts');
 const modelRegistry = await import('../../server/model/index.ts');
+const { learnForms } = await import('./wantedForms.ts');
 
 type AnyModel = import('../../server/lib/model/model.ts').AnyModel;
 type Column = AnyModel['definition']['columns'][string];
 
-// Gives a company thousands of everything that can be stored, and prints where it can be read:
-// node bench/support/fillCompany.ts company_id
+// Gives a company thousands of everything that can be stored, and prints what its owner can ask for:
+// node bench/support/fillCompany.ts company_id "Bearer …"
 const company = Number(process.argv[2]);
+const authorization = String(process.argv[3]);
 const ROWS = 2000;
 /** Of so many rows, one has the longest texts. */
 const ONE_OF = 10;
@@ -31,12 +33,43 @@ for (const { name, table, key } of models) {
 }
 
 for (const model of models) await db.transaction(() => fill(model));
+// The engine has to know how much there is by now.
+if (db.dialect === 'sqlite') await db.run('ANALYZE');
+
+const columns = Map.groupBy(
+  models.flatMap(({ definition }) => Object.entries(definition.columns)),
+  ([name]) => name,
+);
 const key = Math.max(...firstKeys.values()) + 1;
-const paths = routesOf(app.router)
-  .filter(({ method, path }) => method === 'GET' && path.startsWith('/api/'))
-  .map(({ path }) => path.replaceAll(/:\w+/g, String(key)));
-console.log(JSON.stringify(paths));
+const routes = routesOf(app.router)
+  .filter(({ path }) => path.startsWith('/api/'))
+  .map(({ method, path }) => ({
+    method,
+    path: path.replace(':company_id', String(company)).replaceAll(/:\w+/g, String(key)),
+  }));
+const readings = routes.filter(({ method }) => method === 'GET');
+const changes = routes.filter(({ method }) => method !== 'GET');
+const forms = await learnForms(app, changes, wordOf, authorization);
+console.log(
+  JSON.stringify({ readings, changes: changes.map((route, index) => ({ ...route, form: forms[index] })) }),
+);
 await db.close();
+
+/** What a form says under the name of a column; where tables differ in their words, nothing. */
+function wordOf(name: string, row: number) {
+  const firstKey = firstKeys.get(name);
+  if (firstKey !== undefined) return firstKey + row;
+  const [[, column] = []] = columns.get(name) ?? [];
+  if (!column || column.type.kind === 'json') return undefined;
+  if (name.includes('email')) return `form-${row}@shop.co`;
+  if (column.type.kind === 'longText') return 'x'.repeat(200);
+  if (column.type.kind === 'decimal') return 1;
+  if (column.type.kind === 'text' && column.details.default === undefined) return `form ${row}`;
+  const words = new Set(
+    columns.get(name)?.map(([, { type }]) => type.kind === 'enumeration' && type.words[0]),
+  );
+  return words.size > 1 ? null : contentOf(name, column, row);
+}
 
 async function fill({ name, table, key, definition }: AnyModel) {
   const columns = Object.entries(definition.columns);
@@ -59,8 +92,10 @@ function contentOf(name: string, column: Column, row: number) {
   const { type, details } = column;
   const parent = firstKeys.get(details.reference?.model ?? name);
   if (name === 'company_id') return company;
-  if (parent !== undefined) return parent + row;
+  // Everything lies at one place.
+  if (parent !== undefined) return details.reference?.model === 'Location' ? parent : parent + row;
   if (details.stored) return null;
+  if (name === 'quantity') return 1000;
   if (type.kind === 'longText') return 'x'.repeat(row % ONE_OF ? 10 : LONGEST_TEXT);
   if (type.kind === 'json') return '[]';
   if (details.default !== undefined && details.default !== NOW) {

@@ -28,8 +28,9 @@ export function UserModal({ id, onClose }: { id?: number; onClose: () => void })
   const { hasPermission, hasFullAccess } = usePermissions();
   const ownId = useSession()?.user.user_id;
   // What the user may not read or change is not offered, and stays as it is.
-  const seesRoles = hasPermission('roles', 'read') && (hasFullAccess || id !== ownId);
-  const seesLocations = hasPermission('locations', 'read');
+  const mayChoose = hasFullAccess || id !== ownId;
+  const seesRoles = mayChoose && hasPermission('roles', 'read');
+  const seesLocations = mayChoose && hasPermission('locations', 'read');
   const roles = useQuery({
     queryKey: ['/roles', 'choices'],
     queryFn: async () => (await readAll<Role>('/roles', { sortBy: 'name', sortOrder: 'ASC' })).data,

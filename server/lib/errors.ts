@@ -11,8 +11,12 @@ export class HttpError extends Error {
   }
 }
 
-/** Refuses a list that is more than the server can give at once. Half of it would look whole. */
-export const tooLong = () => new HttpError(400, 'This list is too long. Ask for a part of it');
+/** A list is more than the server can give at once. Half of it would look whole. */
+export class TooLongError extends HttpError {
+  constructor() {
+    super(400, 'This list is too long. Ask for a part of it');
+  }
+}
 
 /** A refusal that tells more under `details`, such as what an outside service said. Never a key or a token. */
 export class IntegrationError extends HttpError {

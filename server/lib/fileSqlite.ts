@@ -8,6 +8,9 @@ import { SqliteEngine } from './sqliteEngine.ts';
 import { SqliteTransaction } from './sqliteTransaction.ts';
 import { PATIENCE, Turnstile } from './turnstile.ts';
 
+/** After so many changes, and then whenever there were twice as many. */
+const FIRST_LOOK = 200;
+
 /**
  * An SQLite file that the engine itself keeps on disk. One connection writes, one change or transaction at a
  * time; another one reads the last committed state, also while a transaction is open. What may take long is read
@@ -19,6 +22,7 @@ export class FileSqliteDatabase implements Driver {
   readonly #reader: SqliteEngine;
   readonly #turnstile = new Turnstile();
   #isLasting = true;
+  #nextLook = FIRST_LOOK;
 
   constructor(filename: string) {
     mkdirSync(dirname(filename), { recursive: true });
@@ -41,6 +45,7 @@ export class FileSqliteDatabase implements Driver {
   /** Another process may hold the file for a moment. */
   run(sql: string, values: SqlValue[]) {
     return this.#turnstile.pass(() => {
+      this.#lookHowMuchThereIs();
       this.#makeLasting(true);
       return patiently(() => this.#writer.run(sql, values), isBusy);
     });
@@ -48,10 +53,29 @@ export class FileSqliteDatabase implements Driver {
 
   begin({ isRepairable = false }: TransactionOptions = {}): Promise<OpenTransaction> {
     return this.#turnstile.begin(async leave => {
+      this.#lookHowMuchThereIs();
       this.#makeLasting(!isRepairable);
       await patiently(() => this.#writer.run('BEGIN IMMEDIATE'), isBusy);
       return new SqliteTransaction(this.#writer, leave);
     });
+  }
+
+  /**
+   * The engine finds its way through a table by how large it was when it looked last. Where one has grown from a row to
+   * thousands since, a sum of milliseconds takes minutes. Other connections learn of it when the schema changes.
+   */
+  #lookHowMuchThereIs() {
+    const changes = Number(this.#writer.read('SELECT total_changes()').lists[0]?.[0]);
+    if (changes < this.#nextLook) return;
+    this.#nextLook = 2 * changes;
+    const { database } = this.#writer;
+    try {
+      database.exec('PRAGMA optimize = 0x10012');
+      database.exec('BEGIN IMMEDIATE; CREATE VIEW grown AS SELECT 1; DROP VIEW grown; COMMIT');
+    } catch {
+      // The disk is full, or another process writes. What comes next tells it where that matters.
+      if (database.isTransaction) database.exec('ROLLBACK');
+    }
   }
 
   /** Whether the next commit waits for the disk. The first one that does also brings those before it there. */

@@ -112,6 +112,9 @@ class SqliteFileState {
       // The image must not hold half a transaction, however long that one takes.
       const image = await this.queue.pass(() => {
         this.#nextWrite = undefined;
+        this.#leaveOutFreePages();
+        // Some tables may have grown much since the engine looked how it finds its way through them.
+        this.engine.database.exec('PRAGMA optimize = 0x10012');
         return this.engine.database.serialize();
       }, Number.POSITIVE_INFINITY);
       await replaceFile(this.filename, image);
@@ -119,6 +122,14 @@ class SqliteFileState {
       this.#returnToFile();
       throw mapError(error);
     }
+  }
+
+  /** Every change writes the whole image. Where much was deleted, most of it may be room that nothing needs. */
+  #leaveOutFreePages() {
+    const [[free = 0, all = 0] = []] = this.engine.read(
+      'SELECT freelist_count, page_count FROM pragma_freelist_count, pragma_page_count',
+    ).lists;
+    if (Number(free) > Number(all) / 2) this.engine.database.exec('VACUUM');
   }
 
   /**

@@ -38,8 +38,8 @@ const MOST_PREPARED = 400;
 
 /** A MySQL or MariaDB schema, reached through a pool of connections. The first statement opens the first one. */
 export class MysqlDatabase implements Driver, Reader {
-  /** Lists and reports together leave four connections: however long others read, a sale finds one of its own. */
-  readonly places = 3;
+  /** All lanes together leave four connections: however long others read, a sale finds one of its own. */
+  readonly places = 2;
   readonly aside = this;
   readonly #pool: Pool;
   readonly #alone: Session;

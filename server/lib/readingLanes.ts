@@ -2,8 +2,11 @@ import type { Reader, Rows, SqlValue } from './session.ts';
 import { Turnstile } from './turnstile.ts';
 import type { Weigh } from './weight.ts';
 
-/** Whoever opens a list never waits for a report. */
-export type Lane = 'lists' | 'reports';
+/**
+ * Whoever opens a list never waits for a report. What a till or the sign-in needs waits for neither: somebody may have
+ * asked for a list by the longest of its texts, and no statement can be stopped halfway.
+ */
+export type Lane = 'tills' | 'lists' | 'reports';
 
 /** How somebody reads. */
 export interface Reading {
@@ -17,14 +20,15 @@ export interface Reading {
 const MOST_WAITING = 500;
 
 /** So many places in each lane, for which companies take turns. */
-export const twoLanes = (places: number): Record<Lane, Turnstile> => ({
+export const openLanes = (places: number): Record<Lane, Turnstile> => ({
+  tills: new Turnstile(places, MOST_WAITING),
   lists: new Turnstile(places, MOST_WAITING),
   reports: new Turnstile(places, MOST_WAITING),
 });
 
-/** Reads what may take long, in two lanes. */
+/** Reads what may take long, each lane beside the others. */
 export function readInLanes(reader: Reader) {
-  const lanes = twoLanes(reader.places);
+  const lanes = openLanes(reader.places);
 
   /** Whoever wants a report waits as long as it takes, or goes away: what still waits then is dropped. */
   return async (sql: string, values: SqlValue[], reading: Reading): Promise<Rows> => {

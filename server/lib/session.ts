@@ -30,7 +30,7 @@ export interface TransactionOptions {
   isRepairable?: boolean;
 }
 
-/** What reads beside whoever sells, in the two lanes of `readingLanes.ts`. */
+/** What reads beside whoever sells, in the lanes of `readingLanes.ts`. */
 export interface Reader {
   /** How many reads of one lane it does at once. */
   places: number;

@@ -1,7 +1,8 @@
 import { HttpError } from './errors.ts';
 import { LONGEST_TEXT } from './model/column.ts';
 
-const MOST_IN_A_LIST = 1000;
+/** Entries of a list, or names of a record. */
+const MOST_IN_ONE = 1000;
 /** Some lists hold lists, such as people with what each of them may do. */
 const MOST_IN_ALL_LISTS = 10_000;
 
@@ -9,17 +10,27 @@ const MOST_VALUES = 50_000;
 
 const refusal = () => new HttpError(400, 'These are too many entries at once. Send them in parts');
 
-const [COMMA, BRACE, BRACKET] = Buffer.from(',{[');
+const [QUOTE, ESCAPE, COMMA, BRACE, BRACKET, END_OF_RECORD, END_OF_LIST] = Buffer.from('"\\,{[}]');
 
 /** Refuses JSON that would keep the shop busy while it is read: a million names take seconds, a long text does not. */
 export function requireFewValues(json: Buffer) {
   let values = 0;
+  let isText = false;
+  /** How many there are in each record or list that is open, the innermost one last. */
+  const members: number[] = [];
+  const count = (own: number) => {
+    values += 1;
+    members.push(own);
+    if (own > MOST_IN_ONE || values > MOST_VALUES) throw refusal();
+  };
   for (let index = 0; index < json.length; index += 1) {
     const sign = json[index];
-    // One of them stands before every value of a record or a list.
-    if (sign === COMMA || sign === BRACE || sign === BRACKET) values += 1;
+    if (sign === QUOTE) isText = !isText;
+    else if (isText) index += sign === ESCAPE ? 1 : 0;
+    else if (sign === BRACE || sign === BRACKET) count(1);
+    else if (sign === COMMA) count((members.pop() ?? 0) + 1);
+    else if (sign === END_OF_RECORD || sign === END_OF_LIST) members.pop();
   }
-  if (values > MOST_VALUES) throw refusal();
 }
 
 const isLong = (value: unknown) => typeof value === 'string' && value.length > LONGEST_TEXT;
@@ -31,16 +42,19 @@ const isLong = (value: unknown) => typeof value === 'string' && value.length > L
 export function requireUsualSizes(sent: unknown) {
   let entries = 0;
   // Grows while it is walked: a function that calls itself would end where strangers nest a value very deep.
-  const members: [name: string, value: unknown][] = [['', sent]];
-  for (const [name, value] of members) {
-    if (isLong(name) || isLong(value)) {
-      throw new HttpError(400, `Validation failed: ${name.slice(0, 100)} is too long`);
+  const holders: [name: string, holder: object][] = [['', { '': sent }]];
+  for (const [name, holder] of holders) {
+    const isList = Array.isArray(holder);
+    const members = Object.entries(holder);
+    if (isList) entries += holder.length;
+    if (members.length > MOST_IN_ONE || entries > MOST_IN_ALL_LISTS) throw refusal();
+    for (const [own, member] of members) {
+      // An entry of a list goes by the name of the list.
+      const called = isList ? name : own;
+      if (isLong(called) || isLong(member)) {
+        throw new HttpError(400, `Validation failed: ${called.slice(0, 100)} is too long`);
+      }
+      if (typeof member === 'object' && member !== null) holders.push([called, member]);
     }
-    if (typeof value !== 'object') continue;
-    const isList = Array.isArray(value);
-    if (isList) entries += value.length;
-    if ((isList && value.length > MOST_IN_A_LIST) || entries > MOST_IN_ALL_LISTS) throw refusal();
-    // An entry of a list goes by the name of the list.
-    for (const [own, member] of Object.entries(value ?? {})) members.push([isList ? name : own, member]);
   }
 }

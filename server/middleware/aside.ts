@@ -1,7 +1,7 @@
 import type { Request, RequestHandler, Response } from 'express';
 import { db } from '../lib/database.ts';
-import { BusyError, HttpError, tooLong } from '../lib/errors.ts';
-import { type Lane, twoLanes } from '../lib/readingLanes.ts';
+import { BusyError, HttpError, TooLongError } from '../lib/errors.ts';
+import { type Lane, openLanes } from '../lib/readingLanes.ts';
 import { Room } from '../lib/room.ts';
 import { currentCaller } from '../lib/turnstile.ts';
 import type { Weigh } from '../lib/weight.ts';
@@ -27,7 +27,9 @@ const readingAs =
  */
 export const short = readingAs(null);
 /** Before a handler whose list is of no use unless it is whole, such as what a till can sell. */
-export const whole = readingAs({ lane: 'lists', isWhole: true });
+export const whole = readingAs({ lane: 'tills', isWhole: true });
+/** Before a handler whose list a till or the sign-in waits for, and whose order nobody chooses. */
+export const urgent = readingAs({ lane: 'tills', isWhole: false });
 /** Before a handler that reads through the sales of weeks or years. Whoever opens a list does not wait for it. */
 export const reportAside = readingAs({ lane: 'reports', isWhole: true });
 
@@ -35,7 +37,7 @@ export const reportAside = readingAs({ lane: 'reports', isWhole: true });
 export const isReading = ({ method }: Request) => method === 'GET' || method === 'HEAD';
 
 /** What handlers have read takes memory until their answers are written. */
-const readers = twoLanes(9);
+const readers = openLanes(9);
 
 /**
  * Does the work of a handler. What a GET lists grows with what people store: so it has an end and is read beside whoever
@@ -61,7 +63,7 @@ function endList(): Weigh {
   let left = LONGEST_LIST;
   return weight => {
     left -= weight;
-    if (left < 0) throw tooLong();
+    if (left < 0) throw new TooLongError();
   };
 }
 

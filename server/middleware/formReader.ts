@@ -7,7 +7,13 @@ import { holdArrivals } from './arrivals.ts';
 const MEGABYTE = 1024 * 1024;
 
 /** No form has many texts, or long ones. They stay in memory, wherever the files go. */
-const TEXTS = { fields: 20, fieldSize: LONGEST_TEXT };
+const MOST_TEXTS = 20;
+const TEXTS = {
+  fields: MOST_TEXTS,
+  fieldSize: LONGEST_TEXT,
+  // The name "a[4294967294]" alone makes a list of four thousand millions.
+  fieldArrayIndexLimit: MOST_TEXTS,
+};
 
 /** Reads forms with files. */
 export const formReader = ({ limits, ...options }: Options): Multer =>

@@ -1,12 +1,25 @@
-import express, { type RequestHandler, Router } from 'express';
+import { setImmediate as othersTurn } from 'node:timers/promises';
+import express, { type RequestHandler, type Response, Router } from 'express';
 import { requireFewValues, requireUsualSizes } from '../lib/sizes.ts';
+import { inNameOf, Turnstile } from '../lib/turnstile.ts';
 import { verifyToken } from '../services/access/tokenService.ts';
 import { endSilence, holdArrivals } from './arrivals.ts';
 import { tokenOf } from './authenticate.ts';
 
-const checkSizes: RequestHandler = (request, _response, next) => {
-  requireUsualSizes(request.body);
-  next();
+/** To look at a body of so many bytes takes no time that anybody would notice. */
+const SHORT = 20_000;
+
+/** However many long ones come at once, others get their turn between two of them. */
+const looking = new Turnstile();
+
+const checkSizes: RequestHandler = async (request, response, next) => {
+  const look = () => {
+    requireUsualSizes(request.body);
+    // The next steps look at all of it, too.
+    next();
+  };
+  if (response.locals.isShort) return look();
+  await looking.pass(() => othersTurn().then(look), Number.POSITIVE_INFINITY);
 };
 
 const readLarge = bodyReader('10mb');
@@ -16,17 +29,34 @@ const readSmall = bodyReader('100kb');
 export const readBody: RequestHandler = (request, response, next) => {
   // Forms with files are read where they are expected.
   if (!request.is(['json', 'urlencoded'])) return next();
+  let company_id: number | null;
   try {
-    const { company_id } = verifyToken(tokenOf(request) ?? '');
+    ({ company_id } = verifyToken(tokenOf(request) ?? ''));
     response.on('close', holdArrivals(request, company_id));
   } catch (refusal) {
     endSilence(request);
     return readSmall(request, response, error => next(error?.type === 'entity.too.large' ? refusal : error));
   }
-  readLarge(request, response, next);
+  inNameOf(company_id, () => readLarge(request, response, next));
 };
 
 function bodyReader(limit: string) {
-  const readJson = express.json({ limit, verify: (_request, _response, json) => requireFewValues(json) });
-  return Router().use(readJson, express.urlencoded({ limit, extended: true }), checkSizes);
+  const note = (response: unknown, { length }: Buffer) => {
+    (response as Response).locals.isShort = length < SHORT;
+  };
+  const readJson = express.json({
+    limit,
+    verify(_request, response, json) {
+      requireFewValues(json);
+      note(response, json);
+    },
+  });
+  const readForm = express.urlencoded({
+    limit,
+    extended: true,
+    // Each of a thousand names could hold as many records as it has brackets.
+    depth: 5,
+    verify: (_request, response, form) => note(response, form),
+  });
+  return Router().use(readJson, readForm, checkSizes);
 }

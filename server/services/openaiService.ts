@@ -1,7 +1,10 @@
 import { settings } from '../config/settings.ts';
+import { Allowance } from '../lib/allowance.ts';
 import { askOutside } from '../lib/askOutside.ts';
+import { Turnstile } from '../lib/turnstile.ts';
 import { SETTINGS_KEYS } from '../utils/constants.ts';
 import type { JsonRecord } from '../utils/input.ts';
+import { findOwnerCompany } from './ownershipService.ts';
 import { getSetting } from './settingsService.ts';
 
 export type ModelTrouble = 'keyMissing' | 'keyRefused' | 'switchedOff' | 'unreachable' | 'unreadable';
@@ -26,12 +29,19 @@ export interface Question {
   [parameter: string]: unknown;
 }
 
-/** Asks the language model with the key of a company, and gives the record with which it answers. */
-export async function chatCompletion(
-  companyId: number,
-  { system, question, ...parameters }: Question,
-  timeout: number,
-) {
+/** Whoever asks again and again costs somebody money, and the service lets nobody ask without end. */
+const questions = new Turnstile(4, 10);
+
+/**
+ * Asks the language model with the key of a company, and gives the record with which it answers. The time that it may
+ * take begins before the company's turn.
+ */
+export function chatCompletion(companyId: number, question: Question, timeout: number) {
+  const end = Date.now() + timeout;
+  return questions.pass(() => ask(companyId, question, end - Date.now()), timeout);
+}
+
+async function ask(companyId: number, { system, question, ...parameters }: Question, timeout: number) {
   const { url, name } = settings.languageModel;
   const key = await requireApiKey(companyId);
   const { ok, status, body } = await askOutside(`${url}/chat/completions`, {
@@ -59,6 +69,15 @@ export async function chatCompletion(
 export const NO_KEY =
   "OpenAI API key not found. Configure the 'open_ai_api_key' setting or OPENAI_API_KEY in the backend environment.";
 
+/** How often others may ask with the key of whoever runs the server: each company, and all of them together. */
+const ofCompany = new Allowance(20);
+const ofAll = new Allowance(200);
+
+async function mayUseServerKey(companyId: number) {
+  if (companyId === (await findOwnerCompany())) return true;
+  return Boolean(ofCompany.use(String(companyId)) && ofAll.use('others'));
+}
+
 /** Read for each question, so that a new key counts at once. */
 async function requireApiKey(companyId: number): Promise<string> {
   const { key, isOff } = settings.languageModel;
@@ -69,6 +88,9 @@ async function requireApiKey(companyId: number): Promise<string> {
   // The error about a header that cannot be sent would show it.
   if (!/^[!-~]+$/.test(chosen))
     throw new ModelError('keyRefused', 'The language model cannot have such a key');
+  if (!own?.setting_value && !(await mayUseServerKey(companyId))) {
+    throw new ModelError('unreachable', 'The language model was asked too often with the key of the server');
+  }
   return chosen;
 }
 

@@ -1,3 +1,4 @@
+import { format } from 'node:util';
 import { settings } from '../config/settings.ts';
 
 const LEVELS = { ERROR: 0, WARN: 1, INFO: 2, DEBUG: 3 };
@@ -40,3 +41,20 @@ export class Logger {
 }
 
 export const logger = new Logger(settings.logLevel);
+
+/** But for the line break and the tab. Some move the cursor of a terminal, and write over other lines. */
+const CONTROL_CHARACTERS = /[^\P{Cc}\n\t]/gu;
+
+/** What the console prints of these. No text from outside begins a line as the server does. */
+export const printed = (...parts: unknown[]): string =>
+  format(...parts)
+    .replace(CONTROL_CHARACTERS, sign => `\\x${sign.charCodeAt(0).toString(16).padStart(2, '0')}`)
+    .replace(/\n(?=[^\s}\]])/g, '\n  ');
+
+/** From now on this process prints everything in that way. */
+export function guardLog() {
+  for (const way of ['log', 'error'] as const) {
+    const print = console[way].bind(console);
+    console[way] = (...parts) => print('%s', printed(...parts));
+  }
+}

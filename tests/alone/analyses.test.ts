@@ -1,10 +1,13 @@
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { db } from '../../server/lib/database.ts';
+import { BusyError } from '../../server/lib/errors.ts';
+import { inNameOf } from '../../server/lib/turnstile.ts';
 import { CrossSellCache, ForecastCache, PriceOptimizationCache } from '../../server/model/analysisCaches.ts';
 import { Product } from '../../server/model/catalog/product.ts';
 import { ProductPresentation } from '../../server/model/catalog/productPresentation.ts';
 import { Log } from '../../server/model/log.ts';
 import { bootstrapDatabase } from '../../server/services/databaseBootstrap.ts';
+import { chatCompletion } from '../../server/services/openaiService.ts';
 import { aBusyShop, type BusyShop } from '../support/busyShop.ts';
 import { aLanguageModel } from '../support/languageModel.ts';
 import { sold } from '../support/sales.ts';
@@ -471,4 +474,21 @@ test('one product can be looked at alone', async () => {
   });
   expect((await owner.get(`/api/forecast/product/${candles}`)).status).toBe(400);
   expect((await owner.get('/api/cross-sell/product/rice')).status).toBe(400);
+});
+
+test('others ask with the key of the server a few at a time, and not without end', async () => {
+  await aShop();
+  const { company_id } = await aShop();
+  const waiting: (() => void)[] = [];
+  model.answers = response => waiting.push(() => response.writeHead(500).end());
+  const question = { system: '', question: '', temperature: 0 };
+  const ask = () => inNameOf(company_id, () => chatCompletion(company_id, question, 60_000));
+  const replies = Promise.allSettled(Array.from({ length: 13 }, ask));
+  await expect.poll(() => waiting).toHaveLength(3);
+  await expect(ask()).rejects.toThrow(BusyError);
+  model.answers = response => response.writeHead(500).end();
+  for (const answer of waiting) answer();
+  await replies;
+  for (let time = 0; time < 10; time += 1) await ask().catch(() => {});
+  expect(model.asked).toHaveLength(20);
 });

@@ -102,9 +102,16 @@ test('a sign-in can choose the company, and needs the e-mail and password as tex
   }
 });
 
-test.each(['$2a$', '$2b$', '$2y$'])('a password that is stored as %s… opens the shop', async kind => {
+const SALTED = '04$tYzlNs7JsbTD2cAmvg4PUOcNjqliT07fZKasNYSF8tImVG94AAToS';
+
+test.each([
+  `$2a$${SALTED}`,
+  `$2b$${SALTED}`,
+  `$2y$${SALTED}`,
+  // The salt looks like the name of another kind.
+  '$2b$04$2yzlNs7JsbTD2cAmvg4PUObNw48j32uf6wopE.om8DYcPsE.wdw1e',
+])('a password that is stored as %s opens the shop', async hash => {
   const { email, user } = await anOwner();
-  const hash = `${kind}04$tYzlNs7JsbTD2cAmvg4PUOcNjqliT07fZKasNYSF8tImVG94AAToS`;
   await db.run('UPDATE users SET password_hash = ? WHERE user_id = ?', [hash, user.user_id]);
   expect((await login({ email, password: 'contraseña' })).status).toBe(200);
   expect((await login({ email, password: 'contrasena' })).status).toBe(401);

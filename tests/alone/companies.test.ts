@@ -3,10 +3,14 @@ import { Company } from '../../server/model/access/company.ts';
 import { Role } from '../../server/model/access/role.ts';
 import { User } from '../../server/model/access/user.ts';
 import { UserRole } from '../../server/model/access/userRole.ts';
+import { Client } from '../../server/model/catalog/client.ts';
+import { Inventory } from '../../server/model/catalog/inventory.ts';
 import { Location } from '../../server/model/catalog/location.ts';
+import { Product } from '../../server/model/catalog/product.ts';
 import { Log } from '../../server/model/log.ts';
 import { Setting } from '../../server/model/setting.ts';
 import { aColleague, anOwner, signIn } from '../support/server.ts';
+import { anOpenShop } from '../support/shop.ts';
 
 /** The first who registers owns the server; everybody after that only a company on it. */
 const serverOwner = await anOwner();
@@ -167,6 +171,25 @@ test('a company is deleted with its settings, unless it has business data', asyn
   const { status, body } = await serverOwner.delete(path);
   expect({ status, data: body.data }).toEqual({ status: 200, data: { company_id, counts: NOTHING } });
   expect([await Setting.count({ company_id }), await Company.count({ company_id })]).toEqual([0, 0]);
+});
+
+test('a company that was taken out of service goes with all that it has stored, unless it has sold', async () => {
+  const stranger = await anOpenShop({ products: [{ name: 'Arroz' }] });
+  const shop = await anOpenShop();
+  await shop.sell(shop.products[0] as number, 1);
+  for (const { company_id, products } of [stranger, shop]) {
+    const path = `/api/companies/${company_id}`;
+    expect((await serverOwner.delete(path)).status).toBe(409);
+    expect((await serverOwner.post(`${path}/deactivate`)).status).toBe(200);
+    const isTrial = company_id === stranger.company_id;
+    expect((await serverOwner.delete(path)).status).toBe(isTrial ? 200 : 409);
+    const left = [
+      Product.count({ company_id }),
+      Client.count({ company_id }),
+      Inventory.count({ product_id: products }),
+    ];
+    expect(await Promise.all(left)).toEqual(isTrial ? [0, 0, 0] : [1, 1, 1]);
+  }
 });
 
 test('an otherwise empty company takes its last administrator and its roles along', async () => {

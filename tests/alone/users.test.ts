@@ -159,7 +159,7 @@ test('without full access nobody touches a user who has it, or the own role', as
   for (const { reply, message } of cases) {
     expect([reply.status, reply.body.message]).toEqual([403, message]);
   }
-  const unchanged = { full_name: 'The Deputy', role: 'deputy', location_id: STORE };
+  const unchanged = { full_name: 'The Deputy', role: 'deputy', location_id: null };
   expect((await deputy.put(`/api/users/${self}`, unchanged)).status).toBe(200);
 });
 

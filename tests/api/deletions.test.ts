@@ -31,8 +31,8 @@ interface Use {
 }
 
 const newCashier = (location_id: number) => ({
-  username: `cashier${location_id}`,
-  email: `cashier${location_id}@shop.co`,
+  username: `luz${location_id}`,
+  email: `luz${location_id}@shop.co`,
   full_name: 'Luz Marina',
   password: 'secret-1',
   role: 'cashier',

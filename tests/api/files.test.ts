@@ -114,6 +114,14 @@ test.each<{ what: string; entries: [string, string | File][]; message: string }>
     message: 'Upload error: Too many fields',
   },
   {
+    what: 'a name that stands for a list without end',
+    entries: [
+      ['a[4294967294]', 'x'],
+      ['a[x]', 'y'],
+    ],
+    message: 'Upload error: Field name array index too large',
+  },
+  {
     what: 'a text of more than 64 kB',
     entries: [
       ['logo', logo],

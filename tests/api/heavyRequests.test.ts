@@ -67,7 +67,12 @@ test.each([
     '/api/pos-terminals',
     { registers: Array(11).fill({ payment_method_ids: many.slice(1) }) },
   ],
-  ['a record', '/api/categories', Object.fromEntries(Array.from({ length: 50_001 }, (_, key) => [key, 0]))],
+  ['a record', '/api/categories', Object.fromEntries(many.entries())],
+  [
+    'all in all',
+    '/api/categories',
+    { list: Array(1000).fill(Object.fromEntries(many.slice(-50).entries())) },
+  ],
 ])('%s of more entries than any shop has is refused before anything is read', async (_, path, body) => {
   const read = vi.spyOn(db, 'select');
   const reply = await owner.post(path, body);

@@ -12,7 +12,7 @@ import { anOpenShop, aShop, type OpenShop } from '../support/shop.ts';
 
 afterEach(() => vi.restoreAllMocks());
 
-/** More than can be read at once, in both lanes. */
+/** More than can be read at once, of lists and of reports. */
 const LANES = Array.from({ length: 16 }, (_, number): Lane => (number % 2 ? 'lists' : 'reports'));
 const REPORT =
   db.dialect === 'mysql'
@@ -37,21 +37,15 @@ const LISTS = [
   '/api/pos-sales',
   '/api/stockMovements',
   '/api/stockMovements/expiring',
-  '/api/stockMovements/expiring/by-product',
   '/api/activities',
   '/api/activities/filters/actions',
   '/api/activities/filters/entity-types',
   '/api/products',
-  '/api/products/dropdown/all',
   '/api/categories',
-  '/api/categories/dropdown',
   '/api/clients',
-  '/api/clients/dropdown/all',
   '/api/suppliers',
   '/api/locations',
-  '/api/reserved-quantities',
   '/api/credit-accounts',
-  '/api/reserved-quantities/available',
   '/api/quotations',
   '/api/checklist-templates',
   '/api/checklist-submissions',
@@ -62,6 +56,19 @@ const LISTS = [
   '/api/pos-cash/dashboard/payment-methods',
   '/api/pos-cash/fund-balances',
   '/api/pos-cash/fund-movements',
+];
+
+/** What a till or the sign-in needs, however long others read. */
+const FOR_TILLS = [
+  '/api/auth/login-companies',
+  '/api/categories/dropdown',
+  '/api/clients/dropdown/all',
+  '/api/pos-cash/sessions/open',
+  '/api/products/dropdown/all',
+  '/api/products/dropdown/changes',
+  '/api/reserved-quantities',
+  '/api/reserved-quantities/available',
+  '/api/stockMovements/expiring/by-product',
 ];
 
 test.runIf(readsAside)(
@@ -78,6 +85,8 @@ test.runIf(readsAside)(
     });
     expect((await shop.sell(shop.products[0] as number, 1)).status).toBe(201);
     expect(answered).toEqual([]);
+    const needed = await Promise.all(FOR_TILLS.map(path => shop.owner.get(path)));
+    expect(needed.map(({ status }) => status)).toEqual(FOR_TILLS.map(() => 200));
 
     await letReportsEnd();
     await Promise.all(reports);
@@ -137,6 +146,7 @@ test('no request asks the database more often after more days', async () => {
   ]);
   const paths = [
     ...LISTS,
+    ...FOR_TILLS,
     '/api/dashboard/admin/stats',
     `/api/reports/selling-report?company_id=${company_id}`,
   ];

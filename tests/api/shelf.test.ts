@@ -1,9 +1,11 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { type Shelf, withChanges, withWords } from '../../client/pos/picker/shelfChanges.ts';
 import { db } from '../../server/lib/database.ts';
+import { TooLongError } from '../../server/lib/errors.ts';
 import { Location } from '../../server/model/catalog/location.ts';
 import { MeasurementUnit } from '../../server/model/catalog/measurementUnit.ts';
 import { Product } from '../../server/model/catalog/product.ts';
+import { ProductPresentation } from '../../server/model/catalog/productPresentation.ts';
 import { anOpenShop } from '../support/shop.ts';
 
 test('a till that asks only for what has changed knows its whole shelf', async () => {
@@ -101,4 +103,13 @@ test('a till that asks only for what has changed knows its whole shelf', async (
   expect(shelf.products.find(({ product_id }) => product_id === arroz)).toMatchObject(sold);
   // The database was replaced by an older copy.
   expect((await changesSince('999999999-0')).changed).toBeUndefined();
+
+  const { mark } = await changesSince('');
+  await move(arroz, 1);
+  vi.spyOn(ProductPresentation, 'findAll').mockRejectedValueOnce(new TooLongError());
+  expect((await changesSince(mark)).changed).toBeUndefined();
+  await Product.createMany(
+    Array.from({ length: 501 }, (_, number) => ({ company_id, name: `Vela ${number}` })),
+  );
+  expect((await changesSince(mark)).changed).toBeUndefined();
 });

@@ -14,8 +14,8 @@ const grant = (actions: unknown, more: object = {}) =>
     grants: [{ user_id: cashier.user.user_id, actions }],
     ...more,
   });
-const actionsOf = async (person = cashier) =>
-  (await person.get(`${ACCESS}/access/current?terminal_id=${terminal_id}`)).body.data.actions;
+const actionsOf = async (person = cashier, terminal = terminal_id) =>
+  (await person.get(`${ACCESS}/access/current?terminal_id=${terminal}`)).body.data.actions;
 
 const ALL = ['session.open', 'session.close', 'sale.credit.create', 'cart.quantity.decrease'];
 
@@ -195,4 +195,42 @@ test('an open cycle is found by those who may see it', async () => {
   const grants = [{ user_id: cashier.user.user_id, actions: ['profit.read'] }];
   await owner.put(`${path}/access-grants`, { terminal_id, grants });
   expect(await found()).toEqual([[{ terminal_id }], [], [], []]);
+});
+
+test('whoever manages people and terminals gets no further by herself than others let her', async () => {
+  const { owner, location_id, terminal_id } = await anOpenShop();
+  const elsewhere = (await owner.post('/api/locations', { name: 'Bodega' })).body.data.location_id;
+  const permissions = ['users.read', 'users.update', 'posTerminals.read', 'posTerminals.update'];
+  await owner.post('/api/roles', { name: 'keeper', permissions });
+  const keeper = await aColleague(owner, 'keeper', { location_id: elsewhere });
+  const { user_id } = keeper.user;
+  const refusals = {
+    place: 'You cannot change your own rights',
+    terminal: 'No tienes permiso para operar este punto de venta',
+  };
+  const moves = [
+    await keeper.put(`/api/users/${user_id}`, { location_id }),
+    await keeper.put(`/api/pos-terminals/${terminal_id}`, { location_id: elsewhere }),
+  ];
+  expect(moves.map(({ body }) => body.message)).toEqual(Object.values(refusals));
+  expect(
+    (await keeper.put(`/api/users/${user_id}`, { location_id: elsewhere, full_name: 'Ana' })).status,
+  ).toBe(200);
+
+  await owner.put(`/api/users/${user_id}`, { location_id });
+  await owner.put(`${ACCESS}/access-grants`, {
+    terminal_id,
+    grants: [{ user_id, actions: ['session.open'] }],
+  });
+  const changes = [{ user_id, action: 'session.close', is_allowed: true }];
+  const ends = [
+    await keeper.put(`${ACCESS}/access-grants`, { terminal_id, grants: [] }),
+    await keeper.patch(`${ACCESS}/access`, { terminal_id, changes }),
+  ];
+  expect(ends.map(({ body }) => body.message)).toEqual([refusals.place, refusals.place]);
+  const staff = (await keeper.get(`${ACCESS}/access?terminal_id=${terminal_id}`)).body.data;
+  expect(staff.find((each: { user_id: number }) => each.user_id === user_id).fixed).toEqual(ALL);
+  expect(await actionsOf(keeper, terminal_id)).toEqual(['session.open']);
+  const others = [{ user_id: owner.user.user_id, action: 'session.close', is_allowed: true }];
+  expect((await keeper.patch(`${ACCESS}/access`, { terminal_id, changes: others })).status).toBe(200);
 });

@@ -215,8 +215,12 @@ test('a server whose log finds no room on the disk works on', async () => {
   expect(await ended).toEqual([0, null]);
 });
 
-test('a signal ends the server with status 0', async () => {
+test('nobody writes a line of the log but the server, and a signal ends it with status 0', async () => {
   const server = await startServer({ ...sqlite, PORT: String(await freePort()) });
+  const body = JSON.stringify({ 'name\n127.0.0.1 - - "GET /false"': 'a'.repeat(70_000) });
+  const headers = { 'content-type': 'application/json' };
+  await fetch(`${server.address}/api/auth/login`, { method: 'POST', headers, body });
+  await expect.poll(server.output).toMatch(/^ +127.* "GET .false"/m);
   server.process.kill('SIGTERM');
   const [status] = await once(server.process, 'close');
   expect(status).toBe(0);

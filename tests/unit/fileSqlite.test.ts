@@ -138,3 +138,25 @@ test('a server that starts while another one holds the file waits for it', async
   expect(await second.lists('SELECT COUNT(*) FROM items')).toEqual([[1000]]);
   await second.close();
 });
+
+test('a table that has grown since the start is read by its index, on every connection', async () => {
+  await db.run('CREATE INDEX ix_items ON items (number)');
+  await db.run('INSERT INTO items VALUES (0)');
+  await db.close();
+  // The start looks at a table of one row, which is read whole.
+  db = new DbConnection('sqlite', new FileSqliteDatabase(file));
+  const scans = async (when: string) => {
+    const scan = async () => {
+      // A connection learns what is new when it reads.
+      await db.lists('SELECT number FROM items LIMIT 1');
+      const sql = 'SELECT 1 FROM items WHERE number IN (SELECT number FROM items WHERE number = 5)';
+      const steps = await db.select<{ detail: string }>(`EXPLAIN QUERY PLAN ${sql} -- ${when}`);
+      return steps.some(({ detail }) => detail.startsWith('SCAN'));
+    };
+    return [await scan(), await db.aside(scan), await db.transaction(scan)];
+  };
+  expect(await scans('at first')).toEqual([true, true, true]);
+  await db.run(`INSERT INTO items ${numbersTo(500)} SELECT number FROM numbers`);
+  await db.run('INSERT INTO items VALUES (1)');
+  expect(await scans('later')).toEqual([false, false, false]);
+});

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { Logger } from '../../server/utils/logger.ts';
+import { Logger, printed } from '../../server/utils/logger.ts';
 
 afterEach(() => vi.restoreAllMocks());
 
@@ -28,4 +28,16 @@ test('an entry shows its metadata last, and what they call differently in its pl
   const { log } = printedBy(logger => logger.info('A sale', { method: 'POST', level: 'OTHER' }), 'info');
   expect(Object.keys(log[0])).toEqual(['timestamp', 'level', 'message', 'method']);
   expect(log[0].level).toBe('OTHER');
+});
+
+test.each([
+  ['a refusal', 'No column "a\n127.0.0.1 - - GET"', 'No column "a\n  127.0.0.1 - - GET"'],
+  [
+    'a failure',
+    Object.assign(new Error(), { stack: 'Error: a\rGET\n    at work' }),
+    'Error: a\\x0dGET\n    at work',
+  ],
+  ['a record', { name: '\u001b[2K\nGET' }, "{ name: '\\x1B[2K\\nGET' }"],
+])('%s begins no line in the log with a text from outside', (_what, part, line) => {
+  expect(printed('Failed:', part)).toBe(`Failed: ${line}`);
 });

@@ -164,3 +164,14 @@ test('the file of a desktop that was killed while writing loads with everything 
   expect(inFile('SELECT COUNT(*) FROM items')).toEqual([count + 1]);
   await phone.close();
 });
+
+test('what was deleted is written to the file no more', async () => {
+  const database = new MemorySqliteDatabase(file);
+  await database.run('CREATE TABLE items (name TEXT)');
+  await database.run('INSERT INTO items VALUES (?)', ['a'.repeat(1_000_000)]);
+  await database.run('DELETE FROM items');
+  expect(statSync(file).size).toBeLessThan(100_000);
+  await database.run("INSERT INTO items VALUES ('rice')");
+  expect(inFile('SELECT name FROM items')).toEqual(['rice']);
+  await database.close();
+});

@@ -1,17 +1,13 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
+import { inNameOf } from '../../server/lib/turnstile.ts';
 import { extractNumber } from '../../server/services/catalog/weightParser.ts';
 
-test('of many patterns that never come to an end, two at a time keep a processor busy', async () => {
-  const started = vi.fn();
-  process.on('worker', started);
-  const limit = new AbortController();
-  const begun = vi.spyOn(AbortSignal, 'timeout').mockReturnValue(limit.signal);
-
-  const endless = { parser_mode: 'regex', parser_regex: '(\\d+)+$' };
-  const searches = Array.from({ length: 4 }, () => extractNumber(`${'1'.repeat(40)}x`, endless));
-  await expect.poll(() => begun).toHaveBeenCalledTimes(2);
-  expect(started).toHaveBeenCalledTimes(2);
-  limit.abort();
-  for (const { status } of await Promise.allSettled(searches)) expect(status).toBe('rejected');
-  expect(started).toHaveBeenCalledTimes(4);
+test('patterns that never come to an end let the scales of others weigh', async () => {
+  const search = (company: number, raw: string, parser_regex: string) =>
+    inNameOf(company, () => extractNumber(raw, { parser_mode: 'regex', parser_regex }));
+  const endless = Array.from({ length: 6 }, (_, company) =>
+    search(company + 1, `${'1'.repeat(40)}x`, '(\\d+)+$').catch(({ message }) => message),
+  );
+  expect(await search(7, 'ST 12,5 kg', '([\\d,]+) kg')).toBe(12.5);
+  expect(await Promise.all(endless)).toEqual(Array(6).fill('Parser regex takes too long'));
 });

@@ -37,7 +37,7 @@ export const PosTerminalController = {
     async update(request) {
       const { terminal_name, status, location_id, registers } = request.body;
       const changes = { terminal_name, status, location_id, registers };
-      return { record: await updateTerminal(request.params.id, changes, requireCompany(request)), changes };
+      return { record: await updateTerminal(request.params.id, changes, sellerOf(request)), changes };
     },
     delete: request => deleteTerminal(request.params.id, requireCompany(request)),
     tellNew: ({ company_id, location_id, terminal_name, status }, { registers }) => ({

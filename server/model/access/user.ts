@@ -51,5 +51,5 @@ export async function preparePassword(password: string): Promise<Prepared<string
 /** For `tryPassword`, which waits for the turn. */
 export function verifyPassword(user: { password_hash: string }, password: string): Promise<boolean> {
   // Some programs write "$2y$" before the same hash.
-  return compare(password, user.password_hash.replace('$2y', '$2b'));
+  return compare(password, user.password_hash.replace(/^\$2y/, '$2b'));
 }

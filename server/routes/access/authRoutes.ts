@@ -1,13 +1,13 @@
 import { Router } from 'express';
 import { AuthController } from '../../controllers/access/authController.ts';
-import { short } from '../../middleware/aside.ts';
+import { short, urgent } from '../../middleware/aside.ts';
 import { authenticate, requireRole } from '../../middleware/authenticate.ts';
 import { can } from '../../middleware/can.ts';
 
 export const authRoutes = Router()
   .post('/register', AuthController.register)
   .post('/login', AuthController.login)
-  .get('/login-companies', AuthController.getLoginCompanies)
+  .get('/login-companies', urgent, AuthController.getLoginCompanies)
   .post('/login-companies/:id/deactivate', AuthController.updateLoginCompanyState(false))
   .post('/login-companies/:id/reactivate', AuthController.updateLoginCompanyState(true))
   .post('/recover-password', AuthController.recoverPassword)

@@ -3,7 +3,7 @@ import { OperationalCashController } from '../../controllers/cash/operationalCas
 import { PosCashController } from '../../controllers/cash/posCashController.ts';
 import { terminalAccessController } from '../../controllers/cash/terminalAccessController.ts';
 import { PosTerminalController } from '../../controllers/sales/posTerminalController.ts';
-import { reportAside, short, whole } from '../../middleware/aside.ts';
+import { reportAside, short, urgent, whole } from '../../middleware/aside.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
 import { can } from '../../middleware/can.ts';
 
@@ -41,7 +41,7 @@ const terminals = accessRoutes('posTerminals', terminalAccess)
   .put('/:id', may('posTerminals', 'update'), PosTerminalController.update);
 
 const sessions = Router()
-  .get('/open', may('posRegisterSessions', 'read'), PosCashController.getOpenSessions)
+  .get('/open', may('posRegisterSessions', 'read'), urgent, PosCashController.getOpenSessions)
   .post('/open', may('posRegisterSessions', 'create'), PosCashController.openSession)
   .post('/:id/close', may('posRegisterSessions', 'update'), PosCashController.closeSession)
   .get('/', may('posRegisterSessions', 'read'), PosCashController.listSessions)
@@ -71,7 +71,7 @@ const cycles = accessRoutes('posOperationalCycles', cashAccess)
 
 export const posCashRoutes = Router()
   .use('/terminals', terminals)
-  .get('/registers', may('posRegisters', 'read'), PosCashController.listRegisters)
+  .get('/registers', may('posRegisters', 'read'), urgent, PosCashController.listRegisters)
   .use('/sessions', sessions)
   .use('/accounts', accounts)
   .use('/funds', funds)

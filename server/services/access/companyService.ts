@@ -2,11 +2,9 @@ import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { Company } from '../../model/access/company.ts';
 import { Role } from '../../model/access/role.ts';
-import { User } from '../../model/access/user.ts';
-import { DianSettings } from '../../model/invoicing/dianSettings.ts';
-import { Setting } from '../../model/setting.ts';
 import { DEFAULTS } from '../../utils/constants.ts';
 import { readKey } from '../../utils/input.ts';
+import { deleteRowsOf } from '../deletedRecords.ts';
 import { discardImage } from '../fileService.ts';
 import { findOwnerCompany, isServerOwner } from '../ownershipService.ts';
 import { requireFound } from '../ownRecords.ts';
@@ -101,7 +99,10 @@ export async function setCompanyActiveState(id: unknown, isActive: boolean, user
   return company;
 }
 
-/** Deletes a company that has nothing but settings and one administrator, and never the one that runs the server. */
+/**
+ * Deletes a company that has nothing but settings and one administrator, and never the one that runs the server. One that
+ * was taken out of service goes with all that it has stored, unless there is money in its books.
+ */
 export async function deleteCompany(id: unknown, user: RequestUser) {
   const company = await lockManagedCompany(id, user, 'delete');
   const { company_id } = company;
@@ -110,17 +111,16 @@ export async function deleteCompany(id: unknown, user: RequestUser) {
   // A company keeps its last administrator for as long as it exists.
   const isLeftAlone = counts.users === 1 && (await countAdministrators(company_id)) === 1;
   const inTheWay = isLeftAlone ? { ...counts, users: 0 } : counts;
+  const isGivenUp = !company.is_active && !(await hasBooks(company_id));
+  if (isGivenUp) for (const table of Object.keys(inTheWay)) inTheWay[table] = 0;
   if (Object.values(inTheWay).some(count => count > 0)) {
     throw new HttpError(409, 'Company has related business data and cannot be deleted automatically', {
       counts,
     });
   }
-  await User.destroy({ company_id });
   // Earlier versions lent its roles to others.
   await separatePeople(await Role.findAll({ where: { company_id } }));
-  await Role.destroy({ company_id });
-  await Setting.destroy({ company_id });
-  await DianSettings.destroy({ company_id });
+  await deleteRowsOf(company_id);
   await company.destroy();
   return { company_id, counts: inTheWay };
 }
@@ -150,6 +150,15 @@ const BUSINESS_ROWS = {
   pos_registers: '',
   locations: 'AND deleted_at IS NULL',
 };
+
+/** What tells of money that was taken, spent or invoiced. */
+const BOOKS = ['pos_sales', 'pos_cash_fund_movements', 'dian_documents'];
+
+async function hasBooks(companyId: number): Promise<boolean> {
+  const entries = BOOKS.map(table => `EXISTS (SELECT 1 FROM ${table} WHERE company_id = :companyId)`);
+  const [row] = await db.lists(`SELECT ${entries.join(' OR ')}`, { companyId });
+  return row?.[0] === 1;
+}
 
 async function countBusinessRows(companyId: number): Promise<Record<string, number>> {
   const counts = Object.entries(BUSINESS_ROWS).map(

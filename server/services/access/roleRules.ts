@@ -69,11 +69,17 @@ export async function hasSuperior(role: OwnRole, editor: RequestUser) {
   return includesSuperior(people, editor);
 }
 
-/** Nobody works the way up to more rights alone. */
+/** What somebody may do is changed by others: nobody works the way up to more rights alone. */
+export const dependsOnOthers = (editor: RequestUser, userId: number) =>
+  userId === editor.user_id && !hasFullAccess(editor);
+
 export function requireNotOwnRole(editor: RequestUser, userId: number) {
-  if (userId === editor.user_id && !hasFullAccess(editor)) {
-    throw new HttpError(403, 'You cannot change your own role');
-  }
+  if (dependsOnOthers(editor, userId)) throw new HttpError(403, 'You cannot change your own role');
+}
+
+/** Where somebody works, and what was chosen for her at a terminal, decide what she may do like her role. */
+export function requireNotOwnRights(editor: RequestUser, userId: number) {
+  if (dependsOnOthers(editor, userId)) throw new HttpError(403, 'You cannot change your own rights');
 }
 
 /** Without full access nobody changes a role that gives it, or one of the own. */

@@ -22,6 +22,7 @@ import {
   keepAdministrator,
   requireMayAppoint,
   requireMayChangeUser,
+  requireNotOwnRights,
   requireNotOwnRole,
 } from './roleRules.ts';
 
@@ -111,6 +112,7 @@ export function updateUser(companyId: number, userId: unknown, form: UserForm, e
     if (username) await requireFreeUsername(username, companyId, user_id);
     const roles = await readRoleChange(companyId, form, user, editor);
     if (roles && differ(roles, rolesOf(user))) requireNotOwnRole(editor, user_id);
+    if (roles && placeOf(roles) !== placeOf(user.userRoles)) requireNotOwnRights(editor, user_id);
     await user.save({ username, email, full_name });
     if (roles) {
       await UserRole.destroy({ user_id });
@@ -149,10 +151,13 @@ function serializeUser({ userRoles, ...user }: UserWithRoles) {
     ...user,
     roles: userRoles.map(({ role }) => role),
     role: first?.role?.name ?? null,
-    assigned_location_id: first?.location_id ?? null,
+    assigned_location_id: placeOf(userRoles),
     assigned_location: first?.location ?? null,
   };
 }
+
+/** Where somebody with these roles works. */
+const placeOf = ([first]: readonly { location_id: number | null }[]) => first?.location_id ?? null;
 
 type NamedRoles = readonly { name: string }[];
 

@@ -1,9 +1,11 @@
 import { db } from '../../lib/database.ts';
+import { TooLongError } from '../../lib/errors.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import { getAllForDropdown } from './productService.ts';
 
 /** Whoever has missed more reads the whole shelf. */
 const MOST_CHANGES = 5000;
+const MOST_PRODUCTS = 500;
 /** On MySQL a sale may be stored a moment after one with higher keys. The last changes are told again. */
 const LATE = db.dialect === 'mysql' ? 500 : 0;
 
@@ -24,9 +26,15 @@ export async function readShelfChanges(companyId: number, query: Record<string, 
   const mark = `${newest.movement}-${newest.change}`;
   const since = readMark(query.since);
   const keys = since && (await findChanged(companyId, location_id, since, newest));
-  if (!keys) return { mark };
-  const products = keys.length > 0 ? await getAllForDropdown(companyId, { location_id }, keys) : [];
-  return { mark, changed: keys, products };
+  if (!keys || keys.length > MOST_PRODUCTS) return { mark };
+  if (keys.length === 0) return { mark, changed: keys, products: [] };
+  try {
+    return { mark, changed: keys, products: await getAllForDropdown(companyId, { location_id }, keys) };
+  } catch (error) {
+    // A second try would ask for the same.
+    if (error instanceof TooLongError) return { mark };
+    throw error;
+  }
 }
 
 async function readNewestMark(): Promise<Mark> {

@@ -1,6 +1,6 @@
 import { once } from 'node:events';
 import { Worker } from 'node:worker_threads';
-import { HttpError } from '../../lib/errors.ts';
+import { BusyError, HttpError } from '../../lib/errors.ts';
 import { Turnstile } from '../../lib/turnstile.ts';
 import { readNumber } from '../../utils/input.ts';
 
@@ -34,34 +34,35 @@ export async function extractNumber(raw: string, { parser_mode, parser_regex }: 
 export const readDecimalComma = (value: unknown) =>
   readNumber(typeof value === 'string' ? value.replace(',', '.') : value);
 
+/** How long a search may take, in milliseconds. An honest one takes less than one, but a busy machine lets it wait. */
+const MOST_TIME = 500;
+
+/** The time counts from where the thread searches: to start one may take longer. */
 const SEARCH = `
-  const { parentPort } = require('node:worker_threads');
-  parentPort.once('message', ({ pattern, text }) => parentPort.postMessage(text.match(new RegExp(pattern))));
+  const { runInNewContext } = require('node:vm');
+  const { parentPort, workerData } = require('node:worker_threads');
+  const search = 'text.match(new RegExp(pattern))';
+  parentPort.postMessage(runInNewContext(search, workerData, { timeout: ${MOST_TIME} }));
 `;
 
-/** How long a search may take, in milliseconds. An honest one takes less than one, but a busy machine lets it wait. */
-const MOST_TIME = 5000;
-
 /** However many scales are read, there is time left for the shop. */
-const searches = new Turnstile(2);
+const searches = new Turnstile(2, 20);
 
 /** Finds the first match of a pattern that a user wrote, unless that takes too long. */
 async function matchPattern(pattern: string, text: string): Promise<RegExpMatchArray | null> {
   try {
-    return await searches.pass(() => searchInThread(pattern, text));
-  } catch {
+    return await searches.pass(() => searchInThread(pattern, text), Number.POSITIVE_INFINITY);
+  } catch (error) {
+    if (error instanceof BusyError) throw error;
     throw new HttpError(422, 'Parser regex takes too long');
   }
 }
 
-/** With some patterns a search takes years, so it happens in a thread of its own, which is ended in time. */
+/** With some patterns a search takes years, and only in a thread of its own it can be ended. */
 async function searchInThread(pattern: string, text: string): Promise<RegExpMatchArray | null> {
-  const worker = new Worker(SEARCH, { eval: true });
+  const worker = new Worker(SEARCH, { eval: true, workerData: { pattern, text } });
   try {
-    // The time counts from here: to start a thread may take longer than to search.
-    await once(worker, 'online');
-    worker.postMessage({ pattern, text });
-    const [match] = await once(worker, 'message', { signal: AbortSignal.timeout(MOST_TIME) });
+    const [match] = await once(worker, 'message');
     return match;
   } finally {
     await worker.terminate();

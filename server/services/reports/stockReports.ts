@@ -1,6 +1,6 @@
 import { roundQuantity } from '../../../shared/amounts.ts';
 import { db } from '../../lib/database.ts';
-import { tooLong } from '../../lib/errors.ts';
+import { TooLongError } from '../../lib/errors.ts';
 import { conditionOf } from '../../lib/model/conditions.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import { Inventory } from '../../model/catalog/inventory.ts';
@@ -84,7 +84,7 @@ export async function getZeroQuantityAlerts(company_id: number, locationIds: rea
     Product.findAll({ where: productsOf(company_id), ...PRODUCT, order: { product_id: 'asc' } }),
     Inventory.findAll({ where: { location_id, 'location.company_id': company_id } }),
   ]);
-  if (locations.length * products.length > MOST_ALERTS) throw tooLong();
+  if (locations.length * products.length > MOST_ALERTS) throw new TooLongError();
   const stockOf = Map.groupBy(stock, row => row.location_id);
   return locations.flatMap(location => {
     const rows = new Map(stockOf.get(location.location_id)?.map(row => [row.product_id, row]));

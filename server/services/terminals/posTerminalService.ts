@@ -10,6 +10,7 @@ import { findListPage, type ListQuery } from '../listPage.ts';
 import { findOwn, requireFound } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
 import { assertNoOpenSessionForTerminal } from './openSessionGuard.ts';
+import { ensureTerminalAccess } from './terminalAccessService.ts';
 import {
   addTerminalRegisters,
   getRegistersByTerminalGrouped,
@@ -90,13 +91,16 @@ export async function createTerminalWithRegisters(form: TerminalForm, companyId:
 }
 
 /** Changes what the form names. A list of registers, even an empty one, replaces those of the terminal. */
-export async function updateTerminal(id: unknown, form: TerminalForm, companyId: number) {
+export async function updateTerminal(id: unknown, form: TerminalForm, editor: RequestUser) {
   const { terminal_name, status, location_id, registers } = form;
+  const { company_id: companyId } = editor;
   const terminal = await lockTerminal(id, companyId);
   if (status && status !== 'ACTIVE' && status !== 'INACTIVE') {
     throw new HttpError(400, 'Status must be either ACTIVE or INACTIVE');
   }
   const location = location_id === undefined ? undefined : await requireLocation(location_id, companyId);
+  // It would be the way to the register of another place.
+  if (location && location !== terminal.location_id) await ensureTerminalAccess(editor, terminal.terminal_id);
   const changes = { terminal_name, status: status || undefined, location_id: location };
   if (Array.isArray(registers) || Object.values(changes).some(value => value !== undefined)) {
     await assertNoOpenSessionForTerminal(terminal.terminal_id, 'modificar esta terminal');

@@ -4,34 +4,42 @@ import { readKey, recordOf } from '../../utils/input.ts';
 import { isFullAccessRole, readPermissions } from '../access/permissionService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { replaceGrants } from '../access/resourceAccessGrantService.ts';
+import { dependsOnOthers } from '../access/roleRules.ts';
 import { notDeleted } from '../deletedRecords.ts';
 import { accessOf, allowedAfter } from './staffAccessRules.ts';
-import { type GrantKind, scopeOf } from './terminalAccessService.ts';
+import { ACTIONS, type GrantKind, keepOwnGrants, scopeOf } from './terminalAccessService.ts';
 import { usersAt } from './terminalVisibility.ts';
 
 /** What everybody in the company can do at a terminal. */
-export async function listStaffAccess(kind: GrantKind, terminal: number, { company_id }: RequestUser) {
-  const staff = await readStaff(kind, terminal, company_id);
-  return staff.map(({ user, ...member }) => ({ ...user, ...accessOf(kind, member) }));
+export async function listStaffAccess(kind: GrantKind, terminal: number, asker: RequestUser) {
+  const staff = await readStaff(kind, terminal, asker.company_id);
+  return staff.map(({ user, ...member }) => {
+    const { actions, fixed } = accessOf(kind, member);
+    return { ...user, actions, fixed: dependsOnOthers(asker, user.user_id) ? ACTIONS[kind] : fixed };
+  });
 }
 
 /** Allows or refuses single actions to single users. What nobody has named stays as it is. */
 export async function changeStaffAccess(
   kind: GrantKind,
   { terminal, changes }: { terminal: number; changes: unknown },
-  { user_id: editor, company_id }: RequestUser,
+  editor: RequestUser,
 ) {
+  const { user_id, company_id } = editor;
+  const scope = scopeOf(kind, company_id, terminal);
   const choices = Map.groupBy(readChoices(changes), ({ user_id }) => user_id);
   const changed = [...choices.keys()];
-  // Colleagues may be changing the same people, and each must see what the other has done.
-  const where = { company_id, user_id: changed };
-  await User.findAll({ where, columns: ['user_id'], order: { user_id: 'asc' }, lock: true });
-  const staff = await readStaff(kind, terminal, company_id, changed);
-  const grants = staff.map(({ user: { user_id }, ...member }) => ({
-    user_id,
-    actions: allowedAfter(choices.get(user_id) ?? [], kind, member),
-  }));
-  await replaceGrants(scopeOf(kind, company_id, terminal), grants, editor, changed);
+  await keepOwnGrants(scope, editor, async () => {
+    // Colleagues may be changing the same people, and each must see what the other has done.
+    const where = { company_id, user_id: changed };
+    await User.findAll({ where, columns: ['user_id'], order: { user_id: 'asc' }, lock: true });
+    const staff = await readStaff(kind, terminal, company_id, changed);
+    const grants = staff.map(({ user: { user_id }, ...member }) => ({
+      user_id,
+      actions: allowedAfter(choices.get(user_id) ?? [], kind, member),
+    }));
+    await replaceGrants(scope, grants, user_id, changed);
+  });
 }
 
 function readChoices(changes: unknown) {

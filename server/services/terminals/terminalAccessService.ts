@@ -11,6 +11,7 @@ import {
   hasScopedAction,
   replaceGrants,
 } from '../access/resourceAccessGrantService.ts';
+import { requireNotOwnRights } from '../access/roleRules.ts';
 import { notDeleted } from '../deletedRecords.ts';
 import { canUserAccessTerminal } from './terminalVisibility.ts';
 
@@ -129,12 +130,32 @@ export async function listTerminalGrants(kind: GrantKind, terminal: number, { co
 export async function replaceTerminalGrants(
   kind: GrantKind,
   { terminal, grants }: { terminal: number; grants: unknown },
-  { user_id: editor, company_id }: RequestUser,
+  editor: RequestUser,
 ) {
+  const { user_id, company_id } = editor;
   const entries: { user_id?: unknown }[] = Array.isArray(grants) ? grants.filter(Boolean) : [];
   const own = await findColleagues(entries, company_id);
   const kept = entries.filter(({ user_id }) => own.has(readKey(user_id) ?? 0));
-  return replaceGrants(scopeOf(kind, company_id, terminal), kept, editor);
+  const scope = scopeOf(kind, company_id, terminal);
+  return keepOwnGrants(scope, editor, () => replaceGrants(scope, kept, user_id));
+}
+
+/** Takes changes of grants back where they are also those of whoever makes them. */
+export async function keepOwnGrants<Result>(
+  scope: ReturnType<typeof scopeOf>,
+  editor: RequestUser,
+  change: () => Promise<Result>,
+) {
+  const readOwn = async () => {
+    const grants = await findUserGrants(editor, scope);
+    return String(
+      grants?.map(({ resource_id, action, is_allowed }) => [resource_id, action, is_allowed]).sort(),
+    );
+  };
+  const before = await readOwn();
+  const result = await change();
+  if ((await readOwn()) !== before) requireNotOwnRights(editor, editor.user_id);
+  return result;
 }
 
 async function findColleagues(entries: readonly { user_id?: unknown }[], company_id: number) {

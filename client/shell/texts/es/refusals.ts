@@ -16,6 +16,7 @@ export const refusals: Record<string, string> = {
   'Only somebody with the same rights can take rights from these people':
     'Alguien con este rol tiene más permisos que tú. No puedes quitarle ninguno.',
   'You cannot change your own role': 'No puedes cambiar tu propio rol',
+  'You cannot change your own rights': 'No puedes cambiar tus propios permisos',
   'You cannot change a role that you have yourself': 'No puedes cambiar un rol que tú tienes',
   'You can only give permissions that you have yourself': 'Solo puedes dar permisos que tú tienes',
   'The role "{{name}}" cannot be renamed': 'El rol {{name}} no puede cambiar de nombre',
