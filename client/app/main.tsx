@@ -18,12 +18,13 @@ import '../shell/ui/controls.css';
 applyServerPowerMode(isLocalServerMode());
 if (isLocalServerMode() || asksOwnServer()) ensureEmbeddedServerStarted();
 
-restoreSession(getFirstAccessiblePath);
-followOtherWindows();
 watchTerminalSwitches();
 // Without its dictionary the client speaks Spanish.
 const speaks = setLanguage(storedLanguage()).catch(console.error);
-watchSent(await recoverLasting());
+const wasPowerCut = await recoverLasting();
+restoreSession(getFirstAccessiblePath);
+followOtherWindows();
+watchSent(wasPowerCut);
 await speaks;
 
 const root = document.querySelector('#root');

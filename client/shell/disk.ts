@@ -2,18 +2,144 @@ import { readStored, store, storedKeys } from './storage.ts';
 
 /**
  * `localStorage` is what all windows of a device read at once, but it reaches the disk up to a minute late. What a power
- * cut must not take is copied to a database that has it on the disk when it says so, with the number of the change.
+ * cut must not take is copied to a database that has it on the disk when it says so. Every change goes there under its
+ * number, deletions too: what the copy does not know is no reason to delete anything.
  */
-const LASTING = ['accounts:', 'sent:'];
+const LASTING = ['accounts:', 'sent:', 'pos-tabs:', 'credit-payment:', 'token', 'user'];
 const NUMBER = 'lasting';
 
-const opening = openDatabase().catch(() => undefined);
+/** How long anybody waits for the copy, in milliseconds. A browser may refuse it, close it, or never open it. */
+const MOMENT = 2000;
+/** So many changes later, `localStorage` has long had on the disk that something was deleted. */
+const MARKS_KEPT = 1000;
+
+interface Change {
+  number: number;
+  /** Null for what was deleted, and none once nobody has to know that any more. */
+  value?: string | null;
+}
+
+const lastingKeys = () => LASTING.flatMap(storedKeys);
+const numberHere = () => Number(readStored(NUMBER));
+
+/** What this page has found on the device, for the copy may come late. */
+const found = { number: numberHere(), values: new Map(lastingKeys().map(key => [key, readStored(key)])) };
+
+/** The last change that this page knows of. */
+let counted = found.number;
+
+function count(): number {
+  counted = numberHere() + 1;
+  store(NUMBER, `${counted}`);
+  return counted;
+}
+
+/** What the copy does not hold yet. */
+const due = new Map<string, Change>();
 let copied: Promise<unknown> = Promise.resolve();
+let patience = MOMENT;
+
+function copy(key: string, change: Change) {
+  due.set(key, change);
+  copied = copied.then(copyDue);
+}
+
+/** Like `store`, for what a power cut must not take. */
+export function storeLasting(key: string, value: string | null): boolean {
+  const number = count();
+  if (!store(key, value)) return false;
+  copy(key, { number, value });
+  return true;
+}
+
+/** When all that this page has stored so far lies on the disk. The shop also sells without the copy. */
+export async function isOnDisk() {
+  const isThere = copied.then(() => true);
+  // Nobody waits for it a second time before it has come back.
+  if (!(await Promise.race([isThere, new Promise(resolve => setTimeout(resolve, patience))]))) patience = 0;
+}
+
+/** What a power cut had taken; unknown until the copy was read. */
+let returned: ReadonlyMap<string, unknown> | undefined;
+
+async function copyDue() {
+  try {
+    returned ??= await compare();
+    const changes = [...due];
+    if (changes.length > 0) await onCopy(entries => changes.map(change => write(entries, ...change)));
+    for (const [key, change] of changes) if (due.get(key) === change) due.delete(key);
+    patience = MOMENT;
+  } catch {
+    // It goes along with the next change.
+  }
+}
+
+/** Before anything is read: brings back what a power cut has taken, and tells whether it has taken anything. */
+export async function recoverLasting(): Promise<boolean> {
+  window.addEventListener('storage', ({ key, newValue, isTrusted }) => {
+    if (!key || !isTrusted || !LASTING.some(begin => key.startsWith(begin))) return;
+    // A window that was opened before the update may neither copy nor count what it writes.
+    if (numberHere() === counted) copy(key, { number: count(), value: newValue });
+    counted = numberHere();
+  });
+  copied = copyDue();
+  await isOnDisk();
+  return returned !== undefined && returned.size > 0;
+}
+
+async function compare() {
+  const kept = await readCopy();
+  store(NUMBER, `${Math.max(numberHere(), ...[...kept.values()].map(({ number }) => number))}`);
+  const behind = new Map<string, string | null>();
+  for (const key of new Set([...lastingKeys(), ...kept.keys()])) {
+    const here = readStored(key);
+    const { number, value = null } = kept.get(key) ?? { number: 0 };
+    // What somebody has done since the start goes first.
+    const isUntouched = here === (found.values.get(key) ?? null);
+    if (here !== value && number > found.number && isUntouched) behind.set(key, value);
+    else if (here !== value) due.set(key, { number: count(), value: here });
+    else if (here === null && number < numberHere() - MARKS_KEPT) due.set(key, { number });
+  }
+  for (const [key, value] of behind) store(key, value);
+  // Whoever has read it already hears of it as of a change in another window.
+  for (const [key, newValue] of behind) window.dispatchEvent(new StorageEvent('storage', { key, newValue }));
+  return behind;
+}
+
+function write(entries: IDBObjectStore, key: string, { number, value }: Change) {
+  // A window that was slower may bring an older change after this one.
+  entries.delete(IDBKeyRange.bound([key], [key, number]));
+  if (value !== undefined) entries.put(value, [key, number]);
+  entries.delete(key);
+}
+
+/**
+ * The last change of each entry. The version before keeps them by their names alone, with one number for all, and a
+ * window of it may still be open: what it has written is newer than what stands beside it.
+ */
+async function readCopy() {
+  const [keys, values] = await onCopy(entries =>
+    Promise.all([resultOf(entries.getAllKeys()), resultOf(entries.getAll())]),
+  );
+  const changes = new Map<string, Change>();
+  const numberThere = values[keys.indexOf(NUMBER)] ?? 0;
+  // The names come first, and then the numbers in their order.
+  for (const [index, key] of [...keys.entries()].reverse()) {
+    const [name, number] = Array.isArray(key) ? (key as [string, number]) : [String(key), numberThere];
+    const isNewest = !Array.isArray(key) || !changes.has(name);
+    if (name !== NUMBER && isNewest) changes.set(name, { number, value: values[index] });
+  }
+  return changes;
+}
+
+let opened: Promise<IDBDatabase> | undefined;
 
 async function openDatabase() {
   const asked = indexedDB.open('lasting');
   asked.onupgradeneeded = () => asked.result.createObjectStore('entries');
-  return resultOf(asked);
+  const database = await resultOf(asked);
+  database.onversionchange = () => database.close();
+  return database;
 }
 
 function resultOf<Result>(asked: IDBRequest<Result>): Promise<Result> {
@@ -23,61 +149,25 @@ function resultOf<Result>(asked: IDBRequest<Result>): Promise<Result> {
   });
 }
 
-/** Works on the copy. Where a browser refuses it, the device forgets with a power cut, and works. */
-async function onCopy(work: (entries: IDBObjectStore) => unknown): Promise<void> {
-  const database = await opening;
-  if (!database) return;
-  const transaction = database.transaction('entries', 'readwrite', { durability: 'strict' });
-  const isOver = new Promise((resolve, reject) => {
-    transaction.oncomplete = resolve;
-    transaction.onabort = () => reject(transaction.error);
-  });
-  work(transaction.objectStore('entries'));
-  await isOver.catch(console.error);
-}
+/** Works on the copy. A browser may have closed it meanwhile, so it is opened once more. */
+const onCopy = <Result>(work: (entries: IDBObjectStore) => Result) =>
+  inTransaction(work).catch(() => inTransaction(work));
 
-const numberHere = () => Number(readStored(NUMBER));
-
-/** What stands there when its turn comes: another window may have written it since. */
-function copy(entries: IDBObjectStore, keys: readonly string[]) {
-  entries.count().onsuccess = () => {
-    for (const key of keys) {
-      const value = readStored(key);
-      if (value === null) entries.delete(key);
-      else entries.put(value, key);
-    }
-    entries.put(numberHere(), NUMBER);
-  };
-}
-
-/** Like `store`, for what a power cut must not take. */
-export function storeLasting(key: string, value: string | null): boolean {
-  if (!store(key, value)) return false;
-  store(NUMBER, `${numberHere() + 1}`);
-  copied = Promise.all([copied, onCopy(entries => copy(entries, [key]))]);
-  return true;
-}
-
-/** When all that this page has stored so far lies on the disk. */
-export const isOnDisk = () => copied;
-
-const lastingKeys = () => LASTING.flatMap(storedKeys);
-
-/** Before anything is read: brings back what a power cut has taken, and tells whether it has taken anything. */
-export async function recoverLasting(): Promise<boolean> {
-  let isBehind = false;
-  await onCopy(async entries => {
-    const [keys, values] = await Promise.all([resultOf(entries.getAllKeys()), resultOf(entries.getAll())]);
-    const kept = new Map(keys.map((key, index) => [String(key), values[index]]));
-    const number = kept.get(NUMBER) ?? 0;
-    isBehind = number > numberHere();
-    if (number === numberHere()) return;
-    if (!isBehind) {
-      entries.clear();
-      return copy(entries, lastingKeys());
-    }
-    for (const key of lastingKeys()) if (!kept.has(key)) store(key, null);
-    for (const [key, value] of kept) store(key, String(value));
-  });
-  return isBehind;
+async function inTransaction<Result>(work: (entries: IDBObjectStore) => Result) {
+  try {
+    opened ??= openDatabase();
+    const transaction = (await opened).transaction('entries', 'readwrite', { durability: 'strict' });
+    const isOver = new Promise((resolve, reject) => {
+      transaction.oncomplete = resolve;
+      transaction.onabort = () => reject(transaction.error);
+    });
+    const result = work(transaction.objectStore('entries'));
+    // Nothing more comes from here: a page that the browser freezes now keeps no other one waiting.
+    transaction.commit();
+    await isOver;
+    return await result;
+  } catch (error) {
+    opened = undefined;
+    throw error;
+  }
 }

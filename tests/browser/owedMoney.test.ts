@@ -13,25 +13,36 @@ const settle = ({ owner, cash, terminal_id }: OpenShop, saleId: number, amount: 
     payments: [{ payment_method_id: cash, amount, notes: 'Abono cuenta Doña Rosa' }],
   });
 
-moment('when one of three shares comes back, all that the others pay has a name', async () => {
-  const shop = await aBar();
-  const bar = await atCounter(shop, shop.owner);
-  await bar.order('Cerveza', 'Cerveza', 'Cerveza');
-  await bar.share(3);
-  await bar.button('Cobrar').first().click();
-  await bar.press('Agregar cobro');
-  await bar.page.getByText('Pagada').waitFor();
-  await bar.press('Cerrar');
-  await bar.press('Disminuir cantidad');
-  await bar.charge.click();
-  await bar.press(/^Cobrar \$/);
-  await bar.press('Cobrar');
-  const reminder = bar.page.getByRole('dialog', { name: 'Faltan personas por cobrar' });
-  const others = sumAfter('pendientes?', await reminder.innerText());
-  await bar.press('Marcar todo como pagado y completar');
-  const collected = 20_000 + others - (await bar.readChange());
-  expect(await readBooks(shop)).toEqual({ goods: { Cerveza: 2 }, money: collected });
-});
+moment(
+  'when one of three shares comes back, all that the others pay has a name, once it is stored',
+  async () => {
+    const shop = await aBar();
+    const bar = await atCounter(shop, shop.owner);
+    await bar.order('Cerveza', 'Cerveza', 'Cerveza');
+    await bar.share(3);
+    await bar.button('Cobrar').first().click();
+    await bar.press('Agregar cobro');
+    await bar.page.getByText('Pagada').waitFor();
+    await bar.press('Cerrar');
+    await bar.press('Disminuir cantidad');
+    const payForOthers = async () => {
+      await bar.charge.click();
+      await bar.press(/^Cobrar \$/);
+      await bar.press('Cobrar');
+      const reminder = bar.page.getByRole('dialog', { name: 'Faltan personas por cobrar' });
+      const others = sumAfter('pendientes?', await reminder.innerText());
+      await bar.press('Marcar todo como pagado y completar');
+      return others;
+    };
+    await bar.page.route('**/api/pos-cash/sales', route => route.abort());
+    await payForOthers();
+    await bar.press('Volver a la cuenta');
+    await bar.page.unroute('**/api/pos-cash/sales');
+    const others = await payForOthers();
+    const collected = 20_000 + others - (await bar.readChange());
+    expect(await readBooks(shop)).toEqual({ goods: { Cerveza: 2 }, money: collected });
+  },
+);
 
 moment(
   'whoever pays a share with a large note reads the change, and the others owe only the rest',

@@ -63,10 +63,29 @@ export async function fillRegistration(page: Page, company: string) {
 export const writtenDown = (page: Page): Promise<Record<string, string>> =>
   page.evaluate(() => ({ ...localStorage }));
 
-/** As if it had written nothing since: a browser does so up to a minute late. */
-export const cutPower = (page: Page, written: Record<string, string>) =>
-  page.evaluate(kept => {
+/** What lies on its disk in any case, as one text. */
+export const copyOf = (page: Page): Promise<string> =>
+  page.evaluate(
+    () =>
+      new Promise(resolve => {
+        const opening = indexedDB.open('lasting');
+        opening.onsuccess = () => {
+          const reading = opening.result.transaction('entries').objectStore('entries').getAll();
+          reading.onsuccess = () => resolve(reading.result.join('\n'));
+        };
+      }),
+  );
+
+/** As if it had written nothing since: a browser does so up to a minute late. What the client still does then is lost. */
+export async function cutPower(page: Page, written: Record<string, string>) {
+  const place = page.url();
+  await page.evaluate(() =>
+    window.addEventListener('pagehide', event => event.stopImmediatePropagation(), { capture: true }),
+  );
+  await page.goto('/health');
+  await page.evaluate(kept => {
     localStorage.clear();
     Object.assign(localStorage, kept);
-    location.reload();
   }, written);
+  await page.goto(place);
+}

@@ -1,6 +1,7 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
-import { askForLost, carryOut } from '../../client/shell/sending/sendOnce.ts';
-import { allSent, forget, newSent } from '../../client/shell/sending/sent.ts';
+import { type Fate, follow, type News } from '../../client/shell/sending/fate.ts';
+import { askForLost, send, sendAgain } from '../../client/shell/sending/sendOnce.ts';
+import { allSent, forget, keep, newSent } from '../../client/shell/sending/sent.ts';
 import { type SignedInUser, signIn } from '../../client/shell/session/session.ts';
 import { openTexts } from '../../client/shell/texts/useTexts.ts';
 
@@ -9,31 +10,40 @@ beforeAll(async () => {
   vi.stubGlobal('document', { documentElement: {} });
   await openTexts('shop');
 });
-afterEach(() => vi.unstubAllGlobals());
+afterEach(() => {
+  vi.unstubAllGlobals();
+  for (const sent of allSent()) forget(sent);
+});
 
 const STORED = { sale_id: 7 };
 const workFor = (company_id: number) => signIn({ user_id: 1, company_id } as SignedInUser, 'token');
+const aSale = () => newSent({ path: '/pos-cash/sales', method: 'POST', body: { total: 5 }, title: 'Mesa 1' });
 
 /** What the server answers: a status, what it knows of the first try, or nothing that arrives. */
 type Reply = number | typeof STORED | null | 'lost';
 
-const refused = (status: number) => ({ refusal: { message: 'No', status, data: undefined } });
+const refusalOf = (status: number) => ({ message: 'No', status, data: undefined });
+const refused = (status: number) => ({ state: 'refused', refusal: refusalOf(status) });
 
 test.each<{ sent: Reply; asked: Reply[]; outcome: object }>([
-  { sent: STORED, asked: [], outcome: { stored: STORED } },
+  { sent: STORED, asked: [], outcome: { state: 'stored', stored: STORED } },
   { sent: 400, asked: [null], outcome: refused(400) },
   // A browser may have sent it twice by itself, and only the second one was turned away. A server that stops has no
   // answer left, and a proxy knows nothing.
-  ...[400, 403, 404, 413, 500].map(sent => ({ sent, asked: [STORED], outcome: { stored: STORED } })),
-  { sent: 'lost', asked: [STORED], outcome: { stored: STORED } },
-  { sent: 'lost', asked: [null], outcome: { refusal: undefined } },
-  { sent: 502, asked: ['lost', 503, 404, STORED], outcome: { stored: STORED } },
+  ...[400, 403, 404, 413, 500].map(sent => ({
+    sent,
+    asked: [STORED],
+    outcome: { state: 'stored', stored: STORED },
+  })),
+  { sent: 'lost', asked: [STORED], outcome: { state: 'stored', stored: STORED } },
+  { sent: 'lost', asked: [null], outcome: { state: 'neverArrived' } },
+  { sent: 502, asked: ['lost', 503, 404, STORED], outcome: { state: 'stored', stored: STORED } },
   { sent: 502, asked: ['lost', 503, 404, null], outcome: refused(502) },
 ])(
   'a request answered $sent, and $asked when it was asked for, comes to $outcome',
   async ({ sent, asked, outcome }) => {
     workFor(1);
-    const sale = newSent({ path: '/pos-cash/sales', method: 'POST', body: {}, title: 'Mesa 1' });
+    const sale = aSale();
     const replies = [sent, ...asked];
     const last = replies.at(-1);
     const told: string[] = [];
@@ -44,7 +54,8 @@ test.each<{ sent: Reply; asked: Reply[]; outcome: object }>([
       if (typeof reply === 'number') return Response.json({ message: 'No' }, { status: reply });
       return Response.json({ success: true, data: reply });
     });
-    const carriedOut = carryOut(sale);
+    keep(sale);
+    const settled = send(sale);
     while (replies.length > 0) {
       // Another company has signed in meanwhile, and knows nothing of it.
       workFor(2);
@@ -52,26 +63,71 @@ test.each<{ sent: Reply; asked: Reply[]; outcome: object }>([
       workFor(1);
       await askForLost();
     }
-    expect(await carriedOut).toEqual(outcome);
+    expect(await settled).toEqual(outcome);
     expect([...new Set(told)]).toEqual(['/sales', `/sent-sales/${sale.id}`].slice(0, asked.length + 1));
-    forget(sale);
   },
 );
 
+test('what a request has come to, nothing changes any more', () => {
+  const refusal = refusalOf(400);
+  const news: News[] = [
+    { news: 'stored', stored: STORED },
+    { news: 'lost', refusal },
+    { news: 'notStored' },
+    { news: 'notStored', refusal },
+  ];
+  const over: Fate[] = [
+    { state: 'stored', stored: {} },
+    { state: 'refused', refusal },
+    { state: 'neverArrived' },
+  ];
+  for (const fate of over) for (const each of news) expect(follow(fate, each)).toBe(fate);
+  const states = (fate: Fate) => news.map(each => follow(fate, each).state);
+  expect(states({ state: 'onItsWay' })).toEqual(['stored', 'unknown', 'neverArrived', 'refused']);
+  expect(states({ state: 'unknown', refusal })).toEqual(['stored', 'unknown', 'refused', 'refused']);
+});
+
+test.each([
+  { content: 'goods', body: { quantity: 24 } },
+  { content: 'a picture', body: new FormData() },
+])('$content that never arrived are sent anew once, whole, and told as stored', async ({ body }) => {
+  if (body instanceof FormData) body.set('quantity', '24');
+  workFor(1);
+  const first = newSent({ path: '/stockMovements', method: 'POST', body, title: '24 Cerveza' });
+  const stored: string[] = [];
+  vi.stubGlobal('fetch', async (address: string, { body }: { body?: string | FormData }) => {
+    if (address.includes('sent-sales'))
+      return Response.json({ success: true, data: stored.some(id => address.endsWith(id)) ? STORED : null });
+    const form = body instanceof FormData ? Object.fromEntries(body) : JSON.parse(body ?? '');
+    // The second time only the answer is lost.
+    if (form.request_id !== first.id) stored.push(form.request_id);
+    expect(Number(form.quantity)).toBe(24);
+    throw new TypeError('Failed to fetch');
+  });
+  keep(first);
+  await send(first);
+  const [lost = first] = allSent();
+  expect(lost.fate).toEqual({ state: 'neverArrived' });
+  await Promise.all([sendAgain(lost), sendAgain(lost)]);
+  expect(allSent().map(({ fate }) => fate)).toEqual([{ state: 'stored', stored: STORED }]);
+  expect(stored).toHaveLength(1);
+});
+
 test('what was read after one question does not come back with the answer to another one', async () => {
   workFor(1);
-  const sale = newSent({ path: '/pos-cash/sales', method: 'POST', body: {}, title: 'Mesa 1' });
+  const sale = aSale();
   const answers: (() => void)[] = [];
   vi.stubGlobal('fetch', async (address: string) => {
     if (!address.includes('sent-sales')) throw new TypeError('Failed to fetch');
     await new Promise<void>(resolve => answers.push(resolve));
     return Response.json({ success: true, data: STORED });
   });
-  const carriedOut = carryOut(sale);
+  keep(sale);
+  const settled = send(sale);
   await vi.waitUntil(() => answers.length === 1);
   const asking = askForLost();
   answers[0]?.();
-  expect(await carriedOut).toEqual({ stored: STORED });
+  expect(await settled).toEqual({ state: 'stored', stored: STORED });
   forget(sale);
   answers[1]?.();
   await asking;

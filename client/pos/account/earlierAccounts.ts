@@ -69,7 +69,7 @@ function takeOver<Kept>(key: string, take: (kept: Kept) => boolean) {
   }
   // A window that still shows them would charge them, too. It hears that there are none, but not that the key is gone.
   store(key, '{}');
-  store(key, null);
+  storeLasting(key, null);
 }
 
 /** The first request charged the account. A second one paid its credit. */
@@ -90,7 +90,7 @@ function keepRequest({ body, ...request }: EarlierRequest, about: Partial<Sent> 
   const { request_id: id, company_id } = body;
   const sent = { ...newSent({ ...request, ...about }), ...(company_id && { company_id }), ...about };
   // Without an id the same request could be carried out again, and nothing tells of the first one.
-  return !id || !isRemembered(sent) || keep({ ...sent, id, body, isLost: true });
+  return !id || !isRemembered(sent) || keep({ ...sent, id, body, fate: { state: 'unknown' } });
 }
 
 /** They kept the lines of a saved sale among those of its account, and the change beside it. */

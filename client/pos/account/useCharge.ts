@@ -3,8 +3,9 @@ import { flushSync } from 'react-dom';
 import { toastService } from '../../shell/notifications.ts';
 import { queryClient, readAgain } from '../../shell/queryClient.ts';
 import { useStillHere } from '../../shell/records/changes.ts';
-import { carryOut, leave } from '../../shell/sending/sendOnce.ts';
-import { forget, keep, newSent, type Sent, sentFor } from '../../shell/sending/sent.ts';
+import { isOver } from '../../shell/sending/fate.ts';
+import { send, wishAgain } from '../../shell/sending/sendOnce.ts';
+import { forget, keep, type Sent, sentFor } from '../../shell/sending/sent.ts';
 import { refreshProfile } from '../../shell/session/profileRefresh.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { type Bill, billOf } from '../bill/bill.ts';
@@ -28,18 +29,18 @@ interface ChargeOptions {
 /** Sends sales to the server, each of them once. Until its answer is read, the account stays as it was sent. */
 export function useCharge({ tabs, sessionId, front, onSold }: ChargeOptions) {
   const { t } = useTexts();
-  const [isBusy, setBusy] = useState(false);
+  const [busyWith, setBusyWith] = useState<string>();
   // The answer may come after somebody has left the counter, or turned to another guest.
   const latest = useStillHere(front);
 
   /** What another window has sent for the account comes first, and what it has put in is still to be charged. */
   const claim = async (bill: Bill, sent: Sent) => {
-    setBusy(true);
+    setBusyWith(bill.id);
     const obstacle = await tabs.accounts.decide(({ tabs }) => {
       const account = tabs.find(({ id }) => id === bill.id);
       const before = sentFor(bill.id);
       const isSame = account && goodsOf(billOf(account, bill.currency)) === goodsOf(bill);
-      if (!isSame || (before && !wasRefused(before))) return 'hasChanged';
+      if (!isSame || (before && !isToSendAgain(before))) return 'hasChanged';
       if (!keep(sent)) {
         forget(sent);
         return 'notKept';
@@ -47,7 +48,7 @@ export function useCharge({ tabs, sessionId, front, onSold }: ChargeOptions) {
       if (before) forget(before);
       return undefined;
     });
-    setBusy(false);
+    setBusyWith(undefined);
     if (obstacle) toastService.error(t(`sale.${obstacle}`), t(`sale.${obstacle}Note`));
     return !obstacle;
   };
@@ -55,27 +56,29 @@ export function useCharge({ tabs, sessionId, front, onSold }: ChargeOptions) {
   /** Ends the account of a sale that is stored, in front of whoever gives the change. */
   const finish = async (sent: Sent, stored: object) => {
     const sale = saleOf(stored);
+    const { id = '', changeDue = 0 } = sent.account ?? {};
     // At once, for there is nothing to press between the end of an account and its receipt.
-    flushSync(() => setBusy(true));
-    await tabs.close(sent.account?.id ?? '', sent);
+    flushSync(() => setBusyWith(id));
+    await tabs.close(id, sent);
     forget(sent);
-    setBusy(false);
+    setBusyWith(undefined);
     toastService.success(
       t(sale.payment_status === 'PENDING' ? 'sale.doneOnCredit' : 'sale.done'),
       t('sale.invoice', { invoice: sale.invoice_number }),
     );
-    onSold(sale, sent.account?.changeDue ?? 0);
+    onSold(sale, changeDue);
   };
 
-  const send = async (bill: Bill, sent: Sent) => {
+  const charge = async (bill: Bill, sent: Sent) => {
     if (!(await claim(bill, sent))) return;
-    const outcome = await carryOut(sent);
-    const { stored, refusal } = outcome;
-    if (latest.current !== bill.id || !(stored || refusal)) leave(sent, outcome);
-    else if (stored) await finish(sent, stored);
-    else {
+    const outcome = await send(sent);
+    const stored = outcome.state === 'stored' ? outcome.stored : undefined;
+    // Otherwise it stays in sight until somebody reads it, and so does what never arrived: its money may lie there.
+    const isHere = latest.current === bill.id;
+    if (isHere && stored) await finish(sent, stored);
+    if (isHere && outcome.state === 'refused') {
       forget(sent);
-      toastService.error(t('common.error'), refusal?.message);
+      toastService.error(t('common.error'), outcome.refusal.message);
       // Whoever sells may have another role by now, or less of it.
       refreshProfile();
     }
@@ -86,16 +89,16 @@ export function useCharge({ tabs, sessionId, front, onSold }: ChargeOptions) {
   };
 
   return {
-    /** While the device writes down that an account is sent, or over. */
-    isBusy,
-    send,
+    /** The account that the device is writing down as sent, or as over. */
+    busyWith,
+    charge,
     /** What became of a charge is read, or it is sent anew if it was not stored. */
     goOn(bill: Bill, sent: Sent) {
-      const { outcome } = sent;
-      if (!outcome) return;
-      if (outcome.stored) return finish(sent, outcome.stored);
+      const { fate, account } = sent;
+      if (fate.state === 'stored') return finish(sent, fate.stored);
+      if (!isOver(fate)) return;
       // Without its account there is nothing left to sell.
-      return sent.account?.id === bill.id ? send(bill, newSent(sent)) : forget(sent);
+      return account?.id === bill.id ? charge(bill, wishAgain(sent)) : forget(sent);
     },
   };
 }
@@ -103,7 +106,7 @@ export function useCharge({ tabs, sessionId, front, onSold }: ChargeOptions) {
 /** A queue waits, and of all that the counter shows a sale has changed the shelf alone. */
 const readShelf = () => queryClient.invalidateQueries({ queryKey: ['/products'] });
 
-const wasRefused = ({ outcome }: Sent) => outcome !== undefined && !outcome.stored;
+const isToSendAgain = ({ fate }: Sent) => isOver(fate) && fate.state !== 'stored';
 
 const saleOf = (stored: object) => ('sale' in stored ? stored.sale : stored) as StoredSale;
 

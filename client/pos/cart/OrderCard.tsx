@@ -35,12 +35,13 @@ export function OrderCard({ tabs, cart, mayCharge, onCharge, onOpen, children }:
   const { name, restoreMovement, balance } = bill;
   const { lines, isLocked, mayDecrease } = cart;
   const count = lines.length;
-  const outcome = sent?.outcome;
-  const isStored = outcome?.stored !== undefined;
+  const fate = sent?.fate;
+  const isStored = fate?.state === 'stored';
+  const isToSendAgain = fate?.state === 'refused' || fate?.state === 'neverArrived';
   const isPaid = restoreMovement !== undefined && (balance === 0 || (balance < 0 && !mayDecrease));
   const chargeText = () => {
     if (isStored) return t('sale.showReceipt');
-    if (isLocked) return t(outcome ? 'sale.sendAgain' : 'sale.sending');
+    if (isLocked) return t(isToSendAgain ? 'sale.sendAgain' : 'sale.sending');
     if (isPaid) return t('sale.save');
     return t(balance < 0 ? 'sale.giveBack' : 'sale.charge');
   };
@@ -85,13 +86,13 @@ export function OrderCard({ tabs, cart, mayCharge, onCharge, onOpen, children }:
             )}
           </Notice>
         )}
-        {sent?.isLost && !outcome && <Notice tone="warn">{t('sale.unknownNote')}</Notice>}
+        {fate?.state === 'unknown' && <Notice tone="warn">{t('sale.unknownNote')}</Notice>}
         {isStored && <Notice tone="good">{t('sale.storedNote')}</Notice>}
-        {outcome && !outcome.stored && (
+        {isToSendAgain && (
           <Notice tone="warn">
-            <strong>{outcome.refusal?.message ?? t('sent.notStored')}</strong>
+            <strong>{fate.state === 'refused' ? fate.refusal.message : t('sent.notStored')}</strong>
             <p>{t('sale.notStoredNote')}</p>
-            <Button onClick={() => forget(sent)}>{t('sale.takeBack')}</Button>
+            <Button onClick={() => sent && forget(sent)}>{t('sale.takeBack')}</Button>
           </Notice>
         )}
         {count === 0 ? (
@@ -108,7 +109,7 @@ export function OrderCard({ tabs, cart, mayCharge, onCharge, onOpen, children }:
         <button
           type="button"
           className="charge"
-          disabled={isLocked ? !outcome : !mayCharge}
+          disabled={isLocked ? !isStored && !isToSendAgain : !mayCharge}
           onClick={onCharge}
         >
           <Check aria-hidden />

@@ -7,6 +7,7 @@ import { useMoney } from '../../shell/session/companySettings.ts';
 import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Failure, Notice } from '../../shell/ui/Signs.tsx';
+import { useDoublePress } from '../../shell/ui/useDoublePress.ts';
 import { SaleTabBar } from '../account/SaleTabBar.tsx';
 import { type Charge, saleRequest } from '../account/saleRequests.ts';
 import { useCharge } from '../account/useCharge.ts';
@@ -25,7 +26,6 @@ import { useDuties } from '../useDuties.ts';
 import { SaleDialogs } from './SaleDialogs.tsx';
 import { SaleHeader } from './SaleHeader.tsx';
 import { TerminalSwitch } from './TerminalSwitch.tsx';
-import { useDoublePress } from './useDoublePress.ts';
 import { useOpenDialog } from './useOpenDialog.ts';
 import { useRegisterDoor } from './useRegisterDoor.ts';
 import '../sale.css';
@@ -50,7 +50,7 @@ export default function PosSaleScreen() {
   // The customer may still wait for it when the receipt is closed, while nobody else is served.
   const [change, setChange] = useState({ amount: 0, accountId: '' });
   const isWaiting = change.accountId === active.id && !hasData(active);
-  const { isBusy, send, goOn } = useCharge({
+  const { busyWith, charge, goOn } = useCharge({
     tabs,
     sessionId: session?.session_id,
     front: open ? undefined : active.id,
@@ -60,7 +60,7 @@ export default function PosSaleScreen() {
       show({ dialog: 'receipt', saleId: sale.sale_id, changeDue, notice: dutiesOf(sale).join(' ') });
     },
   });
-  const isLocked = isBusy || sent !== undefined;
+  const isLocked = busyWith !== undefined || sent !== undefined;
   const cart = useCart({ tabs, counter, isLocked, onOpen: show });
   const guardPresses = useDoublePress();
 
@@ -78,12 +78,12 @@ export default function PosSaleScreen() {
     !cart.isVerifying &&
     !cart.problem;
 
-  const charge = (how: Charge) => {
+  const chargeActive = (how: Charge) => {
     close();
     const place = { location_id: locationId, terminal_id: Number(terminalId) };
     const account = { id: active.id, terminalId, changeDue: 'change' in how ? how.change : 0 };
     const title = `${active.name} · ${money(active.total)}`;
-    return send(active, newSent({ ...saleRequest(active, place, how), title, account }));
+    return charge(active, newSent({ ...saleRequest(active, place, how), title, account }));
   };
 
   return (
@@ -99,13 +99,13 @@ export default function PosSaleScreen() {
         onOpen={dialog => show({ dialog })}
         onCharge={() => {
           if (sent) goOn(active, sent);
-          else if (isSaved) charge(settle(active, counter.methods));
+          else if (isSaved) chargeActive(settle(active, counter.methods));
           else show({ dialog: 'checkout' });
         }}
       >
         <Outdated />
         <SentRequests
-          except={active.id}
+          except={busyWith ?? active.id}
           dutiesOf={dutiesOf}
           onShow={(account, sent) => {
             if (account.terminalId !== terminalId) return navigate(`/pos-sale/${account.terminalId}`);
@@ -126,7 +126,7 @@ export default function PosSaleScreen() {
       <ProductPicker locationId={locationId} isDisabled={isLocked} onPick={cart.pick} />
 
       {open && (
-        <SaleDialogs {...{ open, terminalId, counter, tabs, cart }} onCharge={charge} onClose={close} />
+        <SaleDialogs {...{ open, terminalId, counter, tabs, cart }} onCharge={chargeActive} onClose={close} />
       )}
       <TerminalSwitch tabs={tabs.tabs} counter={counter} onClear={cart.clear} />
     </div>

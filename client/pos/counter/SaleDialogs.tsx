@@ -31,7 +31,7 @@ export function SaleDialogs(props: SaleDialogsProps) {
   const { session, methods, may } = counter;
   const bill = { bill: tabs.active, methods, onEdit: tabs.edit, onClose };
   const unanswered = useSent()
-    .filter(({ account, outcome }) => account?.terminalId === terminalId && !outcome?.stored)
+    .filter(({ account, fate }) => account?.terminalId === terminalId && fate.state !== 'stored')
     .map(({ title }) => title);
   const paidByGuests = tabs.tabs.reduce((sum, tab) => sum + guestsPaid(tab), 0);
   switch (open.dialog) {

@@ -4,7 +4,7 @@ import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { ConfirmationDialog, Dialog } from '../../shell/ui/Dialog.tsx';
-import { useDoublePress } from '../counter/useDoublePress.ts';
+import { useDoublePress } from '../../shell/ui/useDoublePress.ts';
 import type { PosSale } from '../sale.ts';
 import { type ChangedSale, useDuties } from '../useDuties.ts';
 

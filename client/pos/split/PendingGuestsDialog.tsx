@@ -7,7 +7,6 @@ import { Amounts } from '../Amounts.tsx';
 import type { Charge } from '../account/saleRequests.ts';
 import { type BillDialogProps, billOf } from '../bill/bill.ts';
 import { mainMethod, settle } from '../bill/payments.ts';
-import type { PosTab } from '../bill/posTab.ts';
 import { payAllShares, pendingGuests, sharedLine } from '../bill/splitGuests.ts';
 import { SplitGuestsDialog } from './SplitGuestsDialog.tsx';
 import './split.css';
@@ -20,7 +19,7 @@ interface PendingGuestsDialogProps extends BillDialogProps {
 
 /** Reminds of the persons who have not paid before their bill is charged. */
 export function PendingGuestsDialog(props: PendingGuestsDialogProps) {
-  const { bill, methods, change, onEdit, onCharge, onClose } = props;
+  const { bill, methods, change, onCharge, onClose } = props;
   const { t } = useTexts();
   const money = useMoney();
   const [isReviewing, review] = useState(false);
@@ -28,11 +27,11 @@ export function PendingGuestsDialog(props: PendingGuestsDialogProps) {
   const pending = pendingGuests(bill, currency);
   const method = mainMethod(bill.splitPayments, methods);
 
+  /** They have paid when the server has stored it. Until then the account stays as it is. */
   const payAll = () => {
     if (!method) return;
-    const pay = (tab: PosTab) => payAllShares(tab, method.payment_method_id, currency);
-    onEdit(pay);
-    onCharge({ ...settle(billOf(pay(bill), currency), methods), change });
+    const paid = payAllShares(bill, method.payment_method_id, currency);
+    onCharge({ ...settle(billOf(paid, currency), methods), change });
   };
 
   if (isReviewing) return <SplitGuestsDialog {...props} />;

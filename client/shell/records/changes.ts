@@ -2,7 +2,7 @@ import { useMutation } from '@tanstack/react-query';
 import { useEffect, useRef } from 'react';
 import { toastService } from '../notifications.ts';
 import { readAgain } from '../queryClient.ts';
-import { carryOut, leave } from '../sending/sendOnce.ts';
+import { send } from '../sending/sendOnce.ts';
 import { forget, keep, newSent, useSent, type Wish } from '../sending/sent.ts';
 import { RequestError } from '../session/api.ts';
 import { useTexts } from '../texts/useTexts.ts';
@@ -22,7 +22,7 @@ interface Words<Done> {
 
 interface ChangeOptions<Values, Saved> extends Words<Saved> {
   /** What the server is asked for. It is carried out once, however often it arrives. */
-  change: (values: Values) => Wish;
+  change: (values: Values) => Omit<Wish, 'title' | 'account'>;
   /** What it is about, for whoever reads later what became of it: the name, the product, the amount. */
   title: string | ((values: Values) => string);
 }
@@ -70,25 +70,23 @@ export function useChange<Values = void, Saved = unknown>(options: ChangeOptions
   const current = useRef<string>(undefined);
   const change = async (values: Values) => {
     const { title } = options;
-    const sent = newSent({
-      ...options.change(values),
-      title: typeof title === 'function' ? title(values) : title,
-    });
+    const wish = { ...options.change(values), title: typeof title === 'function' ? title(values) : title };
+    const sent = newSent(wish);
     current.current = sent.id;
     keep(sent);
-    const outcome = await carryOut(sent);
-    const stored = outcome.stored as Saved | undefined;
+    const outcome = await send(sent);
     if (!here.current) {
-      leave(sent, outcome);
+      readAgain();
       return new Promise<never>(() => {});
     }
     forget(sent);
-    if (stored) return stored;
-    const { message, status, data } = outcome.refusal ?? {};
-    throw new RequestError(message ?? t('sent.notStored'), status, data);
+    if (outcome.state === 'stored') return outcome.stored as Saved;
+    if (outcome.state === 'neverArrived') throw new RequestError(t('sent.notStored'));
+    const { message, status, data } = outcome.refusal;
+    throw new RequestError(message, status, data);
   };
   const changing = useDeed(change, options);
   /** Nobody has to wait for an answer that was lost: what was sent stays in sight. */
-  const isLost = useSent().some(({ id, isLost }) => id === current.current && isLost) && changing.isPending;
+  const isLost = useSent().some(({ id, fate }) => id === current.current && fate.state === 'unknown');
   return { ...changing, isLost, sentId: current.current };
 }

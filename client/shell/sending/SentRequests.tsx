@@ -1,10 +1,12 @@
 import { ChevronRight } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { Fragment, useState } from 'react';
 import { useDateTime, useMoney } from '../session/companySettings.ts';
 import { createStore } from '../store.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import { Button, IconButton } from '../ui/Button.tsx';
 import { Notice } from '../ui/Signs.tsx';
+import { useDoublePress } from '../ui/useDoublePress.ts';
+import { isOver } from './fate.ts';
 import { sendAgain } from './sendOnce.ts';
 import { forget, type Sent, useSent } from './sent.ts';
 
@@ -23,62 +25,62 @@ interface SentRequestsProps {
 const putAside = createStore<readonly string[]>([]);
 
 /** What was sent and found nobody who waited for the answer, one by one. It stays in sight until somebody has decided. */
-export function SentRequests({ about, except = 'none', ...props }: SentRequestsProps) {
+export function SentRequests({ about, except = 'none', onShow, dutiesOf = () => [] }: SentRequestsProps) {
   const { t } = useTexts();
+  const money = useMoney();
+  const writeTime = useDateTime();
+  const guardPresses = useDoublePress();
   const aside = putAside.use();
-  const [place, setPlace] = useState(0);
+  const [shown, show] = useState<string>();
   const open = useSent().filter(
-    ({ id, path, isLost, outcome, account }) =>
-      (isLost || outcome) &&
+    ({ id, path, fate, account }) =>
+      fate.state !== 'onItsWay' &&
       ![id, account?.id].includes(except) &&
       (!about || path === about) &&
       !aside.includes(id),
   );
-  const at = place % open.length;
-  const sent = open[at];
+  // Nobody presses on another one than she has read, whatever comes and goes.
+  const sent = open.find(({ id }) => id === shown) ?? open[0];
+  if (sent?.id !== shown) show(sent?.id);
   if (!sent) return null;
-  return (
-    <SentRequest sent={sent} {...props}>
-      {open.length > 1 && (
-        <span className="note marks">
-          {t('sent.place', { at: at + 1, count: open.length })}
-          <IconButton icon={ChevronRight} label={t('sent.next')} onClick={() => setPlace(at + 1)} />
-        </span>
-      )}
-    </SentRequest>
-  );
-}
-
-type SentRequestProps = Pick<SentRequestsProps, 'onShow' | 'dutiesOf'> & { sent: Sent; children: ReactNode };
-
-function SentRequest({ sent, onShow, dutiesOf = () => [], children }: SentRequestProps) {
-  const { t } = useTexts();
-  const money = useMoney();
-  const writeTime = useDateTime();
-  const { title, outcome, account, body, sentAt } = sent;
+  const at = open.indexOf(sent) + 1;
+  const { id, title, fate, account, body, sentAt } = sent;
   const change = account?.changeDue ?? 0;
-  const stored = outcome?.stored;
-  const isRefused = outcome && !stored;
+  const stored = fate.state === 'stored' ? fate.stored : undefined;
+  const isNotStored = isOver(fate) && !stored;
+  const words = isNotStored ? 'sent.notStored' : stored ? 'sent.stored' : 'sent.unknown';
   return (
     <Notice tone={stored ? 'good' : 'warn'}>
-      <div className="marks">
+      <div className="marks" onClickCapture={guardPresses}>
         <span>
           <strong>{title}</strong> <small>{writeTime(sentAt)}</small>{' '}
-          {isRefused
-            ? (outcome.refusal?.message ?? t('sent.notStored'))
-            : t(stored ? 'sent.stored' : 'sent.unknown')}
+          {fate.state === 'refused' ? fate.refusal.message : t(words)}
           {stored && change > 0 && ` ${t('sent.change', { amount: money(change) })}`}
           {stored && ` ${dutiesOf(stored).join(' ')}`}
         </span>
-        {account && onShow && <Button onClick={() => onShow(account, sent)}>{t('sent.account')}</Button>}
-        {account && !onShow && (
-          <Button onClick={() => putAside.set([...putAside.get(), sent.id])}>{t('sent.aside')}</Button>
+        {/* The second press of a double one would decide about the next one, unread. */}
+        <Fragment key={id}>
+          {account && onShow && <Button onClick={() => onShow(account, sent)}>{t('sent.account')}</Button>}
+          {account && !onShow && (
+            <Button onClick={() => putAside.set([...putAside.get(), id])}>{t('sent.aside')}</Button>
+          )}
+          {!account && isNotStored && body && (
+            <Button onClick={() => sendAgain(sent)}>{t('sent.again')}</Button>
+          )}
+          {!account && isOver(fate) && (
+            <Button onClick={() => forget(sent)}>{t(stored ? 'sent.read' : 'sent.drop')}</Button>
+          )}
+        </Fragment>
+        {open.length > 1 && (
+          <span className="note marks">
+            {t('sent.place', { at, count: open.length })}
+            <IconButton
+              icon={ChevronRight}
+              label={t('sent.next')}
+              onClick={() => show(open[at % open.length]?.id)}
+            />
+          </span>
         )}
-        {!account && isRefused && body && <Button onClick={() => sendAgain(sent)}>{t('sent.again')}</Button>}
-        {!account && outcome && (
-          <Button onClick={() => forget(sent)}>{t(stored ? 'sent.read' : 'sent.drop')}</Button>
-        )}
-        {children}
       </div>
     </Notice>
   );

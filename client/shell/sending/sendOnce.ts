@@ -1,110 +1,110 @@
 import { isOnDisk } from '../disk.ts';
 import { readAgain } from '../queryClient.ts';
 import { type RequestError, request } from '../session/api.ts';
-import {
-  allSent,
-  followSent,
-  forget,
-  isOpen,
-  isOurs,
-  keep,
-  newSent,
-  type Outcome,
-  type Sent,
-} from './sent.ts';
+import { follow, isOver, type News, type Outcome, type Refusal } from './fate.ts';
+import { allSent, findSent, followSent, forget, isOurs, keep, newSent, type Sent } from './sent.ts';
 
-/** What this page has sent, by id. */
-const sentHere = new Set<string>();
-/** Who waits on this page to hear what became of a request whose answer was lost. */
+/** Who waits on this page to hear what became of a request. */
 const waiting = new Map<string, (outcome: Outcome) => void>();
 
-/** Carries it out once, and tells what became of it as soon as somebody can tell. */
-export async function carryOut(sent: Sent): Promise<Outcome> {
-  sentHere.add(sent.id);
+/** Sends what is kept, and gives what became of it as soon as anybody can tell. */
+export async function send(sent: Sent): Promise<Outcome> {
+  const outcome = new Promise<Outcome>(resolve => waiting.set(sent.id, resolve));
   // After a power cut nobody sends it a second time.
   await isOnDisk();
+  const news = await deliver(sent);
+  hear(sent, news);
+  if (news.news === 'lost') askForLost();
+  return outcome;
+}
+
+async function deliver(sent: Sent): Promise<News> {
   try {
-    return { stored: (await request<object | undefined>(sent.path, sent)).data ?? {} };
+    const { data } = await request<object | undefined>(sent.path, { ...sent, body: bodyOf(sent) });
+    return { news: 'stored', stored: data ?? {} };
   } catch (error) {
     const { message, status, data } = error as RequestError;
-    const refused = { ...sent, refusal: status === undefined ? undefined : { message, status, data } };
+    if (status === undefined) return { news: 'lost' };
     // Something on the way may have refused it, or a browser have sent it twice by itself: only the server knows.
-    const outcome = refused.refusal && (await ask(refused));
-    if (outcome) return outcome;
-    keep({ ...refused, isLost: true });
-    return new Promise(resolve => {
-      waiting.set(sent.id, resolve);
-      askForLost();
-    });
+    return ask(sent, { message, status, data });
   }
 }
 
-/** What became of a request; undefined while the server does not tell. What it does not know by now, it never stores. */
-async function ask({ id, refusal }: Sent): Promise<Outcome | undefined> {
+function bodyOf({ body, id, account }: Sent) {
+  if (!(body instanceof FormData)) return { ...body, request_id: id, ...(account && { tab_id: account.id }) };
+  body.set('request_id', id);
+  return body;
+}
+
+/** What the server's books say. What they do not know by now, they never will. */
+async function ask({ id }: Sent, refusal?: Refusal): Promise<News> {
   try {
     const { data } = await request<object | null>(`/pos-cash/sent-sales/${id}`, { method: 'POST' });
-    return data ? { stored: data } : { refusal };
+    return data ? { news: 'stored', stored: data } : { news: 'notStored', refusal };
   } catch {
-    return undefined;
+    return { news: 'lost', refusal };
   }
 }
 
-/** Longer than any page waits for an answer; the longest for a form with a picture, which is not kept. */
-const patienceFor = ({ body }: Sent) => (body ? 30_000 : 70_000);
-/** When this page has heard of a request. The device's clock may be wrong, and be set meanwhile. */
-const heardAt = new Map<string, number>();
-
-function isForsaken(sent: Sent) {
-  const since = heardAt.get(sent.id) ?? performance.now();
-  heardAt.set(sent.id, since);
-  return performance.now() - since > patienceFor(sent);
+/** The only way to another fate. Whoever waits for it here goes on from there; all others read it where it is kept. */
+function hear(sent: Sent, news: News) {
+  const known = findSent(sent.id) ?? (waiting.has(sent.id) ? sent : undefined);
+  // Somebody has read it in the meantime.
+  if (!known) return;
+  const next = { ...known, fate: follow(known.fate, news) };
+  const isNew = next.fate.state !== known.fate.state;
+  if (isNew) keep(next);
+  if (!tell(next) && isNew && isOver(next.fate)) readAgain();
 }
 
-/** Whoever waits for it here goes on from there. False when there is nobody. */
-function tell({ id }: Sent, outcome: Outcome): boolean {
-  const hear = waiting.get(id);
+/** False when nobody waits for it here. */
+function tell({ id, fate }: Sent): boolean {
+  const goOn = waiting.get(id);
+  if (!goOn || !isOver(fate)) return false;
   waiting.delete(id);
-  hear?.(outcome);
-  return hear !== undefined;
+  goOn(fate);
+  return true;
 }
 
 /** Asks for all whose answer was lost, also by pages that are gone. */
 export async function askForLost() {
-  for (const sent of allSent()) {
-    if (sent.outcome || !isOurs(sent) || !(sent.isLost || isForsaken(sent))) continue;
-    const outcome = await ask(sent);
-    // Several ask at the same time, and somebody may have read the answer to another one.
-    if ((outcome && tell(sent, outcome)) || !isOpen(sent)) continue;
-    if (outcome) leave(sent, outcome);
-    else if (!sent.isLost) keep({ ...sent, isLost: true });
-  }
+  for (const sent of allSent())
+    if (sent.fate.state === 'unknown' && isOurs(sent)) hear(sent, await ask(sent));
 }
 
-/** Keeps what became of it for whoever looks next, unless somebody has read it in another window. */
-export function leave(sent: Sent, outcome: Outcome) {
-  if (allSent().some(({ id }) => id === sent.id)) keep({ ...sent, outcome });
-  readAgain();
+/**
+ * The same wish once more. Two windows that send it anew at the same time name it alike, so that it is carried out once.
+ */
+export function wishAgain(sent: Sent): Sent {
+  const [first, tries = 1] = sent.id.split('.');
+  return newSent(sent, `${first}.${Number(tries) + 1}`);
 }
 
 /** Sends anew what was not stored. What the server has told since goes along, for somebody has read it. */
 export async function sendAgain(sent: Sent) {
-  const { now = {} } = (sent.outcome?.refusal?.data ?? {}) as { now?: object };
-  const next = newSent({ ...sent, body: { ...sent.body, ...now } });
+  // A hand may be quicker than the screen.
+  if (!allSent().some(({ id }) => id === sent.id)) return;
+  const refusal = sent.fate.state === 'refused' ? sent.fate.refusal : undefined;
+  const { now } = (refusal?.data ?? {}) as { now?: object };
+  const next = wishAgain(now ? { ...sent, body: { ...sent.body, ...now } } : sent);
   keep(next);
   forget(sent);
-  leave(next, await carryOut(next));
+  await send(next);
+  readAgain();
 }
 
-/**
- * As long as a page is open, it asks every few seconds, and at once when the network is back. After a power cut nobody
- * waits for an answer any more.
- */
+/** Longer than any page waits for an answer; the longest for a form with a picture, which is not kept. */
+const patienceFor = ({ body }: Sent) => (body ? 30_000 : 70_000);
+
+/** As long as a page is open, it asks every few seconds, and at once when the network is back. */
 export async function watchSent(afterPowerCut: boolean) {
-  followSent(sent => sent.outcome && tell(sent, sent.outcome));
-  if (afterPowerCut) for (const sent of allSent()) if (!sent.outcome) keep({ ...sent, isLost: true });
+  const lose = (sent: Sent) => hear(sent, { news: 'lost' });
+  // Another window waits for it, or did until it crashed. After a power cut nobody does.
+  followSent(sent => tell(sent) || setTimeout(lose, patienceFor(sent), sent));
+  for (const sent of allSent()) setTimeout(lose, afterPowerCut ? 0 : patienceFor(sent), sent);
   // Whoever closes the page has not read the answer, even if it was there already.
   window.addEventListener('pagehide', () => {
-    for (const sent of allSent()) if (sentHere.has(sent.id)) keep({ ...sent, isLost: true });
+    for (const sent of allSent()) if (waiting.has(sent.id)) lose(sent);
   });
   window.addEventListener('online', askForLost);
   for (;;) {

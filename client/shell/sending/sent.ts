@@ -1,48 +1,34 @@
 import { storeLasting } from '../disk.ts';
 import { newId } from '../records/newId.ts';
-import type { RequestError } from '../session/api.ts';
 import { currentSession } from '../session/session.ts';
 import { hasJoinedAnotherServer } from '../start/device.ts';
 import { parseStored, readStored, storedKeys } from '../storage.ts';
 import { createStore } from '../store.ts';
+import { type Fate, follow, type Refusal } from './fate.ts';
 
 /** What the server is asked to change. */
 export interface Wish {
   method: 'POST' | 'PUT' | 'PATCH' | 'DELETE';
   path: string;
-  /** A form with a picture is not kept on the device. */
+  /** Missing where the device could not keep it: a form with a picture, or with a secret. */
   body?: object | undefined;
   /** It holds a password or a key, which nobody shall read on the device. */
-  isSecret?: boolean;
-}
-
-/** Why the server has turned a request away. */
-export type Refusal = Pick<RequestError, 'message' | 'status' | 'data'>;
-
-/** What became of a request: what the server has stored, or why it has stored nothing. */
-export interface Outcome {
-  stored?: object;
-  /** Without one, and with nothing stored, the request never arrived: the money may lie in the drawer. */
-  refusal?: Refusal | undefined;
+  isSecret?: boolean | undefined;
+  /** What it is about. */
+  title: string;
+  /** What it charges at a counter. */
+  account?: { id: string; terminalId: string; changeDue: number } | undefined;
 }
 
 /** A change, from the moment when it is sent until somebody has read what became of it. */
 export interface Sent extends Wish {
   /** The server carries it out once under this `request_id`. */
   id: string;
-  /** What it is about. */
-  title: string;
-  /** What it charges at a counter. */
-  account?: { id: string; terminalId: string; changeDue: number } | undefined;
   company_id: number | null;
   isGuest: boolean;
   /** By the device's clock, so it is only told. */
   sentAt: number;
-  /** Whether the answer was lost, so that nobody can tell yet. */
-  isLost?: boolean;
-  /** Why the server has turned it away, unless it had stored it before. */
-  refusal?: Refusal | undefined;
-  outcome?: Outcome;
+  fate: Fate;
 }
 
 const PREFIX = 'sent:';
@@ -53,14 +39,28 @@ const all = createStore<readonly Sent[]>([]);
 const read = () =>
   storedKeys(PREFIX)
     .flatMap(key => readSent(readStored(key)))
-    .toSorted(byTime);
-const byTime = (one: Sent, other: Sent) => one.sentAt - other.sentAt;
+    .toSorted((one, other) => one.sentAt - other.sentAt);
 
 /** None where the entry is damaged, which takes no others with it. */
 function readSent(text: string | null): Sent[] {
-  const sent = parseStored(text);
-  const isWhole = [sent?.id, sent?.path, sent?.title].every(part => typeof part === 'string');
-  return isWhole ? [sent] : [];
+  const { fate = { state: 'onItsWay' }, isLost, refusal, outcome, ...sent } = parseStored(text) ?? {};
+  if (![sent.id, sent.path, sent.title].every(part => typeof part === 'string')) return [];
+  // What this page has sent it still knows whole.
+  const { body } = all.get().find(({ id }) => id === sent.id) ?? sent;
+  return [{ ...sent, body, fate: withEarlierWords(fate, { isLost, refusal, outcome }) }];
+}
+
+/** How windows write that were opened before the last update. */
+interface EarlierWords {
+  isLost?: boolean;
+  refusal?: Refusal;
+  outcome?: { stored?: object; refusal?: Refusal };
+}
+
+function withEarlierWords(fate: Fate, { isLost, refusal, outcome }: EarlierWords): Fate {
+  if (outcome?.stored) return follow(fate, { news: 'stored', stored: outcome.stored });
+  if (outcome) return follow(fate, { news: 'notStored', refusal: outcome.refusal });
+  return isLost ? follow(fate, { news: 'lost', refusal }) : fate;
 }
 
 /** Reads what the device has kept, and hears of what other windows send and find out. */
@@ -90,30 +90,33 @@ export const sentFor = (accountId: string) =>
   // Another window may have sent it a moment ago, and this one has not heard of it yet.
   read().find(sent => sent.account?.id === accountId && isOurs(sent));
 
-/** Whether nobody knows yet what became of it, in this window or another one. */
-export const isOpen = ({ id }: Sent) => read().some(sent => sent.id === id && !sent.outcome);
+/** As the device keeps it. Nothing once somebody has read in any window what became of it. */
+export const findSent = (id: string): Sent | undefined => readSent(readStored(PREFIX + id))[0];
 
-export function newSent({ body, ...wish }: Wish & Pick<Sent, 'title' | 'account'>): Sent {
-  const id = newId();
-  const marks = { request_id: id, ...(wish.account && { tab_id: wish.account.id }) };
-  if (body instanceof FormData) body.set('request_id', id);
+export const newSent = (wish: Wish, id = newId()): Sent => {
+  const { method, path, body = {}, isSecret, title, account } = wish;
   return {
-    ...wish,
-    id,
-    body: body instanceof FormData ? body : { ...body, ...marks },
+    ...{ method, path, body, isSecret, title, account, id },
     company_id: currentSession()?.user.company_id ?? null,
     isGuest: hasJoinedAnotherServer(),
     sentAt: Date.now(),
+    fate: { state: 'onItsWay' },
   };
-}
+};
 
 const without = (id: string) => all.get().filter(sent => sent.id !== id);
 
 /** False when the device has no room, and would forget with the page what was sent. */
 export function keep(sent: Sent): boolean {
   all.set([...without(sent.id), sent]);
-  const body = sent.isSecret || sent.body instanceof FormData ? undefined : sent.body;
-  return storeLasting(PREFIX + sent.id, JSON.stringify({ ...sent, body }));
+  return storeLasting(PREFIX + sent.id, JSON.stringify(withoutSecrets(sent)));
+}
+
+/** What may lie on the device. It has no room for a picture either. */
+function withoutSecrets(sent: Sent): Sent {
+  const { body, fate, isSecret } = sent;
+  if (!isSecret) return body instanceof FormData ? { ...sent, body: undefined } : sent;
+  return { ...sent, body: undefined, fate: fate.state === 'stored' ? { ...fate, stored: {} } : fate };
 }
 
 export function forget({ id }: Sent) {

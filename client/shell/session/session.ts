@@ -1,5 +1,6 @@
+import { storeLasting } from '../disk.ts';
 import { queryClient } from '../queryClient.ts';
-import { readStored, store } from '../storage.ts';
+import { readStored } from '../storage.ts';
 import { createStore } from '../store.ts';
 import { readToken } from './token.ts';
 
@@ -38,7 +39,7 @@ export const currentSession = session.get;
 export const useSession = session.use;
 
 export function signIn(user: SignedInUser, token: string) {
-  store('token', token);
+  storeLasting('token', token);
   updateUser(user, token);
 }
 
@@ -50,14 +51,14 @@ export function renewToken(old: string, token: string) {
 
 export function updateUser(user: SignedInUser, token = currentSession()?.token) {
   if (!token) return;
-  store('user', JSON.stringify(user));
+  storeLasting('user', JSON.stringify(user));
   session.set({ user, token });
 }
 
 /** Forgets the user and everything that was read for that user. */
 export function forgetSession() {
-  store('token', null);
-  store('user', null);
+  storeLasting('token', null);
+  storeLasting('user', null);
   queryClient.clear();
   session.set(undefined);
 }

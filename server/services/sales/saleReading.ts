@@ -1,6 +1,8 @@
 import { HttpError } from '../../lib/errors.ts';
 import { atLeast, atMost } from '../../lib/model/conditions.ts';
+import { SalePayment } from '../../model/cash/salePayment.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
+import { PosSaleItem } from '../../model/sales/posSaleItem.ts';
 import {
   formatBusinessDateTimeForApi,
   normalizeBusinessDateEnd,
@@ -50,6 +52,15 @@ const findSale = (saleId: number, companyId: number) =>
   });
 
 type JoinedSale = NonNullable<Awaited<ReturnType<typeof findSale>>>;
+
+/** How many lines and payments a receipt has at most that is read on the thread that sells. */
+const FEW = 100;
+
+/** Nearly every sale is short. Lines and payments of the others would keep the next guest waiting. */
+export async function isShortSale(sale_id: number): Promise<boolean> {
+  const counts = await Promise.all([PosSaleItem.count({ sale_id }), SalePayment.count({ sale_id })]);
+  return counts.every(count => count <= FEW);
+}
 
 /** One sale as served. */
 export async function getSaleById(saleId: number, companyId: number) {

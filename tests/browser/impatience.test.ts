@@ -1,0 +1,211 @@
+import type { BrowserContext, Page, Route } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { dice } from '../support/dice.ts';
+import { anOpenShop } from '../support/shop.ts';
+import { cutPower, visit, writtenDown } from '../support/visit.ts';
+
+/** A longer evening, or another one, is played by hand. */
+const SEED = Number(process.env.SEED ?? 11);
+const ROUNDS = Number(process.env.ROUNDS ?? 4);
+
+const screenOf = async (page: Page) =>
+  (await page.locator('body').innerText()).replaceAll(/\s+/g, ' ').slice(0, 700);
+const pause = (time: number) => new Promise(resolve => setTimeout(resolve, time));
+
+test(
+  `what the screens tell on a bad evening is what the books hold (seed ${SEED}, ${ROUNDS} rounds)`,
+  async () => {
+    const pick = dice(SEED);
+    const menu = Array.from({ length: ROUNDS }, (_, round) => `Plato ${100 + round}`);
+    const shop = await anOpenShop({
+      products: [{ name: 'Fiesta', price: 9_000_000 }, ...menu.map(name => ({ name, price: 3000 }))],
+    });
+    const { owner, products, terminal_id } = shop;
+    const { sale_id } = await shop.lend(products[0] ?? 0, 1);
+
+    /** How often each deed is stored, as far as a screen has said it. */
+    const told = new Map<string, number>();
+    const log: string[] = [];
+    const tell = (deed: string, times: number, how: string) => {
+      log.push(`${deed} ${times} ${how}`);
+      told.set(deed, times);
+    };
+
+    const disturb = async (route: Route) => {
+      if (route.request().method() === 'GET') return route.continue();
+      const isQuestion = route.request().url().includes('/sent-sales/');
+      const fate = isQuestion
+        ? pick('lost', 'lost', 'answer lost', 'arrives', 'late')
+        : pick('arrives', 'late', 'lost', 'lost', 'answer lost', 'answer lost', 'twice');
+      if (fate === 'lost') return route.abort();
+      if (fate === 'late') await pause(pick(100, 400));
+      if (fate === 'twice') await route.fetch();
+      const response = await route.fetch();
+      await pause(pick(0, 100));
+      return fate === 'answer lost' ? route.abort() : route.fulfill({ response });
+    };
+
+    let page = await visit('/health', { person: owner });
+    const device: BrowserContext = page.context();
+    device.setDefaultTimeout(15_000);
+    // The network comes and goes, and the client asks each time.
+    await device.addInitScript(() => setInterval(() => window.dispatchEvent(new Event('online')), 300));
+    // Before the first start nothing was ever copied, as right after an update.
+    let written = await writtenDown(page);
+    const isBad = { now: true };
+    await device.route('**/api/**', route =>
+      (isBad.now ? disturb(route) : route.continue()).catch(() => undefined),
+    );
+
+    /** Presses what the notice offers, twice, and believes what it says. */
+    const readNotices = async (from: Page) => {
+      for (let read = 0; read < 4; read += 1) {
+        const notice = from
+          .getByRole('status')
+          .filter({ hasText: /Entendido|Descartar/ })
+          .first();
+        if (!(await notice.isVisible())) return;
+        const text = await notice.innerText();
+        const deed = /Abono de [\d.]+/.exec(text)?.[0] ?? '';
+        const choice = /Enviar de nuevo/.test(text)
+          ? pick('Enviar de nuevo', 'Enviar de nuevo', 'Descartar')
+          : 'Entendido';
+        await notice.getByRole('button', { name: choice }).dblclick({ timeout: 1000 });
+        if (choice === 'Entendido') tell(deed, 1, text);
+        if (choice === 'Descartar') tell(deed, 0, text);
+      }
+    };
+
+    const payOnAccount = async (at: Page, round: number) => {
+      const amount = `${round + 1}.000`;
+      const deed = `Abono de ${amount}`;
+      await readNotices(at);
+      await at.getByRole('button', { name: 'Abonar', exact: true }).first().click();
+      const dialog = at.getByRole('dialog');
+      await at.getByLabel('Valor del abono').fill(amount);
+      const confirm = dialog.locator('button[type=submit]');
+      const cancel = dialog.getByRole('button', { name: 'Cancelar' });
+      await confirm.dblclick();
+      for (;;) {
+        // All at the same moment.
+        const state = await at.evaluate(() => {
+          const dialog = document.querySelector('[role=dialog]');
+          const isFree = (name: string) =>
+            [...(dialog?.querySelectorAll('button') ?? [])].some(
+              button => button.matches(name) && /Cancelar|abono/.test(button.textContent) && !button.disabled,
+            );
+          if (!dialog) return 'stored';
+          if (isFree('[type=submit]')) return 'not stored';
+          return isFree('[type=button]') ? 'unknown' : 'sending';
+        });
+        if (state === 'stored') return tell(deed, 1, 'the dialog has closed');
+        if (state === 'not stored') {
+          tell(deed, 0, 'the dialog says so');
+          if (pick(true, false, false)) return cancel.click({ timeout: 1000 });
+          told.delete(deed);
+          await confirm.dblclick();
+        }
+        if (state === 'unknown' && pick(true, false)) {
+          told.delete(deed);
+          // It may have been stored at the same moment.
+          return cancel.click({ timeout: 1000 });
+        }
+        await pause(50);
+      }
+    };
+
+    /** Puts a dish on the table, and presses whatever leads on until there is a receipt for it. */
+    const sell = async (at: Page, round: number) => {
+      const dish = menu[round] ?? '';
+      const tile = at.getByRole('region', { name: 'Productos' }).getByRole('button', { name: dish });
+      let isOrdered = false;
+      for (let tries = 0; tries < 200; tries += 1) {
+        await pause(50);
+        const receipt = await at.evaluate(() => {
+          const receipt = document.querySelector('[role=dialog] article');
+          if (receipt) return receipt.textContent;
+          const buttons = [...document.querySelectorAll<HTMLButtonElement>('[role=dialog] button, .charge')];
+          const next = buttons.findLast(
+            button => !button.disabled && /^(Cobrar|Enviar de nuevo|Ver recibo)/.test(button.textContent),
+          );
+          next?.click();
+          next?.click();
+          return '';
+        });
+        if (receipt) {
+          for (const name of menu) if (receipt.includes(name)) tell(name, 1, 'receipt');
+          await at.keyboard.press('Escape');
+          if (receipt.includes(dish)) return;
+        }
+        // What stands there from before comes first.
+        if (!isOrdered && (await tile.isVisible()) && (await tile.isEnabled())) {
+          // The other window is in front, and a browser draws nothing behind it that a mouse could press.
+          await tile.dispatchEvent('click');
+          isOrdered = true;
+        }
+      }
+      log.push(`stuck at ${dish}: ${await screenOf(at)}`);
+    };
+
+    const open = async () => {
+      const [counter, office] = [page, await device.newPage()];
+      await Promise.all([counter.goto(`/pos-sale/${terminal_id}`), office.goto('/credit-accounts')]);
+      return { counter, office };
+    };
+
+    let { counter, office } = await open();
+    for (let round = 0; round < ROUNDS; round += 1) {
+      const ignore = (error: Error) =>
+        log.push(`${round}: ${error.message.split('\n').slice(0, 4).join(' ')}`);
+      const deeds = Promise.all([
+        payOnAccount(office, round).catch(ignore),
+        sell(counter, round).catch(ignore),
+      ]);
+      if (pick(true, false)) {
+        await pause(pick(200, 500, 900, 1500));
+        await office.close();
+        page = counter;
+        log.push(`${round}: power cut`);
+        await cutPower(counter, written);
+        await deeds;
+        ({ counter, office } = await open());
+      }
+      await deeds;
+      await readNotices(office);
+      if (pick(true, false)) written = await writtenDown(counter);
+    }
+
+    // The line is good again, and somebody tidies up.
+    isBad.now = false;
+    const unread = async () => {
+      await readNotices(office);
+      const left = await office.evaluate(() =>
+        Object.entries(localStorage)
+          .filter(([key]) => key.startsWith('sent:'))
+          .map(([, text]) => JSON.parse(text))
+          .flatMap(({ account, title, fate }) => (account ? [] : `${title}: ${fate.state}`)),
+      );
+      return left.length > 0 ? [...left, await screenOf(office)] : [];
+    };
+    await expect.poll(unread, { message: log.join('\n') }).toEqual([]);
+
+    const { payments } = (await owner.get(`/api/pos-sales/${sale_id}`)).body.data;
+    const sales = (await owner.get('/api/pos-sales?limit=1000')).body.data;
+    const stored = new Map<string, number>();
+    const add = (deed: string, times: number) => stored.set(deed, (stored.get(deed) ?? 0) + times);
+    for (const { amount } of payments) add(`Abono de ${amount / 1000}.000`, 1);
+    for (const { saleItems } of sales)
+      for (const { product, quantity } of saleItems) add(product.name, quantity);
+    const asTold = [...told].map(([deed, times]) => [deed, times]);
+    expect(
+      asTold.map(([deed]) => [deed, stored.get(`${deed}`) ?? 0]),
+      log.join('\n'),
+    ).toEqual(asTold);
+    expect(
+      [...stored].filter(([, times]) => times > 1),
+      log.join('\n'),
+    ).toEqual([]);
+    if (process.env.SEED) console.log(log.join('\n'), Object.fromEntries(stored));
+  },
+  60_000 + ROUNDS * 30_000,
+);

@@ -1,0 +1,199 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { ProductChoice } from '../../client/catalog/catalog.ts';
+import { newLine } from '../../client/pos/bill/cart.ts';
+import { createPosTab } from '../../client/pos/bill/posTab.ts';
+import { anOpenShop } from '../support/shop.ts';
+import { copyOf, cutPower, visit, writtenDown } from '../support/visit.ts';
+import { aWaiter } from '../support/waiter.ts';
+
+const goods = (name: string) => ({ product_id: 1, name, item_type: 'product', selling_price: 3000 });
+
+/** The accounts of a terminal, as every version has written them down. */
+function tables(...names: string[]) {
+  const tabs = names.map(name => ({
+    ...createPosTab(name),
+    cartItems: [newLine(goods(`Plato de ${name}`) as ProductChoice)],
+  }));
+  return JSON.stringify({ tabs, activeTabId: tabs[0]?.id });
+}
+
+const shop = await anOpenShop({ products: [{ name: 'Agua', price: 3000, stock: 1000 }] });
+const terminal = await shop.owner.post('/api/pos-cash/terminals', {
+  location_id: shop.location_id,
+  terminal_name: 'Terraza',
+  registers: [{ name: 'Otro cajón', payment_method_ids: [shop.cash] }],
+});
+const [bar, terrace] = [shop.terminal_id, terminal.body.data.terminal_id as number];
+await shop.owner.post('/api/pos-cash/sessions/open', { terminal_id: terrace });
+const accountsOf = (terminal_id: number) => `accounts:own:${terminal_id}`;
+
+const namesAt = async (page: Page, terminal_id: number) => {
+  await page.goto(`/pos-sale/${terminal_id}`);
+  const { press, main } = aWaiter(page);
+  await press(/^Mesas/);
+  return (await main.locator('.sale-tabs .name').allInnerTexts()).sort();
+};
+
+/** What the version before has copied: by the names alone, with one number for all. */
+const writeEarlierCopy = (page: Page, entries: Record<string, string | number>) =>
+  page.evaluate(
+    entries =>
+      new Promise(resolve => {
+        const opening = indexedDB.open('lasting');
+        opening.onupgradeneeded = () => opening.result.createObjectStore('entries');
+        opening.onsuccess = () => {
+          const writing = opening.result.transaction('entries', 'readwrite');
+          for (const [key, value] of Object.entries(entries)) writing.objectStore('entries').put(value, key);
+          writing.oncomplete = resolve;
+        };
+      }),
+    entries,
+  );
+
+/** A device on which an earlier version has left something. */
+async function aDevice(left: Record<string, string>, copy?: Record<string, string | number>) {
+  const page = await visit('/health', { person: shop.owner });
+  await page.evaluate(kept => Object.assign(localStorage, kept), left);
+  if (copy) await writeEarlierCopy(page, copy);
+  return page;
+}
+
+test.each([
+  { version: 'without a copy', number: undefined, copy: undefined },
+  { version: 'whose copy never held them', number: '3', copy: { lasting: 3, 'sent:x': '{}' } },
+  {
+    version: 'whose copy held some',
+    number: '3',
+    copy: { lasting: 3, [accountsOf(bar)]: tables() },
+  },
+])(
+  'the first power cut after the update from a version $version takes no table',
+  async ({ number, copy }) => {
+    const page = await aDevice(
+      {
+        ...(number && { lasting: number }),
+        [accountsOf(bar)]: tables('Ana', 'Luis'),
+        [accountsOf(terrace)]: tables('Rosa'),
+      },
+      copy,
+    );
+    const written = await writtenDown(page);
+    await page.goto(`/pos-sale/${bar}`);
+    await aWaiter(page).order('Agua');
+    await page.getByText('$ 6.000').first().waitFor();
+    await cutPower(page, written);
+    await page.getByText('$ 6.000').first().waitFor();
+    expect([await namesAt(page, bar), await namesAt(page, terrace)]).toEqual([['Ana', 'Luis'], ['Rosa']]);
+  },
+);
+
+test('what the version before had copied comes back when the update begins with the power cut', async () => {
+  const page = await aDevice(
+    { lasting: '3', [accountsOf(bar)]: tables('Paid'), [accountsOf(terrace)]: tables('Rosa') },
+    { lasting: 5, [accountsOf(bar)]: tables('Ana') },
+  );
+  expect([await namesAt(page, bar), await namesAt(page, terrace)]).toEqual([['Ana'], ['Rosa']]);
+});
+
+test('what a window does that was opened before the update, no power cut undoes', async () => {
+  const page = await aDevice({ [accountsOf(bar)]: tables('Ana') });
+  const earlier = await page.context().newPage();
+  await earlier.goto('/health');
+  await page.goto(`/pos-sale/${bar}`);
+  await page.getByText('Plato de Ana').waitFor();
+  const written = await writtenDown(page);
+  // Ana pays there, and the next guest sits down.
+  await earlier.evaluate(([key, text]) => localStorage.setItem(key, text), [
+    accountsOf(bar),
+    tables('Luis'),
+  ] as const);
+  await expect.poll(() => copyOf(page)).toMatch('Luis');
+  await cutPower(page, written);
+  await page.getByText('Plato de Luis').waitFor();
+  expect(await namesAt(page, bar)).toEqual(['Luis']);
+});
+
+test('whoever has signed out stays so after a power cut', async () => {
+  const page = await visit('/categories', { person: shop.owner });
+  const signOut = page.getByRole('button', { name: 'Cerrar sesión' }).first();
+  await signOut.waitFor();
+  await expect.poll(() => copyOf(page)).toMatch(shop.owner.token);
+  const written = await writtenDown(page);
+  await signOut.click();
+  await page.waitForURL('**/login');
+  await expect.poll(() => copyOf(page)).not.toMatch(shop.owner.token);
+  await cutPower(page, written);
+  await page.getByLabel('Contraseña').waitFor();
+  await page.goto('/categories');
+  await page.getByLabel('Contraseña').waitFor();
+});
+
+/** Keeps the copy from everybody else, as a page does that a browser has frozen. Gives it back when it is closed. */
+async function holdCopy(page: Page) {
+  const holder = await page.context().newPage();
+  await holder.goto('/health');
+  await holder.evaluate(() => {
+    const opening = indexedDB.open('lasting');
+    opening.onsuccess = () => {
+      const entries = opening.result.transaction('entries', 'readwrite').objectStore('entries');
+      const hold = () => {
+        entries.count().onsuccess = hold;
+      };
+      hold();
+    };
+  });
+  return holder;
+}
+
+test('a copy that comes late takes nothing back that was done meanwhile, and still knows the rest', async () => {
+  const page = await aDevice({ [accountsOf(bar)]: tables('Ana'), [accountsOf(terrace)]: tables('Rosa') });
+  const till = aWaiter(page);
+  await page.goto(`/pos-sale/${bar}`);
+  await page.getByText('Plato de Ana').waitFor();
+  const written = await writtenDown(page);
+  await page.goto(`/pos-sale/${terrace}`);
+  await till.order('Agua');
+  await page.goto(`/pos-sale/${bar}`);
+  await till.order('Agua');
+  const holder = await holdCopy(page);
+  await cutPower(page, written);
+  const beside = await page.context().newPage();
+  await beside.goto(`/pos-sale/${terrace}`);
+  await beside.getByText('Plato de Rosa').waitFor();
+  // The shop sells all the same.
+  await till.order('Agua', 'Agua');
+  await page.getByText('$ 9.000').first().waitFor();
+  await holder.close();
+  await beside.getByText('$ 6.000').first().waitFor();
+  await page.reload();
+  await page.getByText('$ 9.000').first().waitFor();
+});
+
+test.each([
+  {
+    browser: 'refuses the copy',
+    spoil: () => Object.defineProperty(window, 'indexedDB', { value: undefined }),
+  },
+  { browser: 'never opens the copy', spoil: () => Object.assign(IDBFactory.prototype, { open: () => ({}) }) },
+  {
+    browser: 'closes the copy whenever it likes',
+    spoil: () => {
+      const { transaction } = IDBDatabase.prototype;
+      let calls = 0;
+      IDBDatabase.prototype.transaction = function (...options) {
+        calls += 1;
+        if (calls % 2 === 0) this.close();
+        return transaction.apply(this, options);
+      };
+    },
+  },
+])('a shop whose browser $browser sells', async ({ spoil }) => {
+  const page = await visit('/health', { person: shop.owner, shell: spoil });
+  await page.goto(`/pos-sale/${bar}`);
+  const till = aWaiter(page);
+  for (let guest = 0; guest < 2; guest += 1) {
+    await till.order('Agua');
+    expect(await till.collect()).toBe(3000);
+  }
+});
