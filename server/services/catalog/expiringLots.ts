@@ -39,12 +39,11 @@ export async function listExpiringLots(companyId: number, query: Record<string, 
  */
 export async function listNextExpiries(companyId: number, query: Record<string, unknown>) {
   const { today, until } = readPeriod(query);
-  const { sql, values } = await lotsLeft(companyId, until, 'lot_number');
   // The day and the number of a lot, as one text, so that the day brings its number along.
-  const lot = "CONCAT(expiration_date, COALESCE(lot_number, ''))";
+  const lot = "CONCAT(expiration_date, COALESCE(lot_number, '')) AS lot";
+  const { sql, values } = await lotsLeft(companyId, until, lot);
   const rows = await db.lists(
-    `SELECT product_id, COALESCE(MAX(CASE WHEN expiration_date < ? THEN ${lot} END), MIN(${lot}))
-     ${sql} GROUP BY product_id`,
+    `SELECT product_id, COALESCE(MAX(CASE WHEN lot < ? THEN lot END), MIN(lot)) ${sql} GROUP BY product_id`,
     [today, ...values],
   );
   return rows.map(([product_id, text]) => {
@@ -77,9 +76,10 @@ async function lotsLeft(company_id: number, until: string, columns: string): Pro
     FROM stock_movements WHERE ${arrived.sql}`;
   const onHand = `SELECT inventory.quantity FROM inventory
     WHERE inventory.product_id = lots.product_id AND inventory.location_id = lots.location_id`;
-  // What lies on the shelves of a company is in its catalog: nobody can delete it meanwhile.
+  // What lies on the shelves of a company is in its catalog: nobody can delete it meanwhile. Sums may have noise behind
+  // their sixth place.
   return {
-    sql: `FROM (${lots}) AS lots WHERE expiration_date <= ? AND ROUND((${onHand}) - lasting_longer, 6) > 0`,
+    sql: `FROM (${lots}) AS lots WHERE expiration_date <= ? AND (${onHand}) > lasting_longer + 0.0000005`,
     values: [...arrived.values, until],
   };
 }
