@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { db } from '../../server/lib/database.ts';
 import { MeasurementUnit } from '../../server/model/catalog/measurementUnit.ts';
+import { Product } from '../../server/model/catalog/product.ts';
 import { ProductPresentation } from '../../server/model/catalog/productPresentation.ts';
 import { upgradePayments } from '../support/earlierPayments.ts';
 import { sold } from '../support/sales.ts';
@@ -273,6 +274,26 @@ test.each(['sold anew', 'taken up again'])(
     expect([status < 300, await shop.stockOf(product_id)]).toEqual([true, 28]);
   },
 );
+
+test('what stands in a sale is not sold anew, nor is a service that was deleted since', async () => {
+  const shop = await anOpenShop();
+  const { owner, company_id, cash } = shop;
+  const { product_id } = await Product.create({ company_id, name: 'Corte', item_type: 'service' });
+  const line = { product_id, quantity: 1, unit_price: 1000 };
+  const change = { status: 'COMPLETED', saleItems: [line], payments: [paid(cash, 1000)] };
+  const path = `/api/pos-sales/${(await shop.sell(product_id, 1, change)).body.data.sale.sale_id}`;
+  const sellAnew = async () => {
+    const [{ item_id: sold_item_id }] = (await owner.get(path)).body.data.saleItems;
+    return (await shop.sell(product_id, 1, { ...change, saleItems: [{ ...line, sold_item_id }] })).body
+      .message;
+  };
+  expect(await sellAnew()).toBe('Otra persona cambió la venta. Ábrela de nuevo.');
+  await owner.delete(`/api/products/${product_id}`);
+  expect((await owner.put(path, change)).status).toBe(200);
+  await owner.post(`${path}/cancel`);
+  const refusal = `Product not found: ${product_id}`;
+  expect([await sellAnew(), (await owner.put(path, change)).body.message]).toEqual([refusal, refusal]);
+});
 
 test('a box and a half that were sold once are kept, whatever boxes are sold in now', async () => {
   const shop = await aShop({ products: [{ stock: 100 }] });

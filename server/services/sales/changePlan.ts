@@ -18,9 +18,10 @@ export async function readFacts(saved: SavedSale, form: SaleForm) {
   const { sale } = saved;
   const { sale_id, company_id, saleItems } = sale;
   // Whoever names lines of a cancelled sale has not heard that it was, and is refused.
-  const sold = sale.status === 'CANCELLED' ? saleItems.map(line => ({ ...line, item_id: 0 })) : saleItems;
+  const isGone = sale.status === 'CANCELLED';
+  const sold = isGone ? saleItems.map(line => ({ ...line, item_id: 0 })) : saleItems;
   const { lines, products } = Array.isArray(form.saleItems)
-    ? await buildSaleItemsData(company_id, form.saleItems, sold)
+    ? await buildSaleItemsData(company_id, form.saleItems, sold, isGone ? [] : sold)
     : { lines: undefined, products: await findProducts(company_id, saleItems) };
   const isLentNow = isOnCredit(readStatuses(sale, form)) && !isOnCredit(sale);
   // A client who owes cannot be deleted, so one who was deleted cannot come to owe.

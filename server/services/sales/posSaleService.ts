@@ -49,7 +49,7 @@ export async function draftSale(form: SaleForm, seller: RequestUser) {
   await requireTerminalAt(place, seller);
   await requireRightAt(place, isOnCredit({ status, payment_status }) ? LEND : undefined, seller);
   const restored = await findRestored(company_id, form.saleItems);
-  const { lines, products } = await buildSaleItemsData(company_id, form.saleItems, restored);
+  const { lines, products } = await buildSaleItemsData(company_id, form.saleItems, restored, []);
   const movements = planMovements('OUT', { ...place, status, saleItems: lines }, products);
   validateStock(movements, await findShelves(products), products);
   return {

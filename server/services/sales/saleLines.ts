@@ -39,6 +39,8 @@ export async function buildSaleItemsData(
   companyId: number,
   saleItems: unknown,
   soldLines: readonly SoldLine[] = [],
+  /** Lines of a sale that stands, which keeps what was deleted since. */
+  heldLines = soldLines,
 ): Promise<{ lines: SaleLine[]; products: Products }> {
   if (!Array.isArray(saleItems) || saleItems.length === 0) {
     throw new HttpError(400, 'At least one sale item is required');
@@ -46,14 +48,14 @@ export async function buildSaleItemsData(
   const requested = saleItems.map(item => readLine(item ?? {}));
   const products = await findProducts(companyId, [...soldLines, ...requested]);
   const presentations = await findPresentations(companyId, requested);
-  const wereSold = new Set(soldLines.map(line => line.product_id));
+  const held = new Set(heldLines.map(line => line.product_id));
   // Where a request names the lines that were sold, all others are new. Earlier clients name none.
   const namesSold = requested.some(line => line.sold_item_id);
 
   const lines = requested.map(({ sold_item_id, ...line }) => {
     const { product_id, presentation_id } = line;
     const product = products.get(product_id);
-    if (!product || (product.deleted_at && !wereSold.has(product_id))) {
+    if (!product || (product.deleted_at && !held.has(product_id))) {
       throw new HttpError(404, `Product not found: ${product_id}`);
     }
     const presentation = presentations.get(presentation_id ?? 0);
@@ -78,7 +80,8 @@ export async function findRestored(company_id: number, saleItems: unknown): Prom
   const items: (LineForm | null)[] = Array.isArray(saleItems) ? saleItems : [];
   const keys = items.flatMap(item => readKey(item?.sold_item_id) ?? []);
   if (keys.length === 0) return [];
-  return PosSaleItem.findAll({ where: { item_id: keys, 'sale.company_id': company_id } });
+  const where = { item_id: keys, 'sale.company_id': company_id, 'sale.status': 'CANCELLED' } as const;
+  return PosSaleItem.findAll({ where });
 }
 
 /** The products of lines, also of those that were sold before theirs was deleted. Nobody deletes one meanwhile. */
