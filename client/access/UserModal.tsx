@@ -43,6 +43,8 @@ export function UserModal({ id, onClose }: { id?: number; onClose: () => void })
     id,
     empty: EMPTY,
     valuesOf,
+    // Blanks belong to a password.
+    bodyOf: ({ password }) => ({ password }),
     isSecret: true,
     onClose,
   });

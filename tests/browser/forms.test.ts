@@ -49,6 +49,7 @@ const registers = [{ name: 'Cajón', payment_method_ids: [cash] }];
 const terminal = { location_id, terminal_name: 'Caja 1', registers };
 const offer = { product_id: products[0], quantity: 2, unit_price: 900 };
 const role = { name: 'mostrador', permissions: ['products.read'] };
+const QUOTATION = await keyOf('/api/quotations', { items: [offer] }, 'quotation_id');
 const ROLE = await keyOf('/api/roles', role, 'role_id');
 const TERMINAL = await keyOf('/api/pos-cash/terminals', terminal, 'terminal_id');
 const COMPANY = `/api/companies/${company_id}`;
@@ -66,7 +67,7 @@ test.each([
   },
   {
     record: 'a quotation',
-    path: await keyOf('/api/quotations', { items: [offer] }, 'quotation_id'),
+    path: QUOTATION,
     screen: '/quotations',
     save: 'Guardar cotización',
     work: (page: Page) => page.getByLabel('Términos').fill('Pago de contado'),
@@ -176,6 +177,17 @@ test.each([
     save: 'Guardar',
     path: TERMINAL,
     stored: { registers: [{ name: 'Gaveta', payment_method_ids: [cash, card] }] },
+  },
+  {
+    record: 'a quotation',
+    before: () => owner.put(QUOTATION, { items: [offer, offer] }),
+    screen: '/quotations',
+    open: (page: Page) => press(page, 'Editar'),
+    work: write('Línea 2 · Cantidad', '7'),
+    meanwhile: () => owner.put(QUOTATION, { items: [{ ...offer, quantity: 5 }, offer, offer] }),
+    save: 'Guardar cotización',
+    path: QUOTATION,
+    stored: { items: [{ quantity: 5 }, { quantity: 7 }, { quantity: 2 }] },
   },
 ])('a correction of $record leaves what a colleague has changed meanwhile', async form => {
   const { before, screen, open, work, meanwhile, save, path, stored } = form;

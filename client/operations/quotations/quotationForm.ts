@@ -15,10 +15,14 @@ export const newFormLine = {
   tax: '',
 };
 
+type QuotationLine = Quotation['items'][number];
+
 /** A line as it is typed. */
 export type QuotationFormLine = typeof newFormLine & {
+  /** Its place among those with its product: a quotation that is changed gets new lines, with keys of their own. */
+  key?: string;
   /** The stored line, for what the form does not show. Another product has nothing of it. */
-  stored?: Quotation['items'][number] | undefined;
+  stored?: QuotationLine | undefined;
 };
 
 export const newQuotationForm = {
@@ -39,15 +43,23 @@ export const QUOTATION_GROUPS = [['items', 'discount', 'tax']];
 export type QuotationForm = typeof newQuotationForm;
 export type QuotationFormOf = UseFormReturn<QuotationForm>;
 
-const toFormLine = (stored: Quotation['items'][number]): QuotationFormLine => ({
-  product_id: String(stored.product_id),
-  description: stored.description || stored.product?.name || '',
-  quantity: writeQuantity(stored.quantity),
-  unit_price: writeAmount(stored.unit_price),
-  discount: writeAmount(stored.discount),
-  tax: writeAmount(stored.tax),
-  stored,
-});
+function toFormLine(
+  stored: QuotationLine,
+  index: number,
+  lines: readonly QuotationLine[],
+): QuotationFormLine {
+  const before = lines.slice(0, index).filter(({ product_id }) => product_id === stored.product_id);
+  return {
+    key: `${stored.product_id}-${before.length}`,
+    product_id: String(stored.product_id),
+    description: stored.description || stored.product?.name || '',
+    quantity: writeQuantity(stored.quantity),
+    unit_price: writeAmount(stored.unit_price),
+    discount: writeAmount(stored.discount),
+    tax: writeAmount(stored.tax),
+    stored,
+  };
+}
 
 export const toQuotationForm = (quotation: Quotation): QuotationForm => ({
   ...valuesIn(quotation, newQuotationForm),

@@ -85,7 +85,7 @@ function Periods({ forecast }: { forecast: Rows['demandForecasting'] }) {
           <dt>
             <Badge>{name}</Badge>
           </dt>
-          <dd className="note not-phone">
+          <dd className="note not-phone spare">
             {t('ai.demandForecasting.avgPerDay')}: {writeNumber(daily_average, 2)}
           </dd>
           <dd>{writeWhole(predicted_quantity)}</dd>

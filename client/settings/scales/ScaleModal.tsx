@@ -58,7 +58,7 @@ export function ScaleModal({ id, onClose }: ScaleModalProps) {
 
   return (
     <FormDialog
-      title={t(scale ? 'scales.edit' : 'scales.add')}
+      title={t(id ? 'scales.edit' : 'scales.add')}
       note={t('scales.formNote')}
       submit={t(saving.isPending ? 'organizationSettings.saving' : 'common.save')}
       record={together(units, id ? scale : undefined)}

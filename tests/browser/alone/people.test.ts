@@ -54,7 +54,7 @@ test('a new cashier can do exactly what the owner has ticked', async () => {
   await fill(page, 'Nombre de Usuario *', 'luz');
   await fill(page, 'Correo Electrónico *', 'luz@shop.co');
   await fill(page, 'Nombre Completo *', 'Luz Marina');
-  await fill(page, 'Contraseña *', 'secreto-1');
+  await fill(page, 'Contraseña *', 'secreto 1 ');
   const warning = page.getByText('Sin rol, esta persona no podrá hacer nada.');
   expect(await warning.isVisible()).toBe(true);
   await page.getByLabel('Rol', { exact: true }).selectOption('mostrador');
@@ -66,7 +66,7 @@ test('a new cashier can do exactly what the owner has ticked', async () => {
 
   await press(page, 'Cerrar Sesión');
   await fill(page, 'Correo Electrónico', 'luz@shop.co');
-  await fill(page, 'Contraseña', 'secreto-1');
+  await fill(page, 'Contraseña', 'secreto 1 ');
   await press(page, 'Iniciar Sesión');
   await page.getByRole('heading', { name: 'Gestión de Terminales POS' }).waitFor();
   const menu = page.getByRole('navigation').getByRole('link');

@@ -92,6 +92,7 @@ test('a scale on the network is connected, weighs, and says when it is away', as
   await page.waitForURL('**/gestionar-conexiones');
   await openTab(page, 'Balanzas y peso');
   await press(page, 'Agregar conector');
+  await page.getByRole('dialog', { name: 'Agregar conector' }).waitFor();
   await fill(page, 'Nombre', 'Mostrador');
   await fill(page, 'Puerto', String(port));
   expect(await barriersOf(page)).toEqual([]);
