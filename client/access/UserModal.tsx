@@ -33,7 +33,7 @@ export function UserModal({ id, onClose }: { id?: number; onClose: () => void })
   const seesLocations = mayChoose && hasPermission('locations', 'read');
   const roles = useQuery({
     queryKey: ['/roles', 'choices'],
-    queryFn: async () => (await readAll<Role>('/roles', { sortBy: 'name', sortOrder: 'ASC' })).data,
+    queryFn: () => readAll<Role>('/roles', { sortBy: 'name', sortOrder: 'ASC' }),
     enabled: seesRoles,
   });
   const locations = useChoices<Location>('/locations', { enabled: seesLocations });

@@ -35,7 +35,8 @@ export function TerminalAccessDialog({ terminal, access, onClose }: TerminalAcce
   const { terminal_id, terminal_name } = terminal;
   const { path } = access;
   const { t } = useTexts();
-  const staff = useReading<StaffMember[]>(`${path}?terminal_id=${terminal_id}`);
+  // Whoever opens it again right after saving would press a box that still shows what was before.
+  const staff = useReading<StaffMember[]>(`${path}?terminal_id=${terminal_id}`, { gcTime: 0 });
   // Hundreds of people have thousands of boxes, and a press draws none of them again.
   const changes = useRef(new Map<string, { user_id: number; action: string; is_allowed: boolean }>());
   const allow = (user_id: number, action: string, { checked, defaultChecked }: HTMLInputElement) => {

@@ -1,29 +1,32 @@
 import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
-import { createServer } from 'vite';
+import { build, preview } from 'vite';
 import { beforeAll, expect, test } from 'vitest';
 import { barriersOf, openBrowser } from '../support/browser.ts';
+import { directory } from '../support/directory.ts';
 import { ROOT } from '../support/root.ts';
 
 let page: Page;
-let address: string | undefined;
+let address = '';
 
 beforeAll(async () => {
-  const configFile = join(ROOT, 'vite.config.ts');
-  const server = await createServer({
-    configFile,
+  const options = {
+    configFile: join(ROOT, 'vite.config.ts'),
+    root: join(ROOT, 'tests/showcase'),
     logLevel: 'error',
-    server: { port: 0, hmr: false, watch: null },
-  });
-  await server.listen();
-  address = server.resolvedUrls?.local[0];
+    build: { outDir: join(directory, 'showcase') },
+    preview: { port: 0 },
+  } as const;
+  await build(options);
+  const server = await preview(options);
+  address = server.resolvedUrls?.local[0] ?? '';
   return () => server.close();
 });
 
 async function openControls(width: number, height: number) {
   const context = await openBrowser({ viewport: { width, height } });
   page = await context.newPage();
-  await page.goto(`${address}ui`);
+  await page.goto(address);
   await page.getByRole('heading', { name: 'Controles' }).waitFor();
 }
 

@@ -142,13 +142,13 @@ const pageOf = <Row>(rows: Row[], page: number, size: number) =>
 
 /** Every row of a list, in the largest pages that the server gives. */
 export async function readAll<Row>(path: string, parameters: Parameters) {
-  const pageAt = (page: number) => request<Row[]>(withQuery(path, { ...parameters, page, limit: 100 }));
-  const first = await pageAt(1);
-  const rows = [...first.data];
-  for (let page = 2; page <= (first.pagination?.totalPages ?? 1); page += 1) {
-    rows.push(...(await pageAt(page)).data);
+  const rows: Row[] = [];
+  for (let page = 1, pages = 1; page <= pages; page += 1) {
+    const answer = await request<Row[]>(withQuery(path, { ...parameters, page, limit: MOST_ROWS }));
+    rows.push(...answer.data);
+    pages = answer.pagination?.totalPages ?? 1;
   }
-  return { ...first, data: rows };
+  return rows;
 }
 
 /** One record as the server has it now. */

@@ -5,9 +5,8 @@ import type { Translate } from '../texts/translator.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import { useChange } from './changes.ts';
 import { useRecord } from './lists.ts';
-import { type Groups, valuesIn } from './recordValues.ts';
 import { fieldsOf, rulesOf } from './rules.ts';
-import { useStoredForm } from './storedForm.ts';
+import { type FormShape, useStoredForm } from './storedForm.ts';
 
 /** The records whose dialogs say the same things, each with its own words. */
 type RecordKind = Exclude<keyof typeof modals, 'stockMovement' | 'profile' | 'changePassword'>;
@@ -38,17 +37,10 @@ export interface RecordModalProps<Row> {
   onClose: () => void;
 }
 
-interface RecordFormOptions<Row, Values> extends RecordModalProps<Row> {
+interface RecordFormOptions<Row, Values> extends RecordModalProps<Row>, FormShape<Row, Values> {
   /** Whose words the dialog uses, or words of its own. */
   kind: RecordKind | RecordWords;
   path: string;
-  /** What a new record starts with. */
-  empty: Values;
-  /** What the form holds of a record, unless it is what the record says. */
-  valuesOf?: (row: Row) => Values;
-  /** What the server stores otherwise than it was typed. */
-  bodyOf?: (values: Values) => object;
-  groups?: Groups;
   /** Whether it holds a password. */
   isSecret?: boolean;
   /** Says why the record was refused; false leaves it to the server's words. */
@@ -69,19 +61,11 @@ function withFile(body: object): object {
 
 /** One form for a new record and for one that is there, with all that its dialog needs. */
 export function useRecordForm<Row, Values extends FieldValues>(options: RecordFormOptions<Row, Values>) {
-  const { kind, path, id, empty, bodyOf, groups, isSecret, onSaved, onClose } = options;
-  const { valuesOf = (row: Row) => valuesIn(row as object, empty) } = options;
+  const { kind, path, id, isSecret, onSaved, onClose } = options;
   const { t } = useTexts();
   const record = useRecord<Row>(path, id);
   const isNew = id === undefined;
-  const { form, submit, whileTaken } = useStoredForm({
-    stored: record,
-    empty,
-    valuesOf,
-    bodyOf,
-    groups,
-    isNew,
-  });
+  const { form, submit, whileTaken } = useStoredForm({ ...options, stored: record, isNew });
   const words = typeof kind === 'string' ? wordsOf(kind, isNew, t) : kind;
   const saving = useChange<object, Row>({
     change: fields => {

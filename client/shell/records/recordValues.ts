@@ -17,21 +17,15 @@ export function typedIn(values: object, read: object, groups: Groups = []): Fiel
 }
 
 /** What is so now, with what somebody has typed since it was read laid over it. */
-export function withTyped<Values extends object>(
-  now: Values,
-  values: Values,
-  read: Values,
-  groups?: Groups,
-): Values {
-  const layOver = ([name, typed]: [string, unknown]) => {
-    const [there, before] = [now, read].map(fields => (fields as Fields)[name]);
-    if (isList(typed) && isList(there) && isList(before)) {
-      return [name, listWithTyped(there, typed, before, groups)];
-    }
-    const hasFields = isRecord(typed) && isRecord(there) && isRecord(before);
-    return [name, hasFields ? withTyped(there, typed, before, groups) : typed];
-  };
-  return { ...now, ...Object.fromEntries(Object.entries(typedIn(values, read, groups)).map(layOver)) };
+export function withTyped<Value>(now: Value, typed: Value, read: Value, groups?: Groups): Value;
+export function withTyped(now: unknown, typed: unknown, read: unknown, groups?: Groups): unknown {
+  if (isList(now) && isList(typed) && isList(read)) return listWithTyped(now, typed, read, groups);
+  if (!isRecord(now) || !isRecord(typed) || !isRecord(read)) return typed;
+  const fields = { ...now };
+  for (const [name, value] of Object.entries(typedIn(typed, read, groups))) {
+    fields[name] = withTyped(now[name], value, read[name], groups);
+  }
+  return fields;
 }
 
 /** Rows are known by their `key`, and plain values by themselves. A list of other rows is one value. */
@@ -43,8 +37,7 @@ function listWithTyped(now: unknown[], typed: unknown[], read: unknown[], groups
   const findIn = (list: unknown[], row: unknown) => list.find(each => keyOf(each) === keyOf(row));
   const own = typed.flatMap(row => {
     const [there, before] = [findIn(now, row), findIn(read, row)];
-    if (isRecord(row) && isRecord(there) && isRecord(before)) return [withTyped(there, row, before, groups)];
-    if (there !== undefined || before === undefined) return [row];
+    if (there !== undefined || before === undefined) return [withTyped(there, row, before, groups)];
     // Somebody else has taken it out. What was typed in it is put in anew.
     return isSame(row, before) ? [] : [{ ...(row as Fields), key: undefined }];
   });

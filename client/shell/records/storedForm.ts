@@ -3,19 +3,23 @@ import { useEffect, useRef } from 'react';
 import { type DefaultValues, type FieldValues, useForm } from 'react-hook-form';
 import { toastService } from '../notifications.ts';
 import { useTexts } from '../texts/useTexts.ts';
-import type { Saving } from '../ui/FormDialog.tsx';
-import { type Groups, hasParts, typedIn, withoutBlanks, withTyped } from './recordValues.ts';
+import type { Saving } from '../ui/Dialog.tsx';
+import { type Groups, hasParts, typedIn, valuesIn, withoutBlanks, withTyped } from './recordValues.ts';
 import { readNow } from './useReading.ts';
 
-interface StoredFormOptions<Stored, Values> {
-  /** What the server has, and what the form holds of it. */
-  stored: UseQueryResult<Stored>;
-  valuesOf: (stored: Stored) => Values;
-  /** What it holds before. */
+/** How what is stored becomes what the form holds, and the other way round. */
+export interface FormShape<Stored, Values> {
+  /** What the form holds of nothing. */
   empty: Values;
+  /** What it holds of what is stored, unless that has the same fields. */
+  valuesOf?: (stored: Stored) => Values;
   /** What the server stores otherwise than it was typed. */
-  bodyOf?: ((values: Values) => object) | undefined;
-  groups?: Groups | undefined;
+  bodyOf?: (values: Values) => object;
+  groups?: Groups;
+}
+
+interface StoredFormOptions<Stored, Values> extends FormShape<Stored, Values> {
+  stored: UseQueryResult<Stored>;
   /** Whether the server has none of it yet. */
   isNew?: boolean;
   /** Whether the server takes nothing but the whole. */
@@ -29,10 +33,10 @@ interface StoredFormOptions<Stored, Values> {
 export function useStoredForm<Stored, Values extends FieldValues>(
   options: StoredFormOptions<Stored, Values>,
 ) {
-  const { stored, valuesOf, empty, bodyOf, groups, isNew, isWhole } = options;
+  const { stored, empty, bodyOf, groups, isNew, isWhole } = options;
+  const { valuesOf = (stored: Stored) => valuesIn(stored as object, empty) } = options;
   const { t } = useTexts();
   const form = useForm<Values>({ defaultValues: empty as DefaultValues<Values> });
-  const shown = useRef<Stored>(undefined);
   const read = useRef(empty);
   const sent = useRef(empty);
   const typed = () => typedIn(form.getValues(), read.current, groups);
@@ -45,11 +49,10 @@ export function useStoredForm<Stored, Values extends FieldValues>(
     const gone = Object.fromEntries(Object.keys(values).map(name => [name, undefined]));
     form.setValues({ ...gone, ...withTyped(read.current, values, before, groups) });
   };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only what was read anew changes the form
   useEffect(() => {
-    if (stored.data === undefined || stored.data === shown.current) return;
-    shown.current = stored.data;
-    follow(stored.data);
-  });
+    if (stored.data !== undefined) follow(stored.data);
+  }, [stored.data]);
 
   /** What is to be stored. What the server replaces is read again just before, and what was typed laid over it. */
   const take = async (isReplaced = true) => {

@@ -4,6 +4,7 @@ import { type ReactNode, type SyntheticEvent, useRef, useState } from 'react';
 import { useTexts } from '../texts/useTexts.ts';
 import { Button, IconButton } from './Button.tsx';
 import { classes } from './classes.ts';
+import { DOUBLE_PRESS } from './useDoublePress.ts';
 
 interface DialogProps {
   title: ReactNode;
@@ -38,9 +39,6 @@ function useFocusReturn() {
   };
 }
 
-/** How long the second press of a double one may take, which is no wish to leave what the first has opened. */
-const DOUBLE_PRESS = 400;
-
 /** Whoever closes a notification, or moves the window, is not done with the dialog below. */
 const isAbove = ({ target }: Event) =>
   target instanceof Element && target.closest('.toast, .window-bar') !== null;
@@ -64,6 +62,7 @@ export function Dialog(props: DialogProps) {
   const notice = (event: SyntheticEvent) => {
     if (isWork(event)) holdsWork.current = true;
   };
+  // The second press of a double one is no wish to leave what the first has opened.
   const keepsOpen = (event: Event) =>
     holdsWork.current || isAbove(event) || Date.now() - openedAt < DOUBLE_PRESS;
   return (
@@ -95,13 +94,20 @@ export function Dialog(props: DialogProps) {
   );
 }
 
+/** Something that is being stored. */
+export interface Saving {
+  isPending: boolean;
+  /** Whether its answer was lost. Nobody has to wait for it: what was sent stays in sight. */
+  isLost?: boolean;
+}
+
 interface ConfirmationDialogProps {
   title: string;
   /** What will happen, and whether it can be taken back. */
   children: ReactNode;
   /** The deed itself, as in "Delete". */
   action: string;
-  saving?: { isPending: boolean; isLost?: boolean };
+  saving?: Saving;
   onConfirm: () => void;
   onClose: () => void;
 }

@@ -3,15 +3,8 @@ import type { Reading } from '../records/lists.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import { Button } from './Button.tsx';
 import type { Tone } from './classes.ts';
-import { Dialog } from './Dialog.tsx';
+import { Dialog, type Saving } from './Dialog.tsx';
 import { Failure, Notice, SkeletonLines } from './Signs.tsx';
-
-/** Something that is being stored. */
-export interface Saving {
-  isPending: boolean;
-  /** Whether its answer was lost. Nobody has to wait for it: what was sent stays in sight. */
-  isLost?: boolean;
-}
 
 interface FormDialogProps {
   title: string;

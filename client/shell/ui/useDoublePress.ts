@@ -1,7 +1,7 @@
 import { type MouseEvent, useRef } from 'react';
 
-/** How soon, and how many pixels away, the second press of a double one follows. */
-const SOON = 400;
+/** How soon the second press of a double one follows, in milliseconds, and how many pixels away. */
+export const DOUBLE_PRESS = 400;
 const NEAR = 24;
 
 /**
@@ -14,7 +14,7 @@ export function useDoublePress() {
     const { timeStamp: time, clientX: x, clientY: y } = event;
     const control = (event.target as Element).closest('button, label');
     const { current: before } = first;
-    const isDouble = time - before.time < SOON && Math.hypot(x - before.x, y - before.y) < NEAR;
+    const isDouble = time - before.time < DOUBLE_PRESS && Math.hypot(x - before.x, y - before.y) < NEAR;
     const isMeant = control === before.control && !control?.matches('[type=submit]');
     // Keys press without a place, and go where they are led.
     if (!isDouble || isMeant || event.detail === 0) {

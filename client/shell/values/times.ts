@@ -87,18 +87,11 @@ export function formatDisplayDate(value: DateValue, format = 'DD/MM/YYYY', timeZ
 }
 
 /** A date without a time shows none. */
-export function formatDisplayDateTime(
-  value: DateValue,
-  format = 'DD/MM/YYYY',
-  timeZone = SHOP_ZONE,
-  at = ' at ',
-) {
-  if (!value) return 'N/A';
-  const moment = readMoment(value, timeZone);
-  if (!moment) return 'Invalid Date';
-  const { hour, minute = 0 } = moment;
-  if (hour === undefined) return inFormat(moment, format);
-  return `${inFormat(moment, format)}${at}${pad(hour % 12 || 12)}:${pad(minute)} ${hour < 12 ? 'AM' : 'PM'}`;
+export function formatDisplayDateTime(value: DateValue, format?: string, timeZone = SHOP_ZONE, at = ' at ') {
+  const day = formatDisplayDate(value, format, timeZone);
+  const { hour, minute = 0 }: Partial<Moment> = (value && readMoment(value, timeZone)) || {};
+  if (hour === undefined) return day;
+  return `${day}${at}${pad(hour % 12 || 12)}:${pad(minute)} ${hour < 12 ? 'AM' : 'PM'}`;
 }
 
 const LOCALES: Record<Language, string> = { es: 'es-CO', en: 'en-US' };

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { classes } from '../classes.ts';
+import { classes } from '../../client/shell/ui/classes.ts';
 
 interface SpecimenProps {
   title: string;

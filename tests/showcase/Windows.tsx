@@ -1,10 +1,10 @@
 import { useState } from 'react';
-import { toastService } from '../../notifications.ts';
-import { Button } from '../Button.tsx';
-import { DetailsList } from '../DetailsList.tsx';
-import { ConfirmationDialog, Dialog } from '../Dialog.tsx';
-import { AmountField, TextField } from '../Field.tsx';
-import { FormDialog } from '../FormDialog.tsx';
+import { toastService } from '../../client/shell/notifications.ts';
+import { Button } from '../../client/shell/ui/Button.tsx';
+import { DetailsList } from '../../client/shell/ui/DetailsList.tsx';
+import { ConfirmationDialog, Dialog } from '../../client/shell/ui/Dialog.tsx';
+import { AmountField, TextField } from '../../client/shell/ui/Field.tsx';
+import { FormDialog } from '../../client/shell/ui/FormDialog.tsx';
 import { Specimen } from './Specimen.tsx';
 
 type Opened = 'form' | 'confirmation' | 'sheet' | 'details';

@@ -1,13 +1,13 @@
 import { KeyRound, Lock, Pencil, Plus, Ruler, ShoppingCart, Trash2 } from 'lucide-react';
 import { useState } from 'react';
-import { useTexts } from '../../texts/useTexts.ts';
-import { readAmount } from '../../values/amounts.ts';
-import { Button, IconButton } from '../Button.tsx';
-import { Check, Choice, Switch } from '../Choices.tsx';
-import { AmountField, NumberField, SelectField, TextArea, TextField } from '../Field.tsx';
-import { type FieldColumn, FieldTable, namesOf } from '../FieldTable.tsx';
-import { SearchSelect } from '../SearchSelect.tsx';
-import { Badge, Notice, Skeleton } from '../Signs.tsx';
+import { useTexts } from '../../client/shell/texts/useTexts.ts';
+import { Button, IconButton } from '../../client/shell/ui/Button.tsx';
+import { Check, Choice, Switch } from '../../client/shell/ui/Choices.tsx';
+import { AmountField, NumberField, SelectField, TextArea, TextField } from '../../client/shell/ui/Field.tsx';
+import { type FieldColumn, FieldTable, namesOf } from '../../client/shell/ui/FieldTable.tsx';
+import { SearchSelect } from '../../client/shell/ui/SearchSelect.tsx';
+import { Badge, Notice, Skeleton } from '../../client/shell/ui/Signs.tsx';
+import { readAmount } from '../../client/shell/values/amounts.ts';
 import { Specimen } from './Specimen.tsx';
 
 export function Buttons() {

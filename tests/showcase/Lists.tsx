@@ -1,16 +1,16 @@
 import { PackageOpen, Pencil, Plus, Trash2 } from 'lucide-react';
 import { useState } from 'react';
-import { QueryFilterButton, QueryFilterChips } from '../../filter/QueryFilter.tsx';
-import type { QueryFields } from '../../filter/queryFilter.ts';
-import { useQueryFilter } from '../../filter/useQueryFilter.ts';
-import { useSearchField } from '../../records/lists.ts';
-import { type Column, DataTable } from '../DataTable.tsx';
-import { ConfirmationDialog } from '../Dialog.tsx';
-import { Figures } from '../Figures.tsx';
-import { ListCard, SearchBox } from '../ListCard.tsx';
-import { RowActions } from '../RowActions.tsx';
-import { Badge, Empty } from '../Signs.tsx';
-import { WordButton } from '../WordButton.tsx';
+import { QueryFilterButton, QueryFilterChips } from '../../client/shell/filter/QueryFilter.tsx';
+import type { QueryFields } from '../../client/shell/filter/queryFilter.ts';
+import { useQueryFilter } from '../../client/shell/filter/useQueryFilter.ts';
+import { useSearchField } from '../../client/shell/records/lists.ts';
+import { type Column, DataTable } from '../../client/shell/ui/DataTable.tsx';
+import { ConfirmationDialog } from '../../client/shell/ui/Dialog.tsx';
+import { Figures } from '../../client/shell/ui/Figures.tsx';
+import { ListCard, SearchBox } from '../../client/shell/ui/ListCard.tsx';
+import { RowActions } from '../../client/shell/ui/RowActions.tsx';
+import { Badge, Empty } from '../../client/shell/ui/Signs.tsx';
+import { WordButton } from '../../client/shell/ui/WordButton.tsx';
 
 const CLIENTS = [
   { name: 'Ana Lucía Benavides', phone: '300 555 0117', balance: '$ 0' },

@@ -1,18 +1,18 @@
 import { QueryClientProvider } from '@tanstack/react-query';
 import { createRoot } from 'react-dom/client';
 import '@fontsource-variable/inter/opsz.css';
-import { ToastViewport } from '../../Notifications.tsx';
-import { queryClient } from '../../queryClient.ts';
-import { openTexts } from '../../texts/useTexts.ts';
-import '../tokens.css';
-import '../ground.css';
-import '../controls.css';
+import { ToastViewport } from '../../client/shell/Notifications.tsx';
+import { queryClient } from '../../client/shell/queryClient.ts';
+import { openTexts } from '../../client/shell/texts/useTexts.ts';
+import '../../client/shell/ui/tokens.css';
+import '../../client/shell/ui/ground.css';
+import '../../client/shell/ui/controls.css';
 import { Buttons, Choosing, Fields, FieldTables, Signs } from './Controls.tsx';
 import { Lists } from './Lists.tsx';
 import './showcase.css';
 import { Windows } from './Windows.tsx';
 
-/** Every control in every state, at /ui of the development server. The built client does not hold it. */
+/** Every control in every state. */
 function Showcase() {
   return (
     <main className="showcase">
