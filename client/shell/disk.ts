@@ -76,10 +76,11 @@ async function copyDue() {
 
 /** Before anything is read: brings back what a power cut has taken, and tells whether it has taken anything. */
 export async function recoverLasting(): Promise<boolean> {
-  window.addEventListener('storage', ({ key, newValue, isTrusted }) => {
+  window.addEventListener('storage', ({ key, isTrusted }) => {
     if (!key || !isTrusted || !LASTING.some(begin => key.startsWith(begin))) return;
-    // A window that was opened before the update may neither copy nor count what it writes.
-    if (numberHere() === counted) copy(key, { number: count(), value: newValue });
+    // A window that was opened before the update may neither copy nor count what it writes. What it tells comes late:
+    // this one may have changed the same since.
+    if (numberHere() === counted) copy(key, { number: count(), value: readStored(key) });
     counted = numberHere();
   });
   copied = copyDue();
@@ -142,7 +143,7 @@ async function openDatabase() {
   return database;
 }
 
-function resultOf<Result>(asked: IDBRequest<Result>): Promise<Result> {
+export function resultOf<Result>(asked: IDBRequest<Result>): Promise<Result> {
   return new Promise((resolve, reject) => {
     asked.onsuccess = () => resolve(asked.result);
     asked.onerror = () => reject(asked.error);

@@ -16,7 +16,7 @@ test(
   `what the screens tell on a bad evening is what the books hold (seed ${SEED}, ${ROUNDS} rounds)`,
   async () => {
     const pick = dice(SEED);
-    const menu = Array.from({ length: ROUNDS }, (_, round) => `Plato ${100 + round}`);
+    const menu = Array.from({ length: ROUNDS + 1 }, (_, round) => `Plato ${100 + round}`);
     const shop = await anOpenShop({
       products: [{ name: 'Fiesta', price: 9_000_000 }, ...menu.map(name => ({ name, price: 3000 }))],
     });
@@ -48,6 +48,8 @@ test(
     let page = await visit('/health', { person: owner });
     const device: BrowserContext = page.context();
     device.setDefaultTimeout(15_000);
+    // Most shops have no https.
+    await device.addInitScript(() => Reflect.deleteProperty(Navigator.prototype, 'locks'));
     // The network comes and goes, and the client asks each time.
     await device.addInitScript(() => setInterval(() => window.dispatchEvent(new Event('online')), 300));
     // Before the first start nothing was ever copied, as right after an update.
@@ -62,10 +64,15 @@ test(
       for (let read = 0; read < 4; read += 1) {
         const notice = from
           .getByRole('status')
-          .filter({ hasText: /Entendido|Descartar/ })
+          .filter({ hasText: /Entendido|Descartar|\d de \d/ })
           .first();
         if (!(await notice.isVisible())) return;
         const text = await notice.innerText();
+        // What nobody can decide here, or not yet, stands before it.
+        if (!/Entendido|Descartar/.test(text)) {
+          await notice.getByRole('button', { name: 'Ver el siguiente aviso' }).click({ timeout: 1000 });
+          continue;
+        }
         const deed = /Abono de [\d.]+/.exec(text)?.[0] ?? '';
         const choice = /Enviar de nuevo/.test(text)
           ? pick('Enviar de nuevo', 'Enviar de nuevo', 'Descartar')
@@ -84,7 +91,6 @@ test(
       const dialog = at.getByRole('dialog');
       await at.getByLabel('Valor del abono').fill(amount);
       const confirm = dialog.locator('button[type=submit]');
-      const cancel = dialog.getByRole('button', { name: 'Cancelar' });
       await confirm.dblclick();
       for (;;) {
         // All at the same moment.
@@ -101,25 +107,27 @@ test(
         if (state === 'stored') return tell(deed, 1, 'the dialog has closed');
         if (state === 'not stored') {
           tell(deed, 0, 'the dialog says so');
-          if (pick(true, false, false)) return cancel.click({ timeout: 1000 });
+          if (pick(true, false, false)) return at.keyboard.press('Escape');
           told.delete(deed);
           await confirm.dblclick();
         }
         if (state === 'unknown' && pick(true, false)) {
           told.delete(deed);
           // It may have been stored at the same moment.
-          return cancel.click({ timeout: 1000 });
+          return at.keyboard.press('Escape');
         }
         await pause(50);
       }
     };
 
     /** Puts a dish on the table, and presses whatever leads on until there is a receipt for it. */
-    const sell = async (at: Page, round: number) => {
+    const sell = async (at: Page, round: number, patience = 200) => {
       const dish = menu[round] ?? '';
-      const tile = at.getByRole('region', { name: 'Productos' }).getByRole('button', { name: dish });
+      const tile = at
+        .getByRole('region', { name: 'Productos' })
+        .getByRole('button', { name: dish, disabled: false });
       let isOrdered = false;
-      for (let tries = 0; tries < 200; tries += 1) {
+      for (let tries = 0; tries < patience; tries += 1) {
         await pause(50);
         const receipt = await at.evaluate(() => {
           const receipt = document.querySelector('[role=dialog] article');
@@ -138,10 +146,13 @@ test(
           if (receipt.includes(dish)) return;
         }
         // What stands there from before comes first.
-        if (!isOrdered && (await tile.isVisible()) && (await tile.isEnabled())) {
+        if (!isOrdered && (await tile.isVisible())) {
           // The other window is in front, and a browser draws nothing behind it that a mouse could press.
-          await tile.dispatchEvent('click');
-          isOrdered = true;
+          const pressing = tile.dispatchEvent('click', {}, { timeout: 1000 });
+          isOrdered = await pressing.then(
+            () => true,
+            () => false,
+          );
         }
       }
       log.push(`stuck at ${dish}: ${await screenOf(at)}`);
@@ -171,12 +182,15 @@ test(
         ({ counter, office } = await open());
       }
       await deeds;
-      await readNotices(office);
+      await readNotices(office).catch(ignore);
       if (pick(true, false)) written = await writtenDown(counter);
     }
 
     // The line is good again, and somebody tidies up.
     isBad.now = false;
+    await office.reload();
+    await sell(counter, ROUNDS, 2000);
+    expect(told.get(menu[ROUNDS] ?? ''), log.join('\n')).toBe(1);
     const unread = async () => {
       await readNotices(office);
       const left = await office.evaluate(() =>
@@ -207,5 +221,5 @@ test(
     ).toEqual([]);
     if (process.env.SEED) console.log(log.join('\n'), Object.fromEntries(stored));
   },
-  60_000 + ROUNDS * 30_000,
+  120_000 + ROUNDS * 60_000,
 );

@@ -190,6 +190,8 @@ test.each([
   },
 ])('a shop whose browser $browser sells', async ({ spoil }) => {
   const page = await visit('/health', { person: shop.owner, shell: spoil });
+  // Over plain http there are no locks, and windows take turns by such a database.
+  await page.context().addInitScript(() => Reflect.deleteProperty(Navigator.prototype, 'locks'));
   await page.goto(`/pos-sale/${bar}`);
   const till = aWaiter(page);
   for (let guest = 0; guest < 2; guest += 1) {

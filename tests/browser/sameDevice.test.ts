@@ -1,6 +1,7 @@
 import { expect } from 'vitest';
 import { aBar, atCounter, besideOf, moment, readBooks, reopen } from '../support/bar.ts';
 import { anOpenShop } from '../support/shop.ts';
+import { copyOf } from '../support/visit.ts';
 import type { Waiter } from '../support/waiter.ts';
 
 moment(
@@ -76,6 +77,13 @@ for (const protocol of ['https', 'http']) {
     await Promise.all([serve(bar, 'Agua'), serve(desk, 'Pan')]);
     await expect.poll(() => bar.charge.innerText()).toMatch('90.000');
     await expect.poll(() => desk.charge.innerText()).toMatch('60.000');
+    // After a power cut, too.
+    const key = `accounts:own:${shop.terminal_id}`;
+    const isCopied = async () => {
+      const accounts = await bar.page.evaluate(key => `${localStorage.getItem(key)}`, key);
+      return (await copyOf(bar.page)).includes(accounts);
+    };
+    await expect.poll(isCopied).toBe(true);
   });
 }
 

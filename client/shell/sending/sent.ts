@@ -69,8 +69,10 @@ export function followSent(onNews: (sent: Sent) => void) {
   for (const key of damaged) storeLasting(key, null);
   all.set(read());
   window.addEventListener('storage', ({ key, newValue }) => {
-    if (key !== null && !key.startsWith(PREFIX)) return;
-    all.set(read());
+    if (key === null) return all.set(read());
+    if (!key.startsWith(PREFIX)) return;
+    // All others stay: the device may have had no room for what this page has sent.
+    all.set([...without(key.slice(PREFIX.length)), ...readSent(readStored(key))]);
     for (const sent of readSent(newValue)) onNews(sent);
   });
 }
