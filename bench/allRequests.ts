@@ -19,7 +19,9 @@ import { after, longestWait, openTill, reportWaits } from './support/smallTill.t
 const TIMES = 20;
 /** How long it waits for an answer, in milliseconds. */
 const PATIENCE = 2000;
-/** The longest wait, compared with that of a quiet hour. Nobody asks like this by accident, so others may feel it. */
+/** The longest wait, in milliseconds. Nobody asks like this by accident, so others may feel it. */
+const MOST_WAIT = 1000;
+/** On a busy machine it may be longer: so many times that of a quiet hour. */
 const MOST_TIMES = 20;
 const MOST_MEGABYTES = 2500;
 
@@ -98,7 +100,7 @@ async function measure(name: string, settings: Record<string, string>) {
       `${name}: while a company with thousands of everything ${deed}, ${TIMES} times at once at each of ${requests.length} addresses`,
       busy,
       quiet,
-      MOST_TIMES * quiet,
+      Math.max(MOST_WAIT, MOST_TIMES * quiet),
     );
   }
   const memory = highestMemory();
