@@ -8,6 +8,7 @@ import { Inventory } from '../../server/model/catalog/inventory.ts';
 import { Location } from '../../server/model/catalog/location.ts';
 import { Product } from '../../server/model/catalog/product.ts';
 import { Log } from '../../server/model/log.ts';
+import { PosSaleItem } from '../../server/model/sales/posSaleItem.ts';
 import { Setting } from '../../server/model/setting.ts';
 import { aColleague, anOwner, signIn } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
@@ -173,7 +174,7 @@ test('a company is deleted with its settings, unless it has business data', asyn
   expect([await Setting.count({ company_id }), await Company.count({ company_id })]).toEqual([0, 0]);
 });
 
-test('a company that was taken out of service goes with all that it has stored, unless it has sold', async () => {
+test('a company that was taken out of service goes with all that it has stored, if it has not sold or on a phone', async () => {
   const stranger = await anOpenShop({ products: [{ name: 'Arroz' }] });
   const shop = await anOpenShop();
   await shop.sell(shop.products[0] as number, 1);
@@ -181,14 +182,15 @@ test('a company that was taken out of service goes with all that it has stored, 
     const path = `/api/companies/${company_id}`;
     expect((await serverOwner.delete(path)).status).toBe(409);
     expect((await serverOwner.post(`${path}/deactivate`)).status).toBe(200);
-    const isTrial = company_id === stranger.company_id;
-    expect((await serverOwner.delete(path)).status).toBe(isTrial ? 200 : 409);
+    const goes = company_id === stranger.company_id || process.env.TEST_DATABASE === 'phone';
+    expect((await serverOwner.delete(path)).status).toBe(goes ? 200 : 409);
     const left = [
       Product.count({ company_id }),
       Client.count({ company_id }),
       Inventory.count({ product_id: products }),
     ];
-    expect(await Promise.all(left)).toEqual(isTrial ? [0, 0, 0] : [1, 1, 1]);
+    expect(await Promise.all(left)).toEqual(goes ? [0, 0, 0] : [1, 1, 1]);
+    expect(await PosSaleItem.count({ product_id: products })).toBe(goes ? 0 : 1);
   }
 });
 

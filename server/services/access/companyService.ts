@@ -1,3 +1,4 @@
+import { settings } from '../../config/settings.ts';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { Company } from '../../model/access/company.ts';
@@ -151,11 +152,18 @@ const BUSINESS_ROWS = {
   locations: 'AND deleted_at IS NULL',
 };
 
-/** What tells of money that was taken, spent or invoiced. */
-const BOOKS = ['pos_sales', 'pos_cash_fund_movements', 'dian_documents'];
+/**
+ * What tells of money that was taken, spent or invoiced, with what makes a row count. A phone belongs to its owner, and
+ * each of her sales waits for all that strangers have stored there: only what has reached the tax authority stays.
+ */
+const BOOKS = settings.phoneDataDir
+  ? { dian_documents: 'AND is_submitted = 1 AND is_practice = 0' }
+  : { pos_sales: '', pos_cash_fund_movements: '', dian_documents: '' };
 
 async function hasBooks(companyId: number): Promise<boolean> {
-  const entries = BOOKS.map(table => `EXISTS (SELECT 1 FROM ${table} WHERE company_id = :companyId)`);
+  const entries = Object.entries(BOOKS).map(
+    ([table, condition]) => `EXISTS (SELECT 1 FROM ${table} WHERE company_id = :companyId ${condition})`,
+  );
   const [row] = await db.lists(`SELECT ${entries.join(' OR ')}`, { companyId });
   return row?.[0] === 1;
 }
