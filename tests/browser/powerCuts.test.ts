@@ -101,7 +101,7 @@ test('what a window does that was opened before the update, no power cut undoes'
   const earlier = await page.context().newPage();
   await earlier.goto('/health');
   await page.goto(`/pos-sale/${bar}`);
-  await page.getByText('Plato de Ana').waitFor();
+  await page.getByText('Plato de Ana').first().waitFor();
   const written = await writtenDown(page);
   // Ana pays there, and the next guest sits down.
   await earlier.evaluate(([key, text]) => localStorage.setItem(key, text), [
@@ -110,7 +110,7 @@ test('what a window does that was opened before the update, no power cut undoes'
   ] as const);
   await expect.poll(() => copyOf(page)).toMatch('Luis');
   await cutPower(page, written);
-  await page.getByText('Plato de Luis').waitFor();
+  await page.getByText('Plato de Luis').first().waitFor();
   expect(await namesAt(page, bar)).toEqual(['Luis']);
 });
 
@@ -150,7 +150,7 @@ test('a copy that comes late takes nothing back that was done meanwhile, and sti
   const page = await aDevice({ [accountsOf(bar)]: tables('Ana'), [accountsOf(terrace)]: tables('Rosa') });
   const till = aWaiter(page);
   await page.goto(`/pos-sale/${bar}`);
-  await page.getByText('Plato de Ana').waitFor();
+  await page.getByText('Plato de Ana').first().waitFor();
   const written = await writtenDown(page);
   await page.goto(`/pos-sale/${terrace}`);
   await till.order('Agua');
@@ -160,7 +160,7 @@ test('a copy that comes late takes nothing back that was done meanwhile, and sti
   await cutPower(page, written);
   const beside = await page.context().newPage();
   await beside.goto(`/pos-sale/${terrace}`);
-  await beside.getByText('Plato de Rosa').waitFor();
+  await beside.getByText('Plato de Rosa').first().waitFor();
   // The shop sells all the same.
   await till.order('Agua', 'Agua');
   await page.getByText('$ 9.000').first().waitFor();

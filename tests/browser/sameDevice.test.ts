@@ -68,6 +68,8 @@ for (const protocol of ['https', 'http']) {
       await bar.page.context().addInitScript(() => Reflect.deleteProperty(Navigator.prototype, 'locks'));
       await bar.page.reload();
     }
+    // Each of them stands at a table of its own.
+    await bar.charge.waitFor();
     const desk = await besideOf(bar);
     await desk.press('Crear mesa');
     const serve = async ({ page }: Waiter, product: string) => {
