@@ -39,9 +39,13 @@ const due = new Map<string, Change>();
 let copied: Promise<unknown> = Promise.resolve();
 let patience = MOMENT;
 
+function copyLater() {
+  copied = copied.then(copyDue);
+}
+
 function copy(key: string, change: Change) {
   due.set(key, change);
-  copied = copied.then(copyDue);
+  copyLater();
 }
 
 /** Like `store`, for what a power cut must not take. */
@@ -70,7 +74,8 @@ async function copyDue() {
     for (const [key, change] of changes) if (due.get(key) === change) due.delete(key);
     patience = MOMENT;
   } catch {
-    // It goes along with the next change.
+    // It goes along with the next change. What a power cut has taken does not wait for one.
+    if (!returned) setTimeout(copyLater, MOMENT);
   }
 }
 
