@@ -114,8 +114,7 @@ test('what a window does that was opened before the update, no power cut undoes'
   expect(await namesAt(page, bar)).toEqual(['Luis']);
 });
 
-// It fails in most runs of all tests and never by itself. Nobody knows yet whether the client or the test is at fault.
-test.skip('whoever has signed out stays so after a power cut', async () => {
+test('whoever has signed out stays so after a power cut', async () => {
   const page = await visit('/categories', { person: shop.owner });
   const signOut = page.getByRole('button', { name: 'Cerrar sesión' }).first();
   await signOut.waitFor();
@@ -125,9 +124,11 @@ test.skip('whoever has signed out stays so after a power cut', async () => {
   await page.waitForURL('**/login');
   await expect.poll(() => copyOf(page)).not.toMatch(shop.owner.token);
   await cutPower(page, written);
-  await page.getByLabel('Contraseña').waitFor();
+  // Where the server has several companies, somebody chooses one first.
+  const door = page.getByRole('heading', { name: /Bienvenido|Elige la empresa/ });
+  await door.waitFor();
   await page.goto('/categories');
-  await page.getByLabel('Contraseña').waitFor();
+  await door.waitFor();
 });
 
 /** Keeps the copy from everybody else, as a page does that a browser has frozen. Gives it back when it is closed. */
