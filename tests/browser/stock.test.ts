@@ -37,6 +37,7 @@ test('goods arrive where somebody looks at them, and both lists show them at onc
   const { owner, company_id } = await aShop({ products: [{ name: 'Panela', stock: 3 }] });
   await Location.create({ company_id, name: 'Bodega' });
   const page = await visit('/inventory-overview', { person: owner });
+  await rowOf(page, 'Counter').waitFor();
   await page.getByLabel('Buscar por ubicación').fill('BODE');
   await rowOf(page, 'Counter').waitFor({ state: 'hidden' });
   await press(page, 'Agregar stock');
