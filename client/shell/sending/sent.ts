@@ -4,7 +4,7 @@ import { currentSession } from '../session/session.ts';
 import { hasJoinedAnotherServer } from '../start/device.ts';
 import { parseStored, readStored, storedKeys } from '../storage.ts';
 import { createStore } from '../store.ts';
-import { type Fate, follow, type Refusal } from './fate.ts';
+import type { Fate } from './fate.ts';
 
 /** What the server is asked to change. */
 export interface Wish {
@@ -43,24 +43,12 @@ const read = () =>
 
 /** None where the entry is damaged, which takes no others with it. */
 function readSent(text: string | null): Sent[] {
-  const { fate = { state: 'onItsWay' }, isLost, refusal, outcome, ...sent } = parseStored(text) ?? {};
+  // A window that was opened before the last update tells no fate: the server is asked for it.
+  const { fate = { state: 'onItsWay' }, ...sent } = parseStored(text) ?? {};
   if (![sent.id, sent.path, sent.title].every(part => typeof part === 'string')) return [];
   // What this page has sent it still knows whole.
   const { body } = all.get().find(({ id }) => id === sent.id) ?? sent;
-  return [{ ...sent, body, fate: withEarlierWords(fate, { isLost, refusal, outcome }) }];
-}
-
-/** How windows write that were opened before the last update. */
-interface EarlierWords {
-  isLost?: boolean;
-  refusal?: Refusal;
-  outcome?: { stored?: object; refusal?: Refusal };
-}
-
-function withEarlierWords(fate: Fate, { isLost, refusal, outcome }: EarlierWords): Fate {
-  if (outcome?.stored) return follow(fate, { news: 'stored', stored: outcome.stored });
-  if (outcome) return follow(fate, { news: 'notStored', refusal: outcome.refusal });
-  return isLost ? follow(fate, { news: 'lost', refusal }) : fate;
+  return [{ ...sent, body, fate }];
 }
 
 /** Reads what the device has kept, and hears of what other windows send and find out. */
