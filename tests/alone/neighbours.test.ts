@@ -7,6 +7,7 @@ import type { Lane } from '../../server/lib/readingLanes.ts';
 import { type CallerName, currentCaller, inNameOf } from '../../server/lib/turnstile.ts';
 import { LONGEST_BREAK } from '../../server/middleware/arrivals.ts';
 import { Setting } from '../../server/model/setting.ts';
+import { lockSale } from '../../server/services/sales/savedSale.ts';
 import { send } from '../support/server.ts';
 import { anOpenShop, aShop, type Shop } from '../support/shop.ts';
 
@@ -91,6 +92,15 @@ test.each([
   expect((await ask()).status).toBeLessThan(300);
   expect(others.countDone()).toBeLessThan(80);
   await others.stop();
+});
+
+test.runIf(db.dialect === 'mysql')('a sale that is being changed holds up no other company', async () => {
+  const other = await anOpenShop();
+  const { sale_id } = await other.lend(other.products[0] as number, 1);
+  await db.transaction(async () => {
+    await lockSale(sale_id, other.owner.user);
+    expect((await sell()).status).toBe(201);
+  });
 });
 
 test.runIf(readsAside)(

@@ -1,7 +1,11 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { db } from '../../server/lib/database.ts';
 import { Company } from '../../server/model/access/company.ts';
+import { CashFund } from '../../server/model/cash/cashFund.ts';
 import { SalePayment } from '../../server/model/cash/salePayment.ts';
 import { PosSale } from '../../server/model/sales/posSale.ts';
+import { createCashSale } from '../../server/services/sales/cashSaleService.ts';
 import { upgradePayments } from '../support/earlierPayments.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
 
@@ -223,18 +227,43 @@ test('a cancelled sale leaves the funds although its terminal has gone', async (
   expect(await balances()).toEqual([0, 0]);
 });
 
-test('a sale stands when the funds cannot take its money, and is booked once when they can again', async () => {
+test.each([
+  { what: 'fund', path: 'funds', refusal: 'Selecciona un fondo activo para el movimiento' },
+  {
+    what: 'category',
+    path: 'movement-categories',
+    refusal: 'Selecciona una categoría activa para el movimiento',
+  },
+])('a sale stands without a $what for its money, and is booked once when there is one again', async books => {
   const shop = await aStall(60);
+  const { owner, terminal_id } = shop;
   const cycle = await open(shop);
-  const { body } = await shop.owner.get(`${CASH}/funds`);
-  const profit = `${CASH}/funds/${body.data[1].fund_id}`;
-  await shop.owner.put(profit, { is_active: false });
+  const { data } = (await owner.get(`${CASH}/${books.path}`)).body;
+  const found = data.find(({ code }: { code: string }) => code === 'profit' || code === 'sale_profit');
+  const setActive = (is_active: boolean) =>
+    owner.put(`${CASH}/${books.path}/${found.category_id ?? found.fund_id}`, { is_active });
+  const read = () => owner.get(`${CASH}/operational-cycles/open?terminal_id=${terminal_id}`);
+  await setActive(false);
   expect((await sellOne(shop)).status).toBe(201);
   expect(await movementsOf(shop, cycle)).toEqual([]);
-  await shop.owner.put(profit, { is_active: true });
-  const read = `${CASH}/operational-cycles/open?terminal_id=${shop.terminal_id}`;
-  await Promise.all([...Array(10)].map(() => shop.owner.get(read)));
+  expect((await read()).body.message).toBe(books.refusal);
+  await setActive(true);
+  await Promise.all(Array.from({ length: 10 }, read));
   expect(await movementsOf(shop, cycle)).toEqual(['inventory IN 60 Efectivo', 'profit IN 40 Efectivo']);
+});
+
+test('a sale that is paid another way while the funds cannot follow counts in one cycle alone', async () => {
+  const shop = await aStall(60);
+  const { owner, company_id, card: payment_method_id } = shop;
+  const first = await open(shop);
+  const { sale_id } = (await sellOne(shop)).body.data.sale;
+  await CashFund.update({ is_active: 0 }, { company_id });
+  expect((await owner.put(`/api/pos-sales/${sale_id}`, { payment_method_id })).status).toBe(200);
+  await CashFund.update({ is_active: 1 }, { company_id });
+  await close(shop, first);
+  const second = await open(shop);
+  expect(await fundsOf(shop, second)).toEqual([0, 0]);
+  expect(await movementsOf(shop, first)).toEqual(['inventory IN 60 Tarjeta', 'profit IN 40 Tarjeta']);
 });
 
 /** Sales that never reached the funds. */
@@ -277,4 +306,20 @@ test('no sale is lost or booked twice while one cycle ends and the next one begi
   const before = await fundsOf(shop, first);
   const after = await fundsOf(shop, second);
   expect(before.map((amount, fund) => amount + (after[fund] ?? 0))).toEqual([3000, 2000]);
+});
+
+test('a sale that is being stored while the cycle ends counts in it', async () => {
+  const shop = await aStall(60);
+  const { location_id, terminal_id, cash: payment_method_id, owner } = shop;
+  const cycle = await open(shop);
+  const saleItems = [{ product_id: shop.products[0], quantity: 1, unit_price: 100 }];
+  const form = { location_id, terminal_id, payment_method_id, saleItems, total_amount: 100 };
+  let closing: ReturnType<typeof close> | undefined;
+  await db.transaction(async () => {
+    await createCashSale(form, { ...owner.user, roles: ['admin'] });
+    closing = close(shop, cycle);
+    await Promise.race([closing, pause(300)]);
+  });
+  expect((await closing)?.status).toBe(200);
+  expect(await fundsOf(shop, cycle)).toEqual([60, 40]);
 });

@@ -30,7 +30,6 @@ const REFUSED = {
   'Product not found': 400,
   'Presentation not found': 400,
   'Payment method not found': 400,
-  'Inventory not found': 400,
 };
 
 export const PosCashController = {

@@ -56,13 +56,16 @@ export function findReceipts(cycle: OperationalCycle, saleIds?: readonly number[
 }
 
 const balanceOf = (fund: keyof Split) =>
-  `SUM(CASE WHEN funds.code <> '${fund}' THEN 0 WHEN movement_type = 'IN' THEN amount ELSE -amount END) AS ${fund}`;
+  `SUM(CASE WHEN funds.code <> '${fund}' THEN 0 WHEN movement_type = 'IN' THEN movements.amount
+    ELSE -movements.amount END) AS ${fund}`;
 
-/** What a cycle holds of each sale in the two funds. */
+/** What a cycle holds of each sale in the two funds, and how much of it names payments that a change has replaced. */
 export function findHeldSplits({ company_id, cycle_id }: OperationalCycle, saleIds?: readonly number[]) {
-  return db.select<Split & { sale_id: number }>(
-    `SELECT source_sale_id AS sale_id, ${balanceOf('inventory')}, ${balanceOf('profit')}
+  return db.select<Split & { sale_id: number; replaced: number }>(
+    `SELECT source_sale_id AS sale_id, ${balanceOf('inventory')}, ${balanceOf('profit')},
+       COUNT(source_payment_id) - COUNT(payments.sale_payment_id) AS replaced
      FROM pos_cash_fund_movements AS movements JOIN pos_cash_funds AS funds ON funds.fund_id = movements.fund_id
+     LEFT JOIN pos_sale_payments AS payments ON payments.sale_payment_id = source_payment_id
      WHERE movements.company_id = :company_id AND operational_cycle_id = :cycle_id
        AND source_sale_id ${saleIds ? 'IN (:saleIds)' : 'IS NOT NULL'}
      GROUP BY source_sale_id`,

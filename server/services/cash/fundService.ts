@@ -41,6 +41,8 @@ function readFund({ name, description, is_active }: JsonRecord) {
   return { name: given, description: readText(description) || null, is_active: readActivity(is_active) };
 }
 
+export const NO_FUND = 'Selecciona un fondo activo para el movimiento';
+
 /** The fund of a movement: the one that the request names, or else that of its category. */
 export function resolveOperationalFund(
   companyId: number,
@@ -48,6 +50,5 @@ export function resolveOperationalFund(
   category?: { default_fund_code: string | null },
 ) {
   const code = fund_code || category?.default_fund_code;
-  const refusal = 'Selecciona un fondo activo para el movimiento';
-  return requireActive(CashFund, companyId, fund_id, code, refusal);
+  return requireActive(CashFund, companyId, fund_id, code, NO_FUND);
 }

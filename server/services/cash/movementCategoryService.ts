@@ -63,8 +63,9 @@ async function readRules(companyId: number, form: JsonRecord) {
   };
 }
 
+export const NO_CATEGORY = 'Selecciona una categoría activa para el movimiento';
+
 /** The category of a movement, by its key or its code. */
 export function resolveOperationalCategory(companyId: number, { category_id, category_code }: JsonRecord) {
-  const refusal = 'Selecciona una categoría activa para el movimiento';
-  return requireActive(CashMovementCategory, companyId, category_id, category_code, refusal);
+  return requireActive(CashMovementCategory, companyId, category_id, category_code, NO_CATEGORY);
 }

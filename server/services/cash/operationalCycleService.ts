@@ -6,6 +6,7 @@ import { type JsonRecord, readKey, readNumber, readText } from '../../utils/inpu
 import type { RequestUser } from '../access/requestUser.ts';
 import { findOwn } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
+import { getOpenSessionForTerminal } from '../terminals/openRegisters.ts';
 import { ensureOperationalCashDefaults } from './cashDefaults.ts';
 import {
   findOpenCycle,
@@ -53,6 +54,8 @@ export async function closeOperationalCycle(
 ) {
   const record = await lockCycle(cycle);
   if (record?.status !== 'OPEN') throw new HttpError(400, 'El ciclo administrativo ya está cerrado');
+  // Whatever its register takes at this moment is stored first.
+  await getOpenSessionForTerminal(cycle.terminal_id, cycle.company_id, { lock: true });
   await distributeRest(cycle);
   const now = formatBusinessDateTime();
   await record.save({

@@ -4,6 +4,8 @@ import { CashFundMovement } from '../../model/cash/cashFundMovement.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { checkAllAgain, findNewestPayment, findUnchecked, noteChecked } from './checkedCycles.ts';
 import { findHeldSplits, findReceipts } from './cycleReceipts.ts';
+import { NO_FUND } from './fundService.ts';
+import { NO_CATEGORY } from './movementCategoryService.ts';
 import {
   findCyclesOfSale,
   findOpenCycle,
@@ -81,7 +83,7 @@ async function distributeSales(
   const place = { company_id, terminal_id, operational_cycle_id, created_by };
   for (let from = 0; from < wrong.length; from += MOST_SALES) {
     const some = wrong.slice(from, from + MOST_SALES);
-    const source_sale_id = some.flatMap(({ saleId, isHeld }) => (isHeld ? saleId : []));
+    const source_sale_id = some.flatMap(({ saleId, held }) => (held ? saleId : []));
     if (source_sale_id.length > 0) await CashFundMovement.destroy({ operational_cycle_id, source_sale_id });
     const movements = some.flatMap(({ receipts, split }) => movementsOf(receipts, split, books));
     await CashFundMovement.createMany(movements.map(movement => ({ ...place, ...movement })));
@@ -93,25 +95,27 @@ type HeldSplits = Awaited<ReturnType<typeof findHeldSplits>>;
 async function findWrongSplits(cycle: OperationalCycle, saleIds?: readonly number[], known?: HeldSplits) {
   const received = Map.groupBy(await findReceipts(cycle, saleIds), receipt => receipt.sale_id);
   const splits = known ?? (await findHeldSplits(cycle, saleIds));
-  const held = new Map(splits.map(split => [split.sale_id, split]));
-  const sales = [...new Set([...received.keys(), ...held.keys()])].map(saleId => {
+  const bySale = new Map(splits.map(split => [split.sale_id, split]));
+  const sales = [...new Set([...received.keys(), ...bySale.keys()])].map(saleId => {
     const receipts = received.get(saleId) ?? [];
-    return { saleId, receipts, isHeld: held.has(saleId), split: splitSale(receipts) };
+    return { saleId, receipts, held: bySale.get(saleId), split: splitSale(receipts) };
   });
-  return sales.filter(({ saleId, split }) => !isSameSplit(split, held.get(saleId) ?? NOTHING));
+  // The next cycle would count a payment again that no movement names.
+  return sales.filter(({ held, split }) => held?.replaced || !isSameSplit(split, held ?? NOTHING));
 }
 
 /** Where the money for a sale is booked: in both funds, as long as they and their categories are in use. */
 async function findBooks(companyId: number) {
   const rows = await db.select<Book & { code: string }>(
     `SELECT funds.code, fund_id, category_id
-     FROM pos_cash_funds AS funds JOIN pos_cash_movement_categories AS categories
+     FROM pos_cash_funds AS funds LEFT JOIN pos_cash_movement_categories AS categories
        ON categories.company_id = funds.company_id AND categories.is_active = 1
        AND categories.code = CASE funds.code WHEN 'inventory' THEN 'sale_inventory_recovery' ELSE 'sale_profit' END
      WHERE funds.company_id = ? AND funds.code IN ('inventory', 'profit') AND funds.is_active = 1`,
     [companyId],
   );
   const [inventory, profit] = ['inventory', 'profit'].map(code => rows.find(row => row.code === code));
-  if (inventory && profit) return { inventory, profit };
-  throw new HttpError(400, 'Selecciona un fondo activo para el movimiento');
+  if (!inventory || !profit) throw new HttpError(400, NO_FUND);
+  if (!inventory.category_id || !profit.category_id) throw new HttpError(400, NO_CATEGORY);
+  return { inventory, profit };
 }

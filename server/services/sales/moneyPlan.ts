@@ -144,15 +144,19 @@ function placeMoney({ registers }: SavedSale, rows: readonly Part[][], register?
     from?.session_id === session_id &&
     from.received_at > since &&
     businessDay(from.received_at) === businessDay();
-  const placed = rows.flatMap(parts => {
+  return rows.flatMap(parts => {
     const payment = parts.find(isAtHand)?.from;
     const byPlace = Map.groupBy(parts, ({ from = payment }) => `${from?.session_id} ${from?.received_at}`);
-    return [...byPlace].map(([place, together]) => {
+    return [...byPlace.values()].map(together => {
       const { payment_method_id, from } = together[0] as Part;
-      const where = from ?? payment ?? { session_id, received_at: undefined };
-      const money = { payment_method_id, amount: roundMoney(sumOf(together)), notes: from?.notes ?? null };
-      return { place, money: { ...money, session_id: where.session_id, received_at: where.received_at } };
+      const place = from ?? payment ?? { session_id, received_at: undefined };
+      return {
+        payment_method_id,
+        amount: roundMoney(sumOf(together)),
+        notes: from?.notes ?? null,
+        session_id: place.session_id,
+        received_at: place.received_at,
+      };
     });
   });
-  return [...Map.groupBy(placed, ({ place }) => place).values()].flat().map(({ money }) => money);
 }

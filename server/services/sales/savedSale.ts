@@ -1,5 +1,6 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
+import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
 import { readKey } from '../../utils/input.ts';
 import { currencyOf } from '../access/companyService.ts';
@@ -44,8 +45,8 @@ type Register = Keys<
 > & { status: string; last_cycle_end: string | null };
 
 /** The registers that hold money of a sale, and the open one of its terminal, which was opened last. */
-const lockRegisters = (values: Keys<'sale_id' | 'company_id' | 'terminal_id'>) =>
-  db.select<Register>(
+async function lockRegisters(values: Keys<'sale_id' | 'company_id' | 'terminal_id'>): Promise<Register[]> {
+  const registers = await db.select<Register>(
     `SELECT sessions.session_id, sessions.terminal_id, sessions.status,
        methods.session_method_id, methods.register_id, methods.payment_method_id,
        (SELECT MAX(closed_at) FROM pos_cash_operational_cycles AS cycles
@@ -58,6 +59,16 @@ const lockRegisters = (values: Keys<'sale_id' | 'company_id' | 'terminal_id'>) =
      ) AS wanted
      JOIN pos_register_sessions AS sessions ON sessions.session_id = wanted.session_id
      JOIN pos_register_session_methods AS methods ON methods.session_id = sessions.session_id
-     ORDER BY sessions.opened_at, sessions.session_id, methods.session_method_id${db.sql.rowLock}`,
+     ORDER BY sessions.opened_at, sessions.session_id, methods.session_method_id`,
     values,
   );
+  // By themselves: to join them, MySQL may look at those of all companies, and would lock what it looks at.
+  const sessions = await RegisterSession.findAll({
+    where: { session_id: registers.map(({ session_id }) => session_id) },
+    columns: ['session_id', 'status'],
+    order: { session_id: 'asc' },
+    lock: true,
+  });
+  const locked = new Map(sessions.map(session => [session.session_id, session]));
+  return registers.map(register => ({ ...register, ...locked.get(register.session_id) }));
+}
