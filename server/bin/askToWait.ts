@@ -1,8 +1,9 @@
 import { readFileSync } from 'node:fs';
 import type { RequestListener } from 'node:http';
+import { BUSY } from '../lib/errors.ts';
 
 const page = readFileSync(new URL('./waiting.html', import.meta.url));
-const refusal = { success: false, message: 'The server is busy. Please try again in a moment' };
+const refusal = { success: false, message: BUSY };
 
 /** Answers whoever comes before the records are ready. To a balancer and to other machines that is a server that is down. */
 export const askToWait: RequestListener = ({ headers }, response) => {

@@ -1,8 +1,8 @@
 import type { Request } from 'express';
 import { HttpError } from '../lib/errors.ts';
 import { ActivityTrack } from '../services/activityService.ts';
-import { createFile, deleteFile, removeImageOf, requireFile } from '../services/fileService.ts';
-import { failing, handler, preparedHandler, requireCompany } from './answer.ts';
+import { createFile, deleteFile, requireFile } from '../services/fileService.ts';
+import { failing, handler, requireCompany } from './answer.ts';
 
 /** The whole address of an image, as the client reaches this server. */
 const fullUrl = (request: Request, name: string) =>
@@ -37,16 +37,12 @@ export const FileController = {
     };
   }),
 
-  deleteFile: preparedHandler(
-    failing('delete file', 'deleting file'),
-    request => removeImageOf(requireCompany(request), String(request.params.filename)),
-    async request => {
-      const { file_url, id } = await deleteFile(requireCompany(request), String(request.params.filename));
-      await ActivityTrack.deleted('file', id, {
-        userId: request.user.user_id,
-        description: { file_url, filename: file_url },
-      });
-      return { message: 'File deleted successfully' };
-    },
-  ),
+  deleteFile: handler(failing('delete file', 'deleting file'), async request => {
+    const { file_url, id } = await deleteFile(requireCompany(request), String(request.params.filename));
+    await ActivityTrack.deleted('file', id, {
+      userId: request.user.user_id,
+      description: { file_url, filename: file_url },
+    });
+    return { message: 'File deleted successfully' };
+  }),
 };

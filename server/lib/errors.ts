@@ -94,6 +94,9 @@ export class BusyError extends Error {
   }
 }
 
+/** What somebody reads who can simply try again. */
+export const BUSY = 'The server is busy. Please try again in a moment';
+
 /** Two changes met, and this one was given up with all of its transaction. */
 const CONFLICT_CODES = ['ER_LOCK_DEADLOCK', 'ER_CHECKREAD', 'ER_LOCK_WAIT_TIMEOUT'];
 

@@ -2,6 +2,7 @@ import type { ErrorRequestHandler } from 'express';
 import { settings } from '../config/settings.ts';
 import { sendJson } from '../controllers/sendJson.ts';
 import {
+  BUSY,
   getDatabaseUnavailableMessage,
   HandlerError,
   HttpError,
@@ -46,7 +47,7 @@ const isAbout =
 
 function replyTo(error: unknown): Reply {
   if (isDatabaseConnectionError(error)) return { status: 503, message: getDatabaseUnavailableMessage() };
-  if (isBusy(error)) return { status: 503, message: 'The server is busy. Please try again in a moment' };
+  if (isBusy(error)) return { status: 503, message: BUSY };
   if (isDiskFull(error)) return { status: 507, message: 'The disk of the server is full' };
   if (error instanceof IntegrationError) {
     return { status: error.status, message: error.message, details: error.details };

@@ -1,4 +1,5 @@
 import type { AnyModel } from '../lib/model/model.ts';
+import { CatalogChange } from '../model/catalog/catalogChange.ts';
 import * as modelRegistry from '../model/index.ts';
 import { formatBusinessDateTime } from '../utils/businessTime.ts';
 
@@ -28,7 +29,8 @@ export async function deleteRowsOf(company_id: number): Promise<void> {
     });
     if (owner) await model.destroy({ [`${owner}.company_id`]: company_id });
   }
-  for (const model of own) await model.destroy({ company_id });
+  // The products that go leave notes for tills.
+  for (const model of [...own, CatalogChange]) await model.destroy({ company_id });
 }
 
 async function isNamed({ name }: AnyModel, key: number): Promise<boolean> {

@@ -1,6 +1,7 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Request } from 'express';
+import { db } from '../lib/database.ts';
 import { File } from '../model/file.ts';
 import { getUploadsDir } from '../utils/pathUtils.ts';
 import { requireFound } from './ownRecords.ts';
@@ -30,24 +31,18 @@ const findFile = (companyId: number, name: string) =>
     include: { uploader: { columns: ['user_id', 'username', 'full_name', 'email'] } },
   });
 
-/** Call this before the file is deleted: the record alone leads to the image when that cannot be removed. */
-export async function removeImageOf(companyId: number, name: string): Promise<void> {
-  const file = await findFile(companyId, name);
-  if (file) await rm(join(getUploadsDir(), file.file_url), { force: true });
-}
-
+/** The image goes last, and the record stays where that fails: it alone leads to the image. */
 export async function deleteFile(companyId: number, name: string) {
   const file = await requireFile(companyId, name);
   await file.destroy();
+  await rm(join(getUploadsDir(), file.file_url), { force: true });
   return file;
 }
 
 /** Call this when the company shows the image at the address no longer. Many images are not ours. */
 export async function discardImage(companyId: number, address: string | null) {
   const [, name] = /^\/uploads\/([^/]+)$/.exec(address ?? '') ?? [];
-  if (!name || !(await findFile(companyId, name))) return;
-  await removeImageOf(companyId, name);
-  await deleteFile(companyId, name);
+  if (name && (await findFile(companyId, name))) await db.transaction(() => deleteFile(companyId, name));
 }
 
 /** Removes the images that came with a request, because nothing that it has stored shows them. */

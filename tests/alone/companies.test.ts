@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
+import type { AnyModel } from '../../server/lib/model/model.ts';
 import { Company } from '../../server/model/access/company.ts';
 import { Role } from '../../server/model/access/role.ts';
 import { User } from '../../server/model/access/user.ts';
 import { UserRole } from '../../server/model/access/userRole.ts';
-import { Client } from '../../server/model/catalog/client.ts';
 import { Inventory } from '../../server/model/catalog/inventory.ts';
 import { Location } from '../../server/model/catalog/location.ts';
-import { Product } from '../../server/model/catalog/product.ts';
+import * as modelRegistry from '../../server/model/index.ts';
 import { Log } from '../../server/model/log.ts';
 import { PosSaleItem } from '../../server/model/sales/posSaleItem.ts';
 import { Setting } from '../../server/model/setting.ts';
@@ -19,6 +19,9 @@ const owner = await anOwner();
 const own = `/api/companies/${owner.user.company_id}`;
 
 const refused = (status: number, message: string) => ({ status, body: { success: false, message } });
+const ownTables = Object.values<AnyModel>(modelRegistry).filter(
+  ({ definition }) => definition.columns.company_id,
+);
 const NOTHING = { users: 0, products: 0, pos_sales: 0, pos_registers: 0, locations: 0 };
 
 test('everybody of a company reads its profile, without the credentials', async () => {
@@ -184,12 +187,9 @@ test('a company that was taken out of service goes with all that it has stored, 
     expect((await serverOwner.post(`${path}/deactivate`)).status).toBe(200);
     const goes = company_id === stranger.company_id || process.env.TEST_DATABASE === 'phone';
     expect((await serverOwner.delete(path)).status).toBe(goes ? 200 : 409);
-    const left = [
-      Product.count({ company_id }),
-      Client.count({ company_id }),
-      Inventory.count({ product_id: products }),
-    ];
-    expect(await Promise.all(left)).toEqual(goes ? [0, 0, 0] : [1, 1, 1]);
+    const left = await Promise.all(ownTables.map(model => model.count({ company_id })));
+    expect(left.some(count => count > 0)).toBe(!goes);
+    expect(await Inventory.count({ product_id: products })).toBe(goes ? 0 : 1);
     expect(await PosSaleItem.count({ product_id: products })).toBe(goes ? 0 : 1);
   }
 });

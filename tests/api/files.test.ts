@@ -171,6 +171,13 @@ test('a deleted file is gone from the disk and from the records', async () => {
   expect((await owner.get(`/api/files/${file_url}`)).status).toBe(404);
 });
 
+test('an image stays when its deletion was given up before it arrived', async () => {
+  const { file_url } = await upload(`${mark}.png`);
+  await owner.post('/api/pos-cash/sent-sales/late');
+  expect((await owner.delete(`/api/files/${file_url}`, { request_id: 'late' })).status).toBe(409);
+  expect(storedImages()).toEqual([file_url]);
+});
+
 test('a record whose image is already gone can be deleted', async () => {
   const { file_url } = await upload(`${mark}.png`);
   rmSync(join(getUploadsDir(), file_url));

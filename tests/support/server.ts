@@ -59,7 +59,7 @@ export interface Person {
   post(path: string, body?: unknown): Promise<Reply>;
   put(path: string, body?: unknown): Promise<Reply>;
   patch(path: string, body?: unknown): Promise<Reply>;
-  delete(path: string): Promise<Reply>;
+  delete(path: string, body?: object): Promise<Reply>;
 }
 
 /** All that a user may do, by the names of the permissions. */
