@@ -96,7 +96,7 @@ export function PosTerminalModal({ id, onClose }: { id?: number | undefined; onC
       </FormHead>
       {registers.fields.map((field, index) => (
         <RegisterFields
-          key={field.id}
+          key={field.key ?? field.id}
           form={form}
           index={index}
           methods={methods.data ?? []}

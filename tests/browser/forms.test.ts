@@ -199,3 +199,16 @@ test.each([
   await press(page, save);
   await expect.poll(async () => (await owner.get(path)).body.data).toMatchObject(stored);
 });
+
+test('whoever types a price types it to its end, though a colleague changes the line above', async () => {
+  await owner.put(QUOTATION, { items: [offer, offer] });
+  const page = await visit('/quotations', { person: owner });
+  await press(page, 'Editar');
+  await press(page, 'Agregar');
+  await write('Línea 3 · Precio', '2')(page);
+  await owner.put(QUOTATION, { items: [offer, { ...offer, quantity: 5 }] });
+  await comeBack(page);
+  await expect.poll(() => page.getByLabel('Línea 2 · Cantidad').inputValue()).toBe('5');
+  await page.keyboard.type('5000');
+  expect(await page.getByLabel('Línea 3 · Precio').inputValue()).toBe('25000');
+});

@@ -109,6 +109,22 @@ test('a sale of yesterday that is opened again asks for the difference, lends on
   expect(today.totals.net_sales_amount).toBe(30_000);
 });
 
+test('a sale whose client was deleted names the client, and nobody is lent it without another one', async () => {
+  const shop = await anOpenShop({ products: [{ name: 'Arroz' }] });
+  const { owner, client_id } = shop;
+  const { sale_id } = (await shop.sell(shop.products[0] ?? 0, 1, { client_id })).body.data.sale;
+  await owner.delete(`/api/clients/${client_id}`);
+  const page = await visit(`/pos-orders/edit/${sale_id}`, { person: owner });
+  await press(page, 'Aumentar cantidad');
+  await press(page, /^Cobrar pedido/);
+  await press(page, /^Fiar/);
+  const gone = page.getByText('Doña Rosa ya no está entre los clientes.');
+  await gone.waitFor();
+  await page.getByLabel('Cliente para fiado').selectOption('');
+  await gone.waitFor({ state: 'detached' });
+  expect(await page.getByRole('button', { name: /^Fiar/ }).isDisabled()).toBe(true);
+});
+
 test('the server learns who owes a sale and who shared it, and keeps that when the sale is changed', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Pizza', price: 30_000 }] });
   const { owner, terminal_id, client_id } = shop;

@@ -111,7 +111,7 @@ export function ProductPresentationsModal({ id, name, onClose }: ProductPresenta
       </div>
       {rows.fields.map((field, index) => (
         <PresentationFields
-          key={field.id}
+          key={field.key ?? field.id}
           price={price}
           form={form}
           index={index}

@@ -1,6 +1,7 @@
 import { Plus, Trash2 } from 'lucide-react';
 import { useFieldArray, useWatch } from 'react-hook-form';
 import type { ProductChoice } from '../../catalog/catalog.ts';
+import { newId } from '../../shell/records/newId.ts';
 import { fieldsOf } from '../../shell/records/rules.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -19,7 +20,7 @@ import {
   readSignedAmount,
 } from './quotationForm.ts';
 
-type LineColumn = FieldColumn<{ id: string }>;
+type LineColumn = FieldColumn<{ id: string; key?: string }>;
 
 interface QuotationLinesProps {
   form: QuotationFormOf;
@@ -87,11 +88,11 @@ export function QuotationLines({ form, products }: QuotationLinesProps) {
   return (
     <>
       <FormHead title={t('quotations.detail')} note={t('quotations.detailNote')}>
-        <Button icon={Plus} onClick={() => lines.append(newFormLine)}>
+        <Button icon={Plus} onClick={() => lines.append({ ...newFormLine, key: newId() })}>
           {t('quotations.add')}
         </Button>
       </FormHead>
-      <FieldTable columns={columns} rows={lines.fields} keyOf={({ id }) => id} />
+      <FieldTable columns={columns} rows={lines.fields} keyOf={({ id, key = id }) => key} />
     </>
   );
 }

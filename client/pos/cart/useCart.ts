@@ -33,7 +33,7 @@ interface CartOptions {
 
 export type Cart = ReturnType<typeof useCart>;
 
-/** What is being bought, and how it changes. A obstacle says why and changes nothing. */
+/** What is being bought, and how it changes. An obstacle is told and changes nothing. */
 export function useCart({ tabs, counter, isLocked, onOpen }: CartOptions) {
   const { t } = useTexts();
   const { active } = tabs;

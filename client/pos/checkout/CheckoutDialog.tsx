@@ -1,7 +1,5 @@
 import { ArrowLeft, Check, HandCoins, Receipt } from 'lucide-react';
 import { useState } from 'react';
-import type { Contact } from '../../catalog/catalog.ts';
-import { useChoices } from '../../shell/records/choices.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../../shell/ui/Button.tsx';
@@ -40,9 +38,9 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
   });
   const [isReminding, remind] = useState(false);
   const [client_id, chooseClient] = useState(String(saved?.client_id ?? bill.selectedClientId));
-  const clients = useChoices<Contact>('/clients', { enabled: client_id !== '' });
-  /** Somebody may have deleted the client since. */
-  const isGone = clients.data?.every(client => String(client.client_id) !== client_id);
+  /** Who is chosen, and was deleted since. */
+  const gone =
+    saved?.is_client_gone && client_id === String(saved.client_id) ? saved.client?.name : undefined;
   /** Why nobody can lend it. */
   const noCredit = [
     !maySellOnCredit && t('checkout.mayNotLend'),
@@ -61,7 +59,7 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
     credit: {
       icon: HandCoins,
       text: `${t('checkout.credit')} ${money(due)}`,
-      isReady: client_id !== '' && !isGone,
+      isReady: client_id !== '' && !gone,
       onPress: () => onCharge({ client_id }),
     },
     pay: {
@@ -97,11 +95,7 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
       {step === 'credit' && (
         <>
           <div className="line">{back}</div>
-          <CreditCheckoutPanel
-            clientId={client_id}
-            gone={isGone ? saved?.client?.name : undefined}
-            onChoose={chooseClient}
-          />
+          <CreditCheckoutPanel clientId={client_id} gone={gone} onChoose={chooseClient} />
         </>
       )}
       {step === 'pay' && (

@@ -1,7 +1,7 @@
 import { Package, PackageOpen } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { ProductChoice } from '../../catalog/catalog.ts';
-import { withQuery } from '../../shell/records/lists.ts';
+import { type useSearchField, withQuery } from '../../shell/records/lists.ts';
 import { useReading } from '../../shell/records/useReading.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { useRights } from '../../shell/session/rights.ts';
@@ -26,13 +26,17 @@ export function EmptyShelf() {
   );
 }
 
+interface NotOnShelfProps {
+  search: ReturnType<typeof useSearchField>;
+  shelf: readonly ProductChoice[];
+}
+
 /** Nothing here is called like that. What the shop knows by that name is named, so that nobody creates it again. */
-export function NotOnShelf({ search, shelf }: { search: string; shelf: readonly ProductChoice[] }) {
+export function NotOnShelf({ search: { typed, text }, shelf }: NotOnShelfProps) {
   const { t } = useTexts();
-  const address = withQuery('/products', { search, limit: 5 });
-  const { data = [] } = useReading<ProductChoice[]>(address, {
-    enabled: search !== '',
-  });
+  const address = withQuery('/products', { search: text, limit: 5 });
+  const { data = [], isLoading } = useReading<ProductChoice[]>(address, { enabled: text !== '' });
+  if (isLoading || typed.trim() !== text) return null;
   const missing = data.filter(({ product_id }) => !shelf.some(product => product.product_id === product_id));
   if (missing.length === 0) return <Empty icon={Package} title={t('productPicker.none')} />;
   return <NoStock>{missing.map(({ name }) => name).join(', ')}</NoStock>;

@@ -31,12 +31,12 @@ function categoriesOf(products: readonly ProductChoice[]) {
 export function ProductPicker({ locationId, isCompact = false, isDisabled, onPick }: ProductPickerProps) {
   const { t } = useTexts();
   const shelf = useShelf(locationId);
-  const { typed, type, text: search } = useSearchField();
+  const search = useSearchField();
   const [category, choose] = useState('');
   const categories = useMemo(() => categoriesOf(shelf.data ?? []), [shelf.data]);
   // With its last piece a category goes from the choice, and would hide all the others out of sight.
   if (category && !categories.includes(category)) choose('');
-  const text = useDeferredValue(plainText(typed));
+  const text = useDeferredValue(plainText(search.typed));
   const found = useMemo(
     () =>
       shelf.data?.filter(
@@ -59,7 +59,7 @@ export function ProductPicker({ locationId, isCompact = false, isDisabled, onPic
   return (
     <section className="products" aria-label={t('sale.products')}>
       <div className="tools">
-        <SearchBox search={{ typed, type: fromTheTop(type) }} label={t('productPicker.search')} />
+        <SearchBox search={{ ...search, type: fromTheTop(search.type) }} label={t('productPicker.search')} />
         <CategoryFilter {...{ categories, category, isCompact }} choose={fromTheTop(choose)} />
       </div>
       {locationId === null && <Empty icon={Package} title={t('productPicker.noLocation')} />}

@@ -43,7 +43,7 @@ export default function DashboardScreen() {
     <div className="dashboard">
       {stats.totalOrders === 0 && <StartGuide />}
       <Overview stats={stats} caption={caption} scope={hasPlaces ? scope : undefined} />
-      <PeriodCard filter={filter} today={today} onChange={setFilter} />
+      <PeriodCard filter={filter} today={stats.now.slice(0, 10)} onChange={setFilter} />
       {reading.error && <OldFigures reading={reading} since={stats.now} />}
       <DashboardKpiCards stats={stats} />
       <section className="card timeline">

@@ -7,7 +7,7 @@ import type { PeriodFilter } from './period.ts';
 export interface PeriodFilterFieldsProps {
   filter: PeriodFilter;
   /** The shop's day, which stands where nothing was chosen. */
-  today: string | undefined;
+  today: string;
   onChange: (filter: PeriodFilter) => void;
 }
 
@@ -15,7 +15,7 @@ export interface PeriodFilterFieldsProps {
 const YEARS = 10;
 
 /** The dates of the chosen kind of period. */
-export function PeriodFilterFields({ filter, today = '', onChange }: PeriodFilterFieldsProps) {
+export function PeriodFilterFields({ filter, today, onChange }: PeriodFilterFieldsProps) {
   const { t, language } = useTexts();
   const wordsOf = (name: 'day' | 'rangeStart' | 'rangeEnd' | 'month') => ({
     label: t(`period.fields.${name}`),
