@@ -1,10 +1,20 @@
 import { defineConfig, type TestProjectInlineConfiguration } from 'vitest/config';
+import { BaseSequencer, type TestSpecification } from 'vitest/node';
 import { missingPrograms } from './tests/support/programs.ts';
 
 const skipped = missingPrograms().map(({ project }) => project);
 
+/** The long day in WebKit would otherwise begin when all others are done, for projects go by their names. */
+class LongestFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]) {
+    const isLong = ({ project }: TestSpecification) => project.name === 'webkit';
+    return (await super.sort(files)).sort((a, b) => Number(isLong(b)) - Number(isLong(a)));
+  }
+}
+
 export default defineConfig({
   test: {
+    sequence: { sequencer: LongestFirst },
     // What the server prints matters where a test fails.
     silent: 'passed-only',
     globalSetup: 'tests/support/testFolder.ts',
@@ -44,9 +54,9 @@ function project(name: string, folder: string, options = {}): TestProjectInlineC
       name,
       include: [`tests/${folder}/*.test.ts`],
       setupFiles: 'tests/support/environment.ts',
-      // A busy machine is slow, not wrong.
-      testTimeout: 180_000,
-      hookTimeout: 60_000,
+      // A busy machine is slow, not wrong: what never comes ends a single wait.
+      testTimeout: 600_000,
+      hookTimeout: 180_000,
       expect: { poll: { timeout: 60_000 } },
       // Node.js loads the server itself, as in a shop.
       experimental: { viteModuleRunner: false },

@@ -1,7 +1,7 @@
 import { spawnSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { parseCLI, startVitest } from 'vitest/node';
-import { missingPrograms } from '../tests/support/programs.ts';
+import { missingPrograms, usefulPackages } from '../tests/support/programs.ts';
 import { runNode } from './runNode.ts';
 
 runNode('node_modules/@biomejs/biome/bin/biome', 'ci');
@@ -19,7 +19,7 @@ const vitest = await startVitest('test', filter, options);
 await vitest.exit();
 
 function install() {
-  const names = missingPrograms().map(({ debianPackage }) => debianPackage);
+  const names = usefulPackages();
   if (names.length === 0) return;
   console.log(`Installing ${names.join(' and ')}…`);
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };

@@ -21,12 +21,19 @@ test('the owner finds in each analysis what the model said, in the words of the 
   expect(await barriersOf(hub)).toEqual([]);
   const doors = await hub.getByRole('list').last().getByRole('link').all();
   const addresses = await Promise.all(doors.map(async door => (await door.getAttribute('href')) ?? ''));
-  const seen = await Promise.all(
+  const { promise, resolve: answer } = Promise.withResolvers<void>();
+  model.thinks = promise;
+  const pages = await Promise.all(
     addresses.map(async address => {
       const page = await hub.context().newPage();
-      // It may be gone before the page has finished loading.
-      const waiting = page.getByText('La IA está preparando los datos').waitFor();
-      await Promise.all([waiting, page.goto(address)]);
+      await page.goto(address);
+      await page.getByText('La IA está preparando los datos').waitFor();
+      return page;
+    }),
+  );
+  answer();
+  const seen = await Promise.all(
+    pages.map(async page => {
       const row = page.getByRole('row').nth(1);
       await row.waitFor();
       expect(await barriersOf(page)).toEqual([]);

@@ -121,13 +121,16 @@ test('after a day on a bad network the books say what was handed over', async ()
   await press('Cerrar caja');
   await page.getByLabel('Cajón · Efectivo · Valor que tiene').fill('78.000');
   const closing = page.getByRole('dialog');
-  expect(await closing.getByRole('row', { name: 'Totales' }).innerText()).not.toMatch(/falta|sobra/);
+  const totals = closing.getByRole('row', { name: 'Totales' });
+  await expect.poll(() => totals.innerText()).not.toMatch(/falta|sobra/);
   await insist(closing.getByRole('button', { name: 'Cerrar caja' }));
   await page.getByText('La caja está cerrada').waitFor();
 
-  const { session, totals } = (await owner.get(`/api/pos-cash/sessions/${shop.session_id}`)).body.data;
-  expect(session.status).toBe('CLOSED');
-  expect(totals).toMatchObject({ net_sales_amount: 78_000, real_amount: 78_000 });
+  const closed = (await owner.get(`/api/pos-cash/sessions/${shop.session_id}`)).body.data;
+  expect(closed).toMatchObject({
+    session: { status: 'CLOSED' },
+    totals: { net_sales_amount: 78_000, real_amount: 78_000 },
+  });
   expect((await owner.get('/api/credit-accounts/totals')).body.data.balance).toBe(12_000);
   expect((await owner.get(`/api/products/${cheese}`)).body.data.selling_price).toBe(9300);
   expect(await Promise.all([water, bread, cheese].map(shop.stockOf))).toEqual([88, 100 - 12 - 15, 115]);

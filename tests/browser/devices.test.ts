@@ -169,7 +169,13 @@ test('the desktop window has its menu and its buttons on every screen, and above
   expect(await page.getByLabel('Nombre del Cliente *').inputValue()).toBe('Doña Rosa');
   await press(page, 'Cancelar');
 
+  // The sign is there for less than a second, which a busy machine may miss.
+  await page.addInitScript(() => {
+    const look = () =>
+      document.querySelector('.window-reload') && Object.assign(window, { hasToldReload: true });
+    new MutationObserver(look).observe(document, { childList: true, subtree: true });
+  });
   await Promise.all([page.waitForEvent('load'), press(page, 'Recargar sistema')]);
-  await page.getByText('Actualizando sistema').waitFor();
+  await page.waitForFunction('window.hasToldReload');
   await page.getByText('Actualizando sistema').waitFor({ state: 'detached' });
 });

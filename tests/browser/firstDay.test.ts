@@ -1,15 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { barriersOf, find, openBrowser, openServer } from '../support/browser.ts';
-
-/** The client as somebody sees it who has never been here. */
-async function openClient(viewport: { width: number; height: number }) {
-  // The page allows no scripts but its own; those that look for barriers are ours.
-  const context = await openBrowser({ viewport, bypassCSP: true });
-  const page = await context.newPage();
-  await page.goto(`http://127.0.0.1:${await openServer()}`);
-  return page;
-}
+import { barriersOf, find, openServer } from '../support/browser.ts';
+import { fillRegistration, fillSignIn, visit } from '../support/visit.ts';
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click();
 const fill = (page: Page, label: string, text: string) =>
@@ -18,20 +10,10 @@ const fill = (page: Page, label: string, text: string) =>
 async function register(page: Page) {
   await press(page, 'Iniciar sesión');
   await press(page, 'Crear empresa');
-  await fill(page, 'Nombre Completo', 'María Rojas');
-  await fill(page, 'Nombre de Usuario', 'maria');
-  await press(page, 'Siguiente');
-  await fill(page, 'Nombre de la compañía', 'Tienda La Esquina');
-  await press(page, 'Siguiente');
-  await fill(page, 'Correo Electrónico', 'maria@esquina.example');
-  await fill(page, 'Contraseña', 'secreto-1');
-  await fill(page, 'Confirmar Contraseña', 'secreto-1');
-  await press(page, 'Crear Cuenta');
+  const account = await fillRegistration(page, 'Tienda La Esquina');
   // The address changes before the form does.
   await page.getByRole('heading', { name: 'Bienvenido/a de Nuevo' }).waitFor();
-  await fill(page, 'Correo Electrónico', 'maria@esquina.example');
-  await fill(page, 'Contraseña', 'secreto-1');
-  await press(page, 'Iniciar Sesión');
+  await fillSignIn(page, account);
   await page.getByRole('heading', { name: 'Panel de Control' }).waitFor();
 }
 
@@ -95,7 +77,9 @@ async function openRegister(page: Page) {
 }
 
 test('a new shop registers, sells its first rice and counts its drawer', async () => {
-  const page = await openClient({ width: 1280, height: 800 });
+  // The page allows no scripts but its own; those that look for barriers are ours.
+  const device = { viewport: { width: 1280, height: 800 }, bypassCSP: true };
+  const page = await visit('/', { baseURL: `http://127.0.0.1:${await openServer()}`, ...device });
   await register(page);
   await furnish(page);
   const counter = await openRegister(page);
@@ -120,7 +104,7 @@ test('a new shop registers, sells its first rice and counts its drawer', async (
   const receipt = counter.getByRole('article');
   await receipt.waitFor();
   await expectRoomForAll(counter);
-  expect(await receipt.textContent()).toMatch(/Cajero: María Rojas.*Arroz blanco 1 kg2.*TOTAL:9\.200/);
+  expect(await receipt.textContent()).toMatch(/Cajero: Rosa Díaz.*Arroz blanco 1 kg2.*TOTAL:9\.200/);
   await press(counter, 'Cerrar');
 
   await press(counter, 'Cerrar caja');
@@ -142,63 +126,4 @@ test('a new shop registers, sells its first rice and counts its drawer', async (
     await page.getByRole('heading', { level: 1 }).waitFor();
     await expectRoomForAll(page);
   }
-});
-
-test('two windows of one counter share its accounts', async () => {
-  const page = await openClient({ width: 1280, height: 800 });
-  await register(page);
-  await furnish(page);
-  const left = await openRegister(page);
-  const right = await page.context().newPage();
-  await right.goto(left.url());
-
-  await left.getByRole('button', { name: /Arroz blanco/ }).click();
-  await right.getByRole('listitem').filter({ hasText: 'Arroz blanco' }).waitFor();
-  await press(right, 'Crear mesa');
-  await right.getByRole('button', { name: /Arroz blanco/ }).click();
-  await left.getByRole('button', { name: 'Mesas' }).getByText('2').waitFor();
-
-  // Whoever charges closes the account that was charged, in both windows.
-  await left.getByRole('button', { name: /^Cobrar pedido/ }).click();
-  await left
-    .getByRole('dialog')
-    .getByRole('button', { name: /^Cobrar/ })
-    .click();
-  await left
-    .getByRole('dialog')
-    .getByRole('button', { name: /^Cobrar/ })
-    .click();
-  await left.getByRole('article').waitFor();
-  await right.getByRole('button', { name: 'Mesas' }).getByText('1').waitFor();
-  await right.getByRole('button', { name: 'Mesa 2', exact: true }).waitFor();
-  expect(await right.getByRole('button', { name: 'Mesa 1', exact: true }).count()).toBe(0);
-});
-
-test('a charge whose answer is lost sells once, and the customer gets the receipt', async () => {
-  const page = await openClient({ width: 390, height: 844 });
-  await register(page);
-  await furnish(page);
-  const counter = await openRegister(page);
-  await press(counter, 'Productos');
-  await counter.getByRole('button', { name: /Arroz blanco/ }).click();
-  await counter.keyboard.press('Escape');
-
-  // The server stores the sale, and its answer never arrives.
-  const sales: string[] = [];
-  await counter.route('**/api/pos-cash/sales', async route => {
-    const response = await route.fetch();
-    sales.push((await response.json()).data.sale.invoice_number);
-    await route.abort();
-  });
-  await counter.getByRole('button', { name: /^Cobrar pedido/ }).click();
-  await counter
-    .getByRole('dialog')
-    .getByRole('button', { name: /^Cobrar/ })
-    .click();
-  await counter
-    .getByRole('dialog')
-    .getByRole('button', { name: /^Cobrar/ })
-    .click();
-  await counter.getByRole('article').waitFor();
-  expect(sales).toHaveLength(1);
 });

@@ -6,10 +6,10 @@ import type { Waiter } from '../support/waiter.ts';
 const PHONE = { width: 390, height: 844 };
 const TABLET = { width: 820, height: 1180 };
 
-async function cancelNewest({ page, press }: Waiter) {
+async function cancelNewest({ page }: Waiter) {
   const newest = page.getByRole('row').nth(1);
   await newest.getByRole('button', { name: 'Anular venta' }).click();
-  await press('Anular venta');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Anular venta' }).click();
   await page.getByRole('dialog').getByRole('button', { name: 'Cerrar' }).click();
   await newest.getByText('Cancelado').last().waitFor();
   return newest;
@@ -76,6 +76,8 @@ moment('a night with twelve tables leaves in the books what was drunk and what w
   await desk.page.goto('/pos-orders');
   const sale = await cancelNewest(desk);
   await sale.getByRole('button', { name: 'Restaurar en POS' }).click();
+  // Until it is in front, another table is.
+  await desk.button(/^Cobrar pedido \$\s43\.000/).waitFor();
   await desk.press('Disminuir cantidad');
   expect(await desk.collect()).toBe(paid - 20_000);
   drawer += paid - 20_000;
@@ -103,7 +105,8 @@ moment('a night with twelve tables leaves in the books what was drunk and what w
   await bar.press('Cerrar caja');
   await bar.page.getByLabel('Cajón · Efectivo · Valor que tiene').fill(`${drawer}`);
   const dialog = bar.page.getByRole('dialog');
-  expect(await dialog.getByRole('row', { name: 'Totales' }).innerText()).not.toMatch(/falta|sobra/);
+  const totals = dialog.getByRole('row', { name: 'Totales' });
+  await expect.poll(() => totals.innerText()).not.toMatch(/falta|sobra/);
   await dialog.getByRole('button', { name: 'Cerrar caja' }).click();
   await bar.page.getByText('La caja está cerrada').waitFor();
   expect(await phone.collect()).toBe(0);

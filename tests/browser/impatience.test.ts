@@ -221,5 +221,5 @@ test(
     ).toEqual([]);
     if (process.env.SEED) console.log(log.join('\n'), Object.fromEntries(stored));
   },
-  120_000 + ROUNDS * 60_000,
+  ROUNDS * 150_000,
 );

@@ -32,8 +32,8 @@ test('an owner prepares electronic invoicing step by step until the first accept
   await page.getByText('8 pendientes adicionales').waitFor();
   expect(await page.getByRole('button', { name: /Ajustar/ }).count()).toBe(8);
   const readField = (label: string) => page.getByLabel(label).inputValue();
-  const begun = await Promise.all(['Correo de facturacion', 'Telefono', 'Direccion fiscal'].map(readField));
-  expect(begun).toEqual(Object.values(known));
+  const begun = ['Correo de facturacion', 'Telefono', 'Direccion fiscal'];
+  await expect.poll(() => Promise.all(begun.map(readField))).toEqual(Object.values(known));
 
   await page.getByLabel('NIT emisor').fill('900123456');
   await page.getByLabel('DV', { exact: true }).fill('7');
@@ -45,7 +45,7 @@ test('an owner prepares electronic invoicing step by step until the first accept
   await page.getByLabel('Municipio DIAN').selectOption('08001');
 
   await page.getByRole('button', { name: /Software ID/ }).click();
-  expect(await page.getByLabel('Software ID').evaluate(field => field === document.activeElement)).toBe(true);
+  await page.locator(':focus').and(page.getByLabel('Software ID')).waitFor();
   await page.getByLabel('Software ID').fill('soft-1');
   await page.getByLabel('Software PIN').fill('75315');
   await page.getByLabel('Test set ID').fill('set-1');
@@ -100,8 +100,10 @@ test('a sale is invoiced by the number on its receipt, and a wrong number is tol
   await press(page, 'Crear prueba');
   await page.getByText('Documento creado').waitFor();
   await step(page, /Enviadas/).click();
-  const [first, ...others] = await page.getByRole('row', { name: /SETP/ }).allTextContents();
-  expect([first, others]).toEqual([expect.stringMatching(`Consumidor final${invoice_number}.*6.000`), []]);
+  const invoices = page.getByRole('row', { name: /SETP/ });
+  await expect
+    .poll(() => invoices.allTextContents())
+    .toEqual([expect.stringMatching(`Consumidor final${invoice_number}.*6.000`)]);
   // While nobody can tell whether it would be a real invoice, nothing goes out.
   await page.route('**/api/dian/configuration', route => route.abort());
   await press(page, 'Enviar a DIAN');
@@ -143,7 +145,7 @@ test('a stored PIN shows its end alone, and saving the form again keeps it', asy
   const page = await openInvoicing(owner);
   await step(page, /Numeracion/).click();
   const key = page.getByLabel('Clave tecnica');
-  expect(await key.inputValue()).toBe('…16e2');
+  await expect.poll(() => key.inputValue()).toBe('…16e2');
   await press(page, 'Guardar');
   await page.getByText('Configuracion guardada').waitFor();
   await key.click();

@@ -37,6 +37,16 @@ async function charge({ page, press, charge }: ReturnType<typeof aWaiter>, cash?
   await press('Cobrar');
 }
 
+test('a charge whose answer is lost sells once, and the customer gets the receipt', async () => {
+  const shop = await aKiosk();
+  const till = await atCounter(shop, shop.owner);
+  await till.order('Agua');
+  await till.page.route(SALES, loseAnswer);
+  await charge(till, '5.000');
+  expect(await till.readChange()).toBe(2000);
+  expect(await salesOf(shop)).toHaveLength(1);
+});
+
 test('a sale whose answer was lost is settled without another press, whatever the cashier may do by then', async () => {
   const shop = await aKiosk();
   const cashier = await aColleague(shop.owner, 'cashier');

@@ -6,6 +6,15 @@ import { sumAfter } from '../support/waiter.ts';
 const lend = async (shop: OpenShop, product: number, client?: number): Promise<number> =>
   (await shop.lend(shop.products[product] ?? 0, 1, client)).sale_id;
 
+/** Three friends share their beers, and the first one is about to pay. */
+async function shareThree(shop: OpenShop) {
+  const bar = await atCounter(shop, shop.owner);
+  await bar.order('Cerveza', 'Cerveza', 'Cerveza');
+  await bar.share(3);
+  await bar.button('Cobrar').first().click();
+  return bar;
+}
+
 /** Another till takes money on account. */
 const settle = ({ owner, cash, terminal_id }: OpenShop, saleId: number, amount: number) =>
   owner.post(`/api/pos-cash/sales/${saleId}/settle`, {
@@ -17,10 +26,7 @@ moment(
   'when one of three shares comes back, all that the others pay has a name, once it is stored',
   async () => {
     const shop = await aBar();
-    const bar = await atCounter(shop, shop.owner);
-    await bar.order('Cerveza', 'Cerveza', 'Cerveza');
-    await bar.share(3);
-    await bar.button('Cobrar').first().click();
+    const bar = await shareThree(shop);
     await bar.press('Agregar cobro');
     await bar.page.getByText('Pagada').waitFor();
     await bar.press('Cerrar');
@@ -48,15 +54,11 @@ moment(
   'whoever pays a share with a large note reads the change, and the others owe only the rest',
   async () => {
     const shop = await aBar();
-    const bar = await atCounter(shop, shop.owner);
-    await bar.order('Cerveza', 'Cerveza', 'Cerveza');
-    await bar.share(3);
-    await bar.button('Cobrar').first().click();
+    const bar = await shareThree(shop);
     await bar.page.getByLabel('Valor del pago').fill('50.000');
     const change = bar.page.getByText(/\$\s30\.000/).first();
-    const isForeseen = await change.isVisible();
+    await change.waitFor();
     await bar.press('Agregar cobro');
-    if (!isForeseen) await change.waitFor();
     await bar.press('Cerrar');
     expect(sumAfter('Cobrar pedido', await bar.charge.innerText())).toBe(40_000);
   },
@@ -126,15 +128,4 @@ moment('whoever takes money on account learns that another till has taken a part
   await bar.press('Confirmar abono');
   await bar.page.getByText('Abono registrado').waitFor();
   expect((await readBooks(shop)).money).toBe(20_000);
-});
-
-moment('a search for one client leaves no debt of another one beside her', async () => {
-  const shop = await aBar();
-  const ana = (await shop.owner.post('/api/clients', { name: 'Ana' })).body.data;
-  await lend(shop, 0);
-  await lend(shop, 2, ana.client_id);
-  const bar = await stand('/credit-accounts', shop.owner);
-  await bar.page.getByRole('heading', { name: 'Ana' }).waitFor();
-  await bar.page.getByLabel('Buscar cliente o factura').fill('Rosa');
-  await bar.page.getByRole('heading', { name: 'Ana' }).waitFor({ state: 'detached' });
 });

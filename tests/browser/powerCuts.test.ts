@@ -28,12 +28,14 @@ const [bar, terrace] = [shop.terminal_id, terminal.body.data.terminal_id as numb
 await shop.owner.post('/api/pos-cash/sessions/open', { terminal_id: terrace });
 const accountsOf = (terminal_id: number) => `accounts:own:${terminal_id}`;
 
-const namesAt = async (page: Page, terminal_id: number) => {
+/** Waits until these tables and no others stand at the terminal. */
+async function expectTables(page: Page, terminal_id: number, ...names: string[]) {
   await page.goto(`/pos-sale/${terminal_id}`);
   const { press, main } = aWaiter(page);
   await press(/^Mesas/);
-  return (await main.locator('.sale-tabs .name').allInnerTexts()).sort();
-};
+  const shown = main.locator('.sale-tabs .name');
+  await expect.poll(async () => (await shown.allInnerTexts()).sort()).toEqual(names);
+}
 
 /** What the version before has copied: by the names alone, with one number for all. */
 const writeEarlierCopy = (page: Page, entries: Record<string, string | number>) =>
@@ -84,7 +86,8 @@ test.each([
     await page.getByText('$ 6.000').first().waitFor();
     await cutPower(page, written);
     await page.getByText('$ 6.000').first().waitFor();
-    expect([await namesAt(page, bar), await namesAt(page, terrace)]).toEqual([['Ana', 'Luis'], ['Rosa']]);
+    await expectTables(page, bar, 'Ana', 'Luis');
+    await expectTables(page, terrace, 'Rosa');
   },
 );
 
@@ -93,7 +96,8 @@ test('what the version before had copied comes back when the update begins with 
     { lasting: '3', [accountsOf(bar)]: tables('Paid'), [accountsOf(terrace)]: tables('Rosa') },
     { lasting: 5, [accountsOf(bar)]: tables('Ana') },
   );
-  expect([await namesAt(page, bar), await namesAt(page, terrace)]).toEqual([['Ana'], ['Rosa']]);
+  await expectTables(page, bar, 'Ana');
+  await expectTables(page, terrace, 'Rosa');
 });
 
 test('what a window does that was opened before the update, no power cut undoes', async () => {
@@ -111,7 +115,7 @@ test('what a window does that was opened before the update, no power cut undoes'
   await expect.poll(() => copyOf(page)).toMatch('Luis');
   await cutPower(page, written);
   await page.getByText('Plato de Luis').first().waitFor();
-  expect(await namesAt(page, bar)).toEqual(['Luis']);
+  await expectTables(page, bar, 'Luis');
 });
 
 test('whoever has signed out stays so after a power cut', async () => {

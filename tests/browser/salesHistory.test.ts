@@ -130,7 +130,7 @@ test('on a tablet the history pushes no button out of sight', async () => {
   for (const width of [768, 1024]) {
     await page.setViewportSize({ width, height: 768 });
     await page.getByRole('row').getByText('$ 12.345.678').waitFor();
-    expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(width);
+    await expect.poll(() => page.evaluate(() => document.documentElement.scrollWidth)).toBe(width);
   }
 });
 
@@ -140,15 +140,14 @@ test('a sale that was paid on account cannot be edited, and one that is partly p
   await settle(shop, partly?.sale_id, 400);
   await settle(shop, settled?.sale_id, 1000);
   const page = await visit('/pos-orders', { person: shop.owner, viewport: { width: 1280, height: 800 } });
-  const actionsOf = async (sale: typeof open) => {
-    const row = page.getByRole('row', { name: sale?.invoice_number });
-    await row.waitFor();
-    const buttons = await row.getByRole('button').all();
-    return Promise.all(buttons.map(button => button.getAttribute('aria-label')));
+  const expectActions = async (sale: typeof open, ...names: string[]) => {
+    const buttons = page.getByRole('row', { name: sale?.invoice_number }).getByRole('button');
+    const readNames = () => buttons.evaluateAll(all => all.map(button => button.getAttribute('aria-label')));
+    await expect.poll(readNames).toEqual(names);
   };
-  expect(await actionsOf(open)).toEqual(['Ver', 'Imprimir', 'Editar', 'Anular venta']);
-  expect(await actionsOf(partly)).toEqual(['Ver', 'Imprimir', 'Cobrar saldo', 'Anular venta']);
-  expect(await actionsOf(settled)).toEqual(['Ver', 'Imprimir', 'Anular venta']);
+  await expectActions(open, 'Ver', 'Imprimir', 'Editar', 'Anular venta');
+  await expectActions(partly, 'Ver', 'Imprimir', 'Cobrar saldo', 'Anular venta');
+  await expectActions(settled, 'Ver', 'Imprimir', 'Anular venta');
 
   // Cancelled, it is sold anew like any other.
   await shop.owner.post(`/api/pos-sales/${settled?.sale_id}/cancel`);
@@ -322,24 +321,11 @@ test('a search shows the debt of whom it finds, until somebody has chosen a clie
   await page.getByRole('heading', { name: 'Ana' }).waitFor();
   await search.fill('Rosa');
   await page.getByRole('heading', { name: 'Doña Rosa' }).waitFor();
+  await page.getByRole('heading', { name: 'Ana' }).waitFor({ state: 'detached' });
   await page.getByRole('button', { name: /^Doña Rosa/ }).click();
   await Promise.all([page.waitForResponse(/search=Ana/), search.fill('Ana')]);
   await page.getByRole('button', { name: /^Ana/ }).waitFor();
   await page.getByRole('heading', { name: 'Doña Rosa' }).waitFor();
   await search.fill('Eva');
   await page.getByText('No se encontraron clientes ni cuentas abiertas').waitFor();
-});
-
-test('whoever collects a debt learns that another register has taken a part of it, and what is left', async () => {
-  const shop = await anOpenShop();
-  const [sale] = await lend(shop, 1);
-  const page = await visit('/credit-accounts', { person: shop.owner });
-  await page.getByRole('button', { name: 'Abonar' }).first().click();
-  await page.getByLabel('Valor del abono').waitFor();
-  await settle(shop, sale?.sale_id, 400);
-  await press(page, 'Confirmar abono');
-  await page.getByText(/Ya se abonaron \$\s400 .* Quedan \$\s600 por pagar/).waitFor();
-  await press(page, 'Confirmar abono');
-  await page.getByText('Abono registrado').waitFor();
-  expect((await shop.owner.get(`/api/pos-sales/${sale?.sale_id}`)).body.data.payment_status).toBe('PAID');
 });

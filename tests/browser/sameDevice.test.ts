@@ -120,6 +120,23 @@ for (const price of [2000, 0]) {
   );
 }
 
+moment('two windows of one counter share its tables, and a table that is charged goes in both', async () => {
+  const shop = await aBar();
+  const left = await atCounter(shop, shop.owner);
+  const right = await besideOf(left);
+  await left.order('Agua');
+  await right.main.getByText('Agua', { exact: true }).waitFor();
+  await right.press('Crear mesa');
+  await right.order('Pan');
+  await left
+    .button(/^Mesas/)
+    .getByText('2')
+    .waitFor();
+  await left.collect();
+  await right.button('Mesa 1').waitFor({ state: 'detached' });
+  await right.button('Mesa 2').waitFor();
+});
+
 moment('nobody shares a product that another window has taken out', async () => {
   const shop = await aBar();
   const bar = await atCounter(shop, shop.owner);

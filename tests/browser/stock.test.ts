@@ -23,13 +23,14 @@ test('the owner sets goods aside and sees what is left where, and the counter se
 
   await page.getByRole('link', { name: 'Inventario' }).click();
   await rowOf(page, 'Counter').getByText('En stock').waitFor();
-  expect((await cellsOf(page, 'Counter')).slice(2, 5)).toEqual(['10', '4', '6']);
+  const readQuantities = async () => (await cellsOf(page, 'Counter')).slice(2, 5);
+  await expect.poll(readQuantities).toEqual(['10', '4', '6']);
   await figure(page, 'Valor inventario').getByText('$ 3.600').waitFor();
 
   expect((await shop.sell(shop.products[0] as number, 8)).status).toBe(201);
   await page.reload();
   await rowOf(page, 'Counter').getByText('Agotado').waitFor();
-  expect((await cellsOf(page, 'Counter')).slice(2, 5)).toEqual(['2', '4', '-2']);
+  await expect.poll(readQuantities).toEqual(['2', '4', '-2']);
   await figure(page, 'Valor inventario').getByText('$ 0').waitFor();
 });
 
@@ -50,7 +51,7 @@ test('goods arrive where somebody looks at them, and both lists show them at onc
   await figure(page, 'Registros filtrados').getByText('1', { exact: true }).waitFor();
   await page.getByRole('link', { name: 'Cantidad Reservada' }).click();
   await page.getByLabel('Panela · Bodega').waitFor();
-  expect(await cellsOf(page, 'Bodega')).toContain('12');
+  await expect.poll(() => cellsOf(page, 'Bodega')).toContain('12');
 });
 
 test.each([

@@ -1,5 +1,6 @@
+import { subscribe } from 'node:diagnostics_channel';
 import { once } from 'node:events';
-import { type ClientRequest, request } from 'node:http';
+import { type ClientRequest, type IncomingMessage, request } from 'node:http';
 import { Socket } from 'node:net';
 import { afterEach, expect, test, vi } from 'vitest';
 import { LONGEST_SILENCE } from '../../server/middleware/arrivals.ts';
@@ -45,15 +46,19 @@ const aDocument = () => {
 
 test('what arrives counts, not what is promised, and a company leaves room for the others', async () => {
   const neighbour = await anOwner();
+  const connections: Socket[] = [];
+  subscribe('http.server.request.start', message => {
+    connections.push((message as { request: IncomingMessage }).request.socket);
+  });
   const statusFor = async ({ post }: Person) => (await post(DOCUMENTS, aDocument())).status;
   for (let count = 0; count < 20; count += 1) begin({});
   expect(await statusFor(owner)).toBe(400);
 
   const part = Buffer.alloc(9 * MEGABYTE);
-  await Promise.all(
-    begun.slice(0, 3).map(sending => new Promise<void>(done => sending.write(part, () => done()))),
-  );
-  await expect.poll(() => statusFor(owner)).toBe(503);
+  for (const sending of begun.slice(0, 3)) sending.write(part);
+  // Before all of it is there, one of them could be refused in place of the next request.
+  await expect.poll(() => connections.filter(({ bytesRead }) => bytesRead > part.length)).toHaveLength(1 + 3);
+  expect(await statusFor(owner)).toBe(503);
   const notes = Array(180).fill('a'.repeat(50_000));
   expect((await owner.post('/api/categories', { name: 'Granos', notes })).status).toBe(503);
   expect((await owner.post('/api/categories', { name: 'Granos' })).status).toBe(201);

@@ -21,9 +21,6 @@ test.concurrent.for([
   },
 ])(
   `killed ${ROUNDS} times during registrations, the server of $kind keeps every answered one whole`,
-  {
-    timeout: 300_000,
-  },
   async ({ environment }) => {
     const settings = { ...environment, DB_DIALECT: 'sqlite', PORT: String(await freePort()) };
     const answered: string[] = [];

@@ -12,6 +12,8 @@ export async function aLanguageModel() {
     asked: [] as { key: string | undefined; body: Json; question: string }[],
     /** What it says to the next questions: an object as JSON, or a text as it is. */
     says: {} as object | string,
+    /** Until then it thinks about each question. */
+    thinks: Promise.resolve(),
     /** Answers in another way, or not at all. */
     answers: undefined as ((response: ServerResponse) => unknown) | undefined,
   };
@@ -19,6 +21,7 @@ export async function aLanguageModel() {
     const body: Json = await json(request);
     const key = request.headers.authorization?.replace('Bearer ', '');
     model.asked.push({ key, body, question: body.messages.at(-1).content });
+    await model.thinks;
     if (model.answers) return model.answers(response);
     const content = typeof model.says === 'string' ? model.says : JSON.stringify(model.says);
     response.end(JSON.stringify({ choices: [{ message: { content } }] }));

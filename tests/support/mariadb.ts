@@ -6,11 +6,13 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { createConnection } from 'mysql2/promise';
 import { freePort } from './freePort.ts';
 import { findProgram } from './programs.ts';
+import makeTestFolder from './testFolder.ts';
 
 /** Starts a database server for this test run alone and tells the tests where it is. */
 export async function setup() {
   // Two projects share it.
   if (process.env.DB_PORT) return;
+  makeTestFolder();
   const directory = mkdtempSync(join(tmpdir(), 'vantiro-mariadb-'));
   const { process: server, environment } = await startMariadb(directory, [
     // Nobody needs this data after a power cut.
@@ -20,8 +22,8 @@ export async function setup() {
     server.kill('SIGKILL');
     rmSync(directory, { recursive: true, force: true, maxRetries: 5 });
   };
-  // An interrupted run never comes to its end.
-  process.once('exit', stop);
+  // An interrupted run never comes to its end. As long as the server runs, nobody can delete its folder.
+  process.prependOnceListener('exit', stop);
   Object.assign(process.env, environment);
   return stop;
 }

@@ -97,18 +97,40 @@ const hear = (output: Readable, expected: RegExp) =>
     output.on('end', () => reject(new Error(`The program has ended: ${text}`)));
   });
 
-/** Runs in the page: the middle of the control that begins with these words, unless something else catches a press. */
-function placeOf(words: string) {
+/** These run in the page. */
+function findControl(words: string) {
   const layer = [...document.querySelectorAll('.dialog')].at(-1) ?? document;
   const nameOf = (control: HTMLInputElement) =>
     control.getAttribute('aria-label') ?? control.labels?.[0]?.textContent ?? control.textContent;
-  const control = [...layer.querySelectorAll<HTMLInputElement>('a, :is(button, input, select):enabled')].find(
+  return [...layer.querySelectorAll<HTMLInputElement>('a, :is(button, input, select):enabled')].find(
     each => each.checkVisibility() && nameOf(each).replace(/\s+/g, ' ').trim().startsWith(words),
   );
+}
+
+/** The middle of the control, unless something else catches a press. */
+function placeOf(control?: HTMLElement) {
   control?.scrollIntoView({ block: 'center' });
   const { x = 0, y = 0, width = 0, height = 0 } = control?.getBoundingClientRect() ?? {};
   const place = { x: Math.round(x + width / 2), y: Math.round(y + height / 2) };
   return control?.contains(document.elementFromPoint(place.x, place.y)) ? JSON.stringify(place) : null;
+}
+
+/** The page may move in the last moment: then the next press hits nothing, instead of what has come there. */
+function aimAt(control?: HTMLElement) {
+  const steps = ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click'];
+  const feel = (event: Event) => {
+    const isMissed = !control?.contains(event.target as Node);
+    Object.assign(window, { isMissed });
+    if (isMissed) event.preventDefault();
+    if (isMissed) event.stopImmediatePropagation();
+    if (event.type === 'click') for (const step of steps) window.removeEventListener(step, feel, true);
+  };
+  for (const step of steps) window.addEventListener(step, feel, true);
+}
+
+function write(field: HTMLElement | undefined, text: string) {
+  const hasFocus = field !== undefined && field === document.activeElement;
+  return hasFocus && document.execCommand('selectAll') && document.execCommand('insertText', false, text);
 }
 
 /** Somebody in front of the browser that these tests are for. */
@@ -123,8 +145,10 @@ export async function somebody() {
       throw new Error(`${what}: ${await evaluate('document.body.innerText')}`);
     }, PATIENCE);
 
-  const press = async (name: string) => {
-    const look = () => wait<string>(`(${placeOf})(${JSON.stringify(name)})`, `Nobody can press "${name}"`);
+  const control = (name: string) => `(${findControl})(${JSON.stringify(name)})`;
+
+  const press = async (name: string): Promise<void> => {
+    const look = () => wait<string>(`(${placeOf})(${control(name)})`, `Nobody can press "${name}"`);
     let place = await look();
     // What still moves would be missed.
     for (let before = ''; place !== before; place = await look()) before = place;
@@ -132,7 +156,10 @@ export async function somebody() {
       { type: 'pointerMove', ...JSON.parse(place) },
       { type: 'pointerDown', button: 0 },
     ];
+    await evaluate(`(${aimAt})(${control(name)})`);
     await act([{ type: 'pointer', id: 'hand', actions: [...steps, { type: 'pointerUp', button: 0 }] }]);
+    // A press that has led to another page did not miss.
+    if (await evaluate('window.isMissed').catch(() => false)) await press(name);
   };
 
   return {
@@ -140,11 +167,9 @@ export async function somebody() {
     see: (text: string) =>
       wait(`document.body.innerText.replace(/\\s+/g, ' ').includes(${JSON.stringify(text)})`, `No "${text}"`),
     async type(field: string, text: string) {
-      await evaluate('document.activeElement.blur()');
       await press(field);
-      // Only a field that has the focus by now takes it.
-      const write = `document.execCommand('insertText', false, ${JSON.stringify(text)})`;
-      await wait(`document.execCommand('selectAll') && ${write}`, `Nobody can write in "${field}"`);
+      const words = JSON.stringify(text);
+      await wait(`(${write})(${control(field)}, ${words})`, `Nobody can write in "${field}"`);
     },
     async open(address: string) {
       await evaluate(`void (location.href = ${JSON.stringify(address)})`);

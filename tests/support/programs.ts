@@ -1,7 +1,10 @@
 import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
-/** What some tests use of the machine, by the name of their project in vitest.config.ts, unless it is named here. */
+/**
+ * What some tests use of the machine, by the name of their project in vitest.config.ts, unless it is named here. The
+ * Debian package brings the first of the names, which suits them best.
+ */
 const PROGRAMS = {
   mysql: { names: ['mariadbd'], debianPackage: 'mariadb-server' },
   // The one without windows is twice as fast.
@@ -27,3 +30,9 @@ export const missingPrograms = () =>
   Object.entries(PROGRAMS)
     .filter(([, { names }]) => !findFile(names))
     .map(([project, program]) => ({ project, ...program }));
+
+/** What makes a Debian machine run all tests, and as fast as it can. */
+export const usefulPackages = () =>
+  Object.values(PROGRAMS)
+    .filter(({ names }) => !findFile(names.slice(0, 1)))
+    .map(({ debianPackage }) => debianPackage);

@@ -4,15 +4,14 @@ import { join } from 'node:path';
 
 /** Holds all that the tests write, and goes with them. */
 export default function makeTestFolder() {
+  // Whatever prepares something else may need it first.
+  if (process.env.TEST_FOLDER) return;
   const folder = mkdtempSync(join(hasRoom(MEMORY) ? MEMORY : tmpdir(), 'vantiro-tests-'));
   // Windows takes the second one.
-  Object.assign(process.env, { TMPDIR: folder, TEMP: folder });
+  Object.assign(process.env, { TEST_FOLDER: folder, TMPDIR: folder, TEMP: folder });
   // Some tests act as another user.
   chmodSync(folder, 0o755);
-  const remove = () => rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
-  // An interrupted run never comes to its end.
-  process.once('exit', remove);
-  return remove;
+  process.once('exit', () => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }));
 }
 
 /** A folder of Linux in which many databases wait for no disk. Containers often give it 64 MB. */

@@ -1,4 +1,5 @@
 import { resultOf } from '../../shell/disk.ts';
+import { readStored, store } from '../../shell/storage.ts';
 
 /** Does what no other window of the device may do at the same time under this name. */
 export const inTurn = async <Result>(name: string, work: () => Result): Promise<Result> =>
@@ -32,11 +33,28 @@ const inTransaction = <Result>(name: string, work: () => Result) =>
     takeTurn(name, comes).catch(goOn);
   });
 
+/** How long what another window has written may be on its way here, in milliseconds. */
+const LATE = 500;
+
 async function takeTurn(name: string, goOn: () => void) {
   const opening = indexedDB.open(name);
   opening.onupgradeneeded = () => opening.result.createObjectStore('turns');
   const database = await resultOf(opening);
-  const turn = database.transaction('turns', 'readwrite');
-  turn.objectStore('turns').count().onsuccess = goOn;
-  turn.oncomplete = () => database.close();
+  const transaction = database.transaction('turns', 'readwrite');
+  const turns = transaction.objectStore('turns');
+  const mark = `turn:${name}`;
+  let begun = 0;
+  const look = () => {
+    const last = turns.get('last');
+    last.onsuccess = () => {
+      const number = last.result ?? 0;
+      begun ||= Date.now();
+      // A turn may be over before its entries are here. After a power cut they never come.
+      if (Number(readStored(mark)) < number && Date.now() - begun < LATE) return look();
+      goOn();
+      if (store(mark, `${number + 1}`)) turns.put(number + 1, 'last');
+    };
+  };
+  look();
+  transaction.oncomplete = () => database.close();
 }

@@ -50,15 +50,15 @@ test('a new cashier can do exactly what the owner has ticked', async () => {
   await page.getByAltText('QR para unirse a la red de trabajo').waitFor();
   await press(page, 'Añadir Usuario');
   await press(page, 'Crear Usuario');
-  expect(await page.getByText('Este campo es obligatorio').count()).toBe(4);
+  await expect.poll(() => page.getByText('Este campo es obligatorio').count()).toBe(4);
   await fill(page, 'Nombre de Usuario *', 'luz');
   await fill(page, 'Correo Electrónico *', 'luz@shop.co');
   await fill(page, 'Nombre Completo *', 'Luz Marina');
   await fill(page, 'Contraseña *', 'secreto 1 ');
   const warning = page.getByText('Sin rol, esta persona no podrá hacer nada.');
-  expect(await warning.isVisible()).toBe(true);
+  await warning.waitFor();
   await page.getByLabel('Rol', { exact: true }).selectOption('mostrador');
-  expect(await warning.count()).toBe(0);
+  await warning.waitFor({ state: 'detached' });
   await page.getByLabel('Puntos visibles').selectOption('Counter');
   expect(await barriersOf(page)).toEqual([]);
   await save(page, 'Crear Usuario');

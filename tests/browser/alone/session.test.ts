@@ -72,6 +72,7 @@ test('whoever works stays signed in, and other windows go on where they were', a
   await page.clock.setFixedTime(Date.now() + 13 * 3_600_000);
   await page.reload();
   const { data } = await (await refreshed).json();
+  await expect.poll(() => other.evaluate(() => localStorage.getItem('token'))).toBe(data.token);
   const [request] = await Promise.all([
     other.waitForRequest(
       async request => (await request.headerValue('authorization')) === `Bearer ${data.token}`,

@@ -117,8 +117,8 @@ test('of the stored key of the language model only the end is shown', async () =
   await fill(page, 'OPEN AI API KEY', 'sk-secret-0123456789');
   await press(page, 'Guardar Cambios');
   await page.getByText('¡Configuraciones adicionales guardadas exitosamente!').waitFor();
-  expect(await page.getByLabel('OPEN AI API KEY').inputValue()).toBe('');
   await page.getByText('Clave guardada: …6789.').waitFor();
+  await expect.poll(() => page.getByLabel('OPEN AI API KEY').inputValue()).toBe('');
   const { body } = await owner.get(`/api/settings/${company_id}/open_ai_api_key`);
   expect(body.data.setting_value).toBe('…6789');
 });

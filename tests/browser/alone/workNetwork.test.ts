@@ -129,7 +129,7 @@ test('the database of the shop is changed without its password being shown or se
   await setFailing(page, false);
   await press(page, 'Intentar de nuevo');
   const password = page.getByLabel('Contrasena', { exact: true });
-  expect(await password.getAttribute('placeholder')).toBe('Contrasena guardada');
+  await password.and(page.getByPlaceholder('Contrasena guardada')).waitFor();
   expect(await password.inputValue()).toBe('');
 
   await fill(page, 'Puerto', '');
@@ -171,6 +171,8 @@ test("the shop's own server shows the others where it is, and stays the server w
 test('only whoever knows the key points a device at a remote server', async () => {
   const page = await visit('/login', { baseURL: await servePhoneClient() });
   const logo = page.getByRole('button', { name: 'Vantiro' });
+  // Three quick presses, however slow the machine is.
+  await page.clock.setFixedTime(Date.now());
   for (const _press of [1, 2, 3]) await logo.click();
   await fill(page, 'Clave de Acceso', 'otra');
   await press(page, 'Continuar');
