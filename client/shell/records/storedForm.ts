@@ -47,7 +47,9 @@ export function useStoredForm<Stored, Values extends FieldValues>(
     read.current = valuesOf(stored);
     // What it has no more is not in it.
     const gone = Object.fromEntries(Object.keys(values).map(name => [name, undefined]));
-    form.setValues({ ...gone, ...withTyped(read.current, values, before, groups) });
+    const next = { ...gone, ...withTyped(read.current, values, before, groups) };
+    // To write a date anew, even the same one, takes away what is typed of it.
+    form.setValues(typedIn(next, values) as Partial<Values>);
   };
   // biome-ignore lint/correctness/useExhaustiveDependencies: only what was read anew changes the form
   useEffect(() => {

@@ -46,29 +46,30 @@ type Register = Keys<
 
 /** The registers that hold money of a sale, and the open one of its terminal, which was opened last. */
 async function lockRegisters(values: Keys<'sale_id' | 'company_id' | 'terminal_id'>): Promise<Register[]> {
-  const registers = await db.select<Register>(
+  const wanted = await db.select<Keys<'session_id'>>(
+    `SELECT session_id FROM pos_sale_payments WHERE sale_id = :sale_id AND session_id IS NOT NULL
+     UNION
+     SELECT session_id FROM pos_register_sessions
+     WHERE terminal_id = :terminal_id AND company_id = :company_id AND status = 'OPEN'`,
+    values,
+  );
+  const session_id = wanted.map(session => session.session_id);
+  // By their keys alone: MySQL locks all that it looks at, and in a longer question that can be those of all companies.
+  await RegisterSession.findAll({
+    where: { session_id },
+    columns: ['session_id'],
+    order: { session_id: 'asc' },
+    lock: true,
+  });
+  return db.select(
     `SELECT sessions.session_id, sessions.terminal_id, sessions.status,
        methods.session_method_id, methods.register_id, methods.payment_method_id,
        (SELECT MAX(closed_at) FROM pos_cash_operational_cycles AS cycles
         WHERE cycles.terminal_id = sessions.terminal_id AND cycles.status = 'CLOSED') AS last_cycle_end
-     FROM (
-       SELECT session_id FROM pos_sale_payments WHERE sale_id = :sale_id
-       UNION
-       SELECT session_id FROM pos_register_sessions
-       WHERE terminal_id = :terminal_id AND company_id = :company_id AND status = 'OPEN'
-     ) AS wanted
-     JOIN pos_register_sessions AS sessions ON sessions.session_id = wanted.session_id
+     FROM pos_register_sessions AS sessions
      JOIN pos_register_session_methods AS methods ON methods.session_id = sessions.session_id
+     WHERE sessions.session_id IN (:session_id)
      ORDER BY sessions.opened_at, sessions.session_id, methods.session_method_id`,
-    values,
+    { session_id },
   );
-  // By themselves: to join them, MySQL may look at those of all companies, and would lock what it looks at.
-  const sessions = await RegisterSession.findAll({
-    where: { session_id: registers.map(({ session_id }) => session_id) },
-    columns: ['session_id', 'status'],
-    order: { session_id: 'asc' },
-    lock: true,
-  });
-  const locked = new Map(sessions.map(session => [session.session_id, session]));
-  return registers.map(register => ({ ...register, ...locked.get(register.session_id) }));
 }
