@@ -200,15 +200,24 @@ test.each([
   await expect.poll(async () => (await owner.get(path)).body.data).toMatchObject(stored);
 });
 
-test('whoever types a price types it to its end, though a colleague changes the line above', async () => {
+test('whoever types a price or a date types it to its end, though a colleague changes the line above', async () => {
   await owner.put(QUOTATION, { items: [offer, offer] });
   const page = await visit('/quotations', { person: owner });
+  const change = async (quantity: number) => {
+    await owner.put(QUOTATION, { items: [offer, { ...offer, quantity }] });
+    await comeBack(page);
+    await expect.poll(() => page.getByLabel('Línea 2 · Cantidad').inputValue()).toBe(`${quantity}`);
+  };
   await press(page, 'Editar');
   await press(page, 'Agregar');
   await write('Línea 3 · Precio', '2')(page);
-  await owner.put(QUOTATION, { items: [offer, { ...offer, quantity: 5 }] });
-  await comeBack(page);
-  await expect.poll(() => page.getByLabel('Línea 2 · Cantidad').inputValue()).toBe('5');
+  await change(5);
   await page.keyboard.type('5000');
   expect(await page.getByLabel('Línea 3 · Precio').inputValue()).toBe('25000');
+  const date = page.getByLabel('Válida hasta');
+  await date.focus();
+  await page.keyboard.type('1231');
+  await change(6);
+  await page.keyboard.type('2030');
+  expect(await date.inputValue()).toBe('2030-12-31');
 });
