@@ -36,6 +36,8 @@ test('the owner finds an old sale by a piece of its number, prints it, changes i
   await page.getByRole('button', { name: '3', exact: true }).click();
   const row = page.getByRole('row', { name: old.invoice_number });
   await row.waitFor();
+  await page.getByLabel('Buscar').fill('Rosa');
+  await page.getByText('Para buscar un cliente o un cajero, usa los filtros.').waitFor();
   await page.getByLabel('Buscar').fill(old.invoice_number.slice(-7));
   await page.getByText('1 pedido POS').waitFor();
   expect(await barriersOf(page)).toEqual([]);

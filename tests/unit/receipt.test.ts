@@ -47,7 +47,7 @@ test('a receipt says who sold what, how it was paid and what it came to', () => 
     'Factura: POS-1 10 de mar de 2026, 22:30',
     'Ubicación: Mostrador Terminal: Caja 1 Cliente: Rosa Cajero: maria',
     'Pagos: - Efectivo: 5.000,00 COP - Método 8: 4.200,00 COP Estado: COMPLETED | PAID',
-    'Arroz &lt;b&gt;1 kg&lt;/b&gt; - Paca 2 und @ 4.600,00 COP 9.200,00 COP',
+    'Arroz &lt;b&gt;1 kg&lt;/b&gt; - Paca 2 @ 4.600,00 COP 9.200,00 COP',
     'Subtotal: 9.200,00 COP Descuento: -100,00 COP Impuesto: +50,50 COP TOTAL: 9.150,50 COP',
     'Notas: Sin bolsa ¡Gracias por su compra!',
   ]) {
@@ -56,8 +56,9 @@ test('a receipt says who sold what, how it was paid and what it came to', () => 
 });
 
 test('a line explains its total, and the place where it is', () => {
-  const text = print({ saleItems: [{ ...rice, discount: 200, tax: 38, line_total: 9038 }] }, 'COP', true);
-  expect(text).toContain('@ 4.600,00 COP Descuento: -200,00 COP Impuesto: +38,00 COP 9.038,00 COP');
+  const loose = { ...rice, presentation: null, discount: 200, tax: 38, line_total: 9038 };
+  const text = print({ saleItems: [loose] }, 'COP', true);
+  expect(text).toContain('2 und @ 4.600,00 COP Descuento: -200,00 COP Impuesto: +38,00 COP 9.038,00 COP');
   expect(text).toContain('Ubicación: Mostrador Calle 13 Terminal');
 });
 

@@ -74,7 +74,7 @@ export default function PosOrdersScreen() {
           isWhole
           empty={
             <Empty icon={ReceiptText} title={t('common.noDataAvailable')}>
-              {!list.isNarrowed && t('posOrders.emptyNote')}
+              {!filter.among && t(list.isNarrowed ? 'posOrders.searchNote' : 'posOrders.emptyNote')}
             </Empty>
           }
         />

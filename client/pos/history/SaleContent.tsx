@@ -43,7 +43,7 @@ function Item({ item }: { item: SaleItem }) {
   const facts = [
     product?.sku && `${t('products.sku')}: ${product.sku}`,
     `${t('posOrders.quantity')}: ${formatQuantity(quantity)}`,
-    product?.unit && `${t('posOrders.unit')}: ${product.unit}`,
+    !presentation && product?.unit && `${t('posOrders.unit')}: ${product.unit}`,
     `${t('posOrders.unitPrice')}: ${money(unit_price)}`,
   ];
   return (

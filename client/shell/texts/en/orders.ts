@@ -104,6 +104,7 @@ export const posOrders: typeof es.posOrders = {
   completed: 'Completed',
   cancelled: 'Cancelled',
   emptyNote: 'Every sale that you charge or lend at a terminal is kept here.',
+  searchNote: 'This searches invoice numbers. To find a client or a cashier, use the filters.',
   occasional: 'Walk-in client',
 
   figures: {

@@ -304,7 +304,8 @@ export const serverMessages: Record<string, string> = {
   'Only a company admin can change this company state':
     'Solo un administrador de la empresa puede cambiar su estado',
   'User email is not linked to the selected company': 'El correo no pertenece a la empresa elegida',
-  'Password recovery email is not configured': 'El correo de recuperación no está configurado',
+  'Password recovery email is not configured':
+    'El correo de recuperación no está configurado. Quien maneja el servidor puede ponerte una contraseña nueva.',
   'Password recovery link could not be generated': 'No pudimos crear el enlace de recuperación',
   'SMTP_{{setting}} is not configured': 'Este servidor todavía no puede enviar correos',
   '{{setting}}_URL is not configured': 'Este servidor todavía no tiene un enlace de descarga',

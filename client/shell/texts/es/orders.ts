@@ -103,6 +103,7 @@ export const posOrders = {
   completed: 'Completado',
   cancelled: 'Cancelado',
   emptyNote: 'Aquí queda cada venta que cobras o fías en una terminal.',
+  searchNote: 'Aquí se busca por número de factura. Para buscar un cliente o un cajero, usa los filtros.',
   occasional: 'Cliente ocasional',
 
   figures: {

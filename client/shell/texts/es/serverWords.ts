@@ -66,12 +66,13 @@ export const serverWords: Record<string, string> = {
   Dashboard: 'Panel de control',
   'Main dashboard and summary widgets.': 'El resumen del negocio al entrar.',
   'POS terminals': 'Terminales POS',
-  'Terminal list, login, and terminal management.': 'Los puntos de venta y cómo están montados.',
+  'Terminal list, login, and terminal management.':
+    'Los puntos de venta y cómo están montados. Para crearlos hay que ver Ubicaciones y Métodos de pago.',
   'POS orders': 'Ventas',
   'POS sale workspace and order editing routes.': 'Vender en la caja y cambiar ventas hechas.',
   Quotations: 'Cotizaciones',
   'Quote creation, editing, and conversion to POS sales.':
-    'Hacer cotizaciones, cambiarlas y convertirlas en ventas.',
+    'Hacer cotizaciones, cambiarlas y convertirlas en ventas. Para hacerlas hay que ver Clientes y Productos.',
   'POS registers': 'Cajas',
   'Register management routes in POS cash.': 'Los cajones de dinero de cada terminal.',
   'Register sessions': 'Turnos de caja',
@@ -132,9 +133,11 @@ export const serverWords: Record<string, string> = {
   Inventory: 'Inventario',
   'Stock, reserved quantities, and movement routes.': 'Lo que hay, lo apartado y lo que se mueve.',
   'Stock movements': 'Movimientos de stock',
-  'Movement listing, creation, and inventory checks.': 'Entradas y salidas de mercancía.',
+  'Movement listing, creation, and inventory checks.':
+    'Entradas y salidas de mercancía. Para anotarlas hay que ver Productos y Ubicaciones.',
   'Stock movement adjustments': 'Ajustes de stock',
-  'Permission to create adjustment-only stock movements.': 'Anotar solo ajustes, y ningún otro movimiento.',
+  'Permission to create adjustment-only stock movements.':
+    'Anotar solo ajustes, y ningún otro movimiento. También piden ver Productos y Ubicaciones.',
   'Reserved quantity': 'Cantidad reservada',
   'Reserved quantity overview and persistence routes.':
     'Cuánto está apartado de cada producto. Se puede vender igual.',
