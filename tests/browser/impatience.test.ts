@@ -145,6 +145,8 @@ test(
           await at.keyboard.press('Escape');
           if (receipt.includes(dish)) return;
         }
+        // It may have been pressed right before a power cut.
+        isOrdered ||= await at.locator('.cart').getByText(dish).first().isVisible();
         // What stands there from before comes first.
         if (!isOrdered && (await tile.isVisible())) {
           // The other window is in front, and a browser draws nothing behind it that a mouse could press.

@@ -1,6 +1,7 @@
 import type { Page, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { Client } from '../../server/model/catalog/client.ts';
+import { CompletedRequest } from '../../server/model/completedRequest.ts';
 import { aColleague, type Person } from '../support/server.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
 import { cutPower, signIn, visit, writtenDown } from '../support/visit.ts';
@@ -45,6 +46,23 @@ test('a charge whose answer is lost sells once, and the customer gets the receip
   await charge(till, '5.000');
   expect(await till.readChange()).toBe(2000);
   expect(await salesOf(shop)).toHaveLength(1);
+});
+
+test('a till that comes out of the drawer after months learns that its last sale is stored', async () => {
+  const shop = await aKiosk();
+  const till = await atCounter(shop, shop.owner);
+  const { page, main } = till;
+  await till.order('Agua');
+  await page.route(SALES, loseAnswer);
+  await page.route(QUESTIONS, lose);
+  await charge(till);
+  await main.getByText('Seguimos preguntando').waitFor();
+  // By then the server has forgotten what it had answered.
+  await CompletedRequest.update({ answer: null }, { company_id: shop.company_id });
+  await page.unroute(QUESTIONS);
+  await page.getByText('¡Venta completada con éxito!').waitFor();
+  await main.getByText('Agrega productos').waitFor();
+  expect(await page.getByRole('dialog').count()).toBe(0);
 });
 
 test('a sale whose answer was lost is settled without another press, whatever the cashier may do by then', async () => {

@@ -55,7 +55,7 @@ test.each([
 
 test('a dialog takes the focus and gives it back', async () => {
   await openControls(1280, 800);
-  for (const name of ['Formulario', 'Confirmación', 'Panel lateral']) {
+  for (const name of ['Formulario', 'Confirmación', 'Detalles']) {
     await button(name).focus();
     await page.keyboard.press('Enter');
     await leaveDialog();

@@ -7,7 +7,7 @@ import { AmountField, TextField } from '../../client/shell/ui/Field.tsx';
 import { FormDialog } from '../../client/shell/ui/FormDialog.tsx';
 import { Specimen } from './Specimen.tsx';
 
-type Opened = 'form' | 'confirmation' | 'sheet' | 'details';
+type Opened = 'form' | 'confirmation' | 'details';
 
 export function Windows() {
   const [opened, open] = useState<Opened>();
@@ -17,7 +17,6 @@ export function Windows() {
       <div className="row">
         <Button onClick={() => open('form')}>Formulario</Button>
         <Button onClick={() => open('confirmation')}>Confirmación</Button>
-        <Button onClick={() => open('sheet')}>Panel lateral</Button>
         <Button onClick={() => open('details')}>Detalles</Button>
         <Button onClick={() => toastService.success('Producto Creado', 'Ya puedes venderlo.')}>Aviso</Button>
         <Button onClick={() => toastService.error('No se pudo abrir la caja')}>Aviso de error</Button>
@@ -38,11 +37,6 @@ export function Windows() {
         <ConfirmationDialog title="Eliminar Producto" action="Eliminar" onConfirm={close} onClose={close}>
           ¿Seguro que quieres eliminar <strong>Panela redonda 500 g</strong>?
         </ConfirmationDialog>
-      )}
-      {opened === 'sheet' && (
-        <Dialog title="Venta #1042" isSheet onClose={close}>
-          Arroz blanco 1 kg
-        </Dialog>
       )}
       {opened === 'details' && (
         <Dialog title="Cliente" onClose={close}>

@@ -22,12 +22,12 @@ const aSale = () => newSent({ path: '/pos-cash/sales', method: 'POST', body: { t
 /** What the server answers: a status, what it knows of the first try, or nothing that arrives. */
 type Reply = number | typeof STORED | null | 'lost';
 
-const refusalOf = (status: number) => ({ message: 'No', status, data: undefined });
-const refused = (status: number) => ({ state: 'refused', refusal: refusalOf(status) });
+const refusal = { message: 'No', data: undefined };
+const refused = { state: 'refused', refusal };
 
 test.each<{ sent: Reply; asked: Reply[]; outcome: object }>([
   { sent: STORED, asked: [], outcome: { state: 'stored', stored: STORED } },
-  { sent: 400, asked: [null], outcome: refused(400) },
+  { sent: 400, asked: [null], outcome: refused },
   // A browser may have sent it twice by itself, and only the second one was turned away. A server that stops has no
   // answer left, and a proxy knows nothing.
   ...[400, 403, 404, 413, 500].map(sent => ({
@@ -38,7 +38,7 @@ test.each<{ sent: Reply; asked: Reply[]; outcome: object }>([
   { sent: 'lost', asked: [STORED], outcome: { state: 'stored', stored: STORED } },
   { sent: 'lost', asked: [null], outcome: { state: 'neverArrived' } },
   { sent: 502, asked: ['lost', 503, 404, STORED], outcome: { state: 'stored', stored: STORED } },
-  { sent: 502, asked: ['lost', 503, 404, null], outcome: refused(502) },
+  { sent: 502, asked: ['lost', 503, 404, null], outcome: refused },
 ])(
   'a request answered $sent, and $asked when it was asked for, comes to $outcome',
   async ({ sent, asked, outcome }) => {
@@ -69,7 +69,6 @@ test.each<{ sent: Reply; asked: Reply[]; outcome: object }>([
 );
 
 test('what a request has come to, nothing changes any more', () => {
-  const refusal = refusalOf(400);
   const news: News[] = [
     { news: 'stored', stored: STORED },
     { news: 'lost', refusal },

@@ -62,10 +62,10 @@ export function useCharge({ tabs, sessionId, front, onSold }: ChargeOptions) {
     await tabs.close(id, sent);
     forget(sent);
     setBusyWith(undefined);
-    toastService.success(
-      t(sale.payment_status === 'PENDING' ? 'sale.doneOnCredit' : 'sale.done'),
-      t('sale.invoice', { invoice: sale.invoice_number }),
-    );
+    const done = t(sale.payment_status === 'PENDING' ? 'sale.doneOnCredit' : 'sale.done');
+    // After a month the server knows no more than that it is stored.
+    if (sale.sale_id === undefined) return toastService.success(done);
+    toastService.success(done, t('sale.invoice', { invoice: sale.invoice_number }));
     onSold(sale, changeDue);
   };
 

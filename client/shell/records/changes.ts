@@ -4,7 +4,6 @@ import { toastService } from '../notifications.ts';
 import { readAgain } from '../queryClient.ts';
 import { send } from '../sending/sendOnce.ts';
 import { forget, keep, newSent, useSent, type Wish } from '../sending/sent.ts';
-import { RequestError } from '../session/api.ts';
 import { useTexts } from '../texts/useTexts.ts';
 
 /** What is told of something that was done, or refused. */
@@ -81,9 +80,7 @@ export function useChange<Values = void, Saved = unknown>(options: ChangeOptions
     }
     forget(sent);
     if (outcome.state === 'stored') return outcome.stored as Saved;
-    if (outcome.state === 'neverArrived') throw new RequestError(t('sent.notStored'));
-    const { message, status, data } = outcome.refusal;
-    throw new RequestError(message, status, data);
+    throw new Error(outcome.state === 'refused' ? outcome.refusal.message : t('sent.notStored'));
   };
   const changing = useDeed(change, options);
   /** Nobody has to wait for an answer that was lost: what was sent stays in sight. */

@@ -1,7 +1,7 @@
 import type { RequestError } from '../session/api.ts';
 
 /** Why the server has turned a request away. */
-export type Refusal = Pick<RequestError, 'message' | 'status' | 'data'>;
+export type Refusal = Pick<RequestError, 'message' | 'data'>;
 
 /** What became of a request, for good. */
 export type Outcome =

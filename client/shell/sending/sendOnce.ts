@@ -26,7 +26,7 @@ async function deliver(sent: Sent): Promise<News> {
     const { message, status, data } = error as RequestError;
     if (status === undefined) return { news: 'lost' };
     // Something on the way may have refused it, or a browser have sent it twice by itself: only the server knows.
-    return ask(sent, { message, status, data });
+    return ask(sent, { message, data });
   }
 }
 

@@ -13,8 +13,6 @@ interface DialogProps {
   children: ReactNode;
   /** The buttons that end it, the next step last. */
   footer?: ReactNode;
-  /** A sheet holds on to the right edge and leaves the page in sight. */
-  isSheet?: boolean;
   className?: string | undefined;
 }
 
@@ -54,7 +52,7 @@ function isWork({ type, target, currentTarget }: SyntheticEvent): boolean {
 
 /** Open for as long as it is there. Escape or a press beside it closes it, unless that would throw work away. */
 export function Dialog(props: DialogProps) {
-  const { title, onClose, children, footer, isSheet, className } = props;
+  const { title, onClose, children, footer, className } = props;
   const { t } = useTexts();
   const returnFocus = useFocusReturn();
   const [openedAt] = useState(Date.now);
@@ -70,7 +68,7 @@ export function Dialog(props: DialogProps) {
       <Window.Portal>
         <Window.Overlay className="backdrop" />
         <Window.Content
-          className={classes('dialog', isSheet && 'sheet', className)}
+          className={classes('dialog', className)}
           aria-describedby={undefined}
           onInput={notice}
           onClick={notice}
