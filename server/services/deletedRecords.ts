@@ -19,10 +19,7 @@ export async function deleteUnlessNamed(model: AnyModel, key: number, freed: obj
 /** Deletes all that a company has stored, first what belongs to it through other rows alone. */
 export async function deleteRowsOf(company_id: number): Promise<void> {
   const hasCompany = ({ definition }: AnyModel) => Object.hasOwn(definition.columns, 'company_id');
-  const [own = [], others = []] = [true, false].map(wanted =>
-    ALL.filter(model => hasCompany(model) === wanted),
-  );
-  for (const model of others) {
+  for (const model of ALL.filter(model => !hasCompany(model))) {
     const owner = Object.keys(model.relations).find(alias => {
       const { relation, target } = model.relation(alias);
       return relation.kind === 'belongsTo' && hasCompany(target);
@@ -30,7 +27,7 @@ export async function deleteRowsOf(company_id: number): Promise<void> {
     if (owner) await model.destroy({ [`${owner}.company_id`]: company_id });
   }
   // The products that go leave notes for tills.
-  for (const model of [...own, CatalogChange]) await model.destroy({ company_id });
+  for (const model of [...ALL.filter(hasCompany), CatalogChange]) await model.destroy({ company_id });
 }
 
 async function isNamed({ name }: AnyModel, key: number): Promise<boolean> {

@@ -3,7 +3,7 @@ import { flushSync } from 'react-dom';
 import { toastService } from '../../shell/notifications.ts';
 import { queryClient, readAgain } from '../../shell/queryClient.ts';
 import { useStillHere } from '../../shell/records/changes.ts';
-import { isOver } from '../../shell/sending/fate.ts';
+import { isNotStored } from '../../shell/sending/fate.ts';
 import { send, wishAgain } from '../../shell/sending/sendOnce.ts';
 import { forget, keep, type Sent, sentFor } from '../../shell/sending/sent.ts';
 import { refreshProfile } from '../../shell/session/profileRefresh.ts';
@@ -40,7 +40,7 @@ export function useCharge({ tabs, sessionId, front, onSold }: ChargeOptions) {
       const account = tabs.find(({ id }) => id === bill.id);
       const before = sentFor(bill.id);
       const isSame = account && goodsOf(billOf(account, bill.currency)) === goodsOf(bill);
-      if (!isSame || (before && !isToSendAgain(before))) return 'hasChanged';
+      if (!isSame || (before && !isNotStored(before.fate))) return 'hasChanged';
       if (!keep(sent)) {
         forget(sent);
         return 'notKept';
@@ -96,7 +96,7 @@ export function useCharge({ tabs, sessionId, front, onSold }: ChargeOptions) {
     goOn(bill: Bill, sent: Sent) {
       const { fate, account } = sent;
       if (fate.state === 'stored') return finish(sent, fate.stored);
-      if (!isOver(fate)) return;
+      if (!isNotStored(fate)) return;
       // Without its account there is nothing left to sell.
       return account?.id === bill.id ? charge(bill, wishAgain(sent)) : forget(sent);
     },
@@ -105,8 +105,6 @@ export function useCharge({ tabs, sessionId, front, onSold }: ChargeOptions) {
 
 /** A queue waits, and of all that the counter shows a sale has changed the shelf alone. */
 const readShelf = () => queryClient.invalidateQueries({ queryKey: ['/products'] });
-
-const isToSendAgain = ({ fate }: Sent) => isOver(fate) && fate.state !== 'stored';
 
 const saleOf = (stored: object) => ('sale' in stored ? stored.sale : stored) as StoredSale;
 

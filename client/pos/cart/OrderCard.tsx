@@ -1,5 +1,6 @@
 import { Check, History, Plus, ShoppingCart } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { isNotStored, whyNotStored } from '../../shell/sending/fate.ts';
 import { forget } from '../../shell/sending/sent.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
@@ -37,7 +38,7 @@ export function OrderCard({ tabs, cart, mayCharge, onCharge, onOpen, children }:
   const count = lines.length;
   const fate = sent?.fate;
   const isStored = fate?.state === 'stored';
-  const isToSendAgain = fate?.state === 'refused' || fate?.state === 'neverArrived';
+  const isToSendAgain = fate !== undefined && isNotStored(fate);
   const isPaid = restoreMovement !== undefined && (balance === 0 || (balance < 0 && !mayDecrease));
   const chargeText = () => {
     if (isStored) return t('sale.showReceipt');
@@ -90,7 +91,7 @@ export function OrderCard({ tabs, cart, mayCharge, onCharge, onOpen, children }:
         {isStored && <Notice tone="good">{t('sale.storedNote')}</Notice>}
         {isToSendAgain && (
           <Notice tone="warn">
-            <strong>{fate.state === 'refused' ? fate.refusal.message : t('sent.notStored')}</strong>
+            <strong>{whyNotStored(fate, t)}</strong>
             <p>{t('sale.notStoredNote')}</p>
             <Button onClick={() => sent && forget(sent)}>{t('sale.takeBack')}</Button>
           </Notice>

@@ -2,6 +2,7 @@ import { useMutation } from '@tanstack/react-query';
 import { useEffect, useRef } from 'react';
 import { toastService } from '../notifications.ts';
 import { readAgain } from '../queryClient.ts';
+import { whyNotStored } from '../sending/fate.ts';
 import { send } from '../sending/sendOnce.ts';
 import { forget, keep, newSent, useSent, type Wish } from '../sending/sent.ts';
 import { useTexts } from '../texts/useTexts.ts';
@@ -80,7 +81,7 @@ export function useChange<Values = void, Saved = unknown>(options: ChangeOptions
     }
     forget(sent);
     if (outcome.state === 'stored') return outcome.stored as Saved;
-    throw new Error(outcome.state === 'refused' ? outcome.refusal.message : t('sent.notStored'));
+    throw new Error(whyNotStored(outcome, t));
   };
   const changing = useDeed(change, options);
   /** Nobody has to wait for an answer that was lost: what was sent stays in sight. */

@@ -6,7 +6,7 @@ import { useTexts } from '../texts/useTexts.ts';
 import { Button, IconButton } from '../ui/Button.tsx';
 import { Notice } from '../ui/Signs.tsx';
 import { useDoublePress } from '../ui/useDoublePress.ts';
-import { isOver } from './fate.ts';
+import { isNotStored, isOver, whyNotStored } from './fate.ts';
 import { sendAgain } from './sendOnce.ts';
 import { forget, type Sent, useSent } from './sent.ts';
 
@@ -47,14 +47,12 @@ export function SentRequests({ about, except = 'none', onShow, dutiesOf = () => 
   const { id, title, fate, account, body, sentAt } = sent;
   const change = account?.changeDue ?? 0;
   const stored = fate.state === 'stored' ? fate.stored : undefined;
-  const isNotStored = isOver(fate) && !stored;
-  const words = isNotStored ? 'sent.notStored' : stored ? 'sent.stored' : 'sent.unknown';
   return (
     <Notice tone={stored ? 'good' : 'warn'}>
       <div className="marks" onClickCapture={guardPresses}>
         <span>
           <strong>{title}</strong> <small>{writeTime(sentAt)}</small>{' '}
-          {fate.state === 'refused' ? fate.refusal.message : t(words)}
+          {isNotStored(fate) ? whyNotStored(fate, t) : t(stored ? 'sent.stored' : 'sent.unknown')}
           {stored && change > 0 && ` ${t('sent.change', { amount: money(change) })}`}
           {stored && ` ${dutiesOf(stored).join(' ')}`}
         </span>
@@ -64,7 +62,7 @@ export function SentRequests({ about, except = 'none', onShow, dutiesOf = () => 
           {account && !onShow && (
             <Button onClick={() => putAside.set([...putAside.get(), id])}>{t('sent.aside')}</Button>
           )}
-          {!account && isNotStored && body && (
+          {!account && isNotStored(fate) && body && (
             <Button onClick={() => sendAgain(sent)}>{t('sent.again')}</Button>
           )}
           {!account && isOver(fate) && (

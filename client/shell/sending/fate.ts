@@ -1,4 +1,5 @@
 import type { RequestError } from '../session/api.ts';
+import type { Translate } from '../texts/translator.ts';
 
 /** Why the server has turned a request away. */
 export type Refusal = Pick<RequestError, 'message' | 'data'>;
@@ -22,6 +23,14 @@ export type News =
   { news: 'stored'; stored: object } | { news: 'lost' | 'notStored'; refusal?: Refusal | undefined };
 
 export const isOver = (fate: Fate): fate is Outcome => !['onItsWay', 'unknown'].includes(fate.state);
+
+type NotStored = Exclude<Outcome, { state: 'stored' }>;
+
+/** Whether nothing of it is stored, so that it can be sent anew. */
+export const isNotStored = (fate: Fate): fate is NotStored => isOver(fate) && fate.state !== 'stored';
+
+export const whyNotStored = (fate: NotStored, t: Translate): string =>
+  fate.state === 'refused' ? fate.refusal.message : t('sent.notStored');
 
 /** Moves a request on. What it has come to, nothing changes any more. */
 export function follow(fate: Fate, heard: News): Fate {

@@ -74,9 +74,9 @@ async function distributeSales(
   cycle: OperationalCycle,
   saleIds?: readonly number[],
   created_by?: number,
-  held?: HeldSplits,
+  known?: HeldSplits,
 ) {
-  const wrong = await findWrongSplits(cycle, saleIds, held);
+  const wrong = await findWrongSplits(cycle, saleIds, known);
   if (wrong.length === 0) return;
   const { company_id, terminal_id, cycle_id: operational_cycle_id } = cycle;
   const books = await findBooks(company_id);

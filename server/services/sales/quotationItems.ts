@@ -16,13 +16,13 @@ export async function buildItems(companyId: number, items: unknown): Promise<Quo
   }
   const forms: JsonRecord[] = items.map(item => item ?? {});
   const products = await findProducts(companyId, forms);
-  const { lines, products: known } = await buildSaleItemsData(
+  const { lines } = await buildSaleItemsData(
     companyId,
     forms.map(form => completeItem(form, products)),
   );
   return lines.map((line, index) => ({
     ...line,
-    description: readText(forms[index]?.description)?.trim() || (known.get(line.product_id)?.name ?? ''),
+    description: readText(forms[index]?.description)?.trim() || (products.get(line.product_id)?.name ?? ''),
   }));
 }
 
@@ -31,7 +31,7 @@ async function findProducts(companyId: number, forms: JsonRecord[]) {
   if (keys.length === 0) throw new HttpError(400, 'Selecciona productos o servicios válidos');
   const found = await Product.findAll({
     where: { ...productsOf(companyId), product_id: keys },
-    columns: ['product_id', 'selling_price'],
+    columns: ['product_id', 'name', 'selling_price'],
   });
   return new Map(found.map(product => [product.product_id, product]));
 }

@@ -37,7 +37,7 @@ const REWRITE = 'Only administrators can change the date, the debtor or the rece
 
 type Right = typeof TAKE_BACK | typeof REWRITE | typeof LEND | typeof CANCEL;
 
-const SETTLED = 'No se puede editar una cuenta fiada liquidada. Anula la venta o registra un ajuste.';
+const NO_MORE_CHANGES = 'No se puede editar una cuenta fiada liquidada. Anula la venta o registra un ajuste.';
 
 /**
  * The rights that it takes to make the one sale of the other. Whatever asks for none is daily work at the till: more
@@ -68,7 +68,7 @@ export function rightsFor(before: Sale, after: Sale, currency: string) {
   const rights = asked.filter(right => right !== false);
   // A debt that has received money may grow and be paid, no more.
   const isPartPaid = isOnCredit(before) && before.payments.length > 0;
-  if (isPartPaid && rights.some(right => right !== LEND)) throw new HttpError(400, SETTLED);
+  if (isPartPaid && rights.some(right => right !== LEND)) throw new HttpError(400, NO_MORE_CHANGES);
   return rights;
 }
 
@@ -106,6 +106,6 @@ export function requireChangeable({ sale, received }: SavedSale, form: SaleForm)
   const free = ['notes', 'paid_before', ...(isOwed ? PAYING : [])];
   if (named.every(name => free.includes(name))) return;
   if (received.some(({ notes }) => sale.payment_status === 'PENDING' || isSettlementNote(notes))) {
-    throw new HttpError(400, SETTLED);
+    throw new HttpError(400, NO_MORE_CHANGES);
   }
 }

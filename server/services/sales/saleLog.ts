@@ -6,6 +6,7 @@ import type { Products } from './saleStock.ts';
 import type { SavedSale } from './savedSale.ts';
 
 type Sale = SavedSale['sale'] | Awaited<ReturnType<typeof getSaleById>>;
+type Payment = { amount: number; name: string | null };
 
 /** What the activity log says of a change: each thing that differs, as it was and as it is. */
 export function describeChange(
@@ -19,11 +20,9 @@ export function describeChange(
       return `${quantity} ${names.filter(Boolean).join(' ')} (${unit_price})`;
     });
   const [sold, sells] = [goodsOf(sale), goodsOf(after)];
-  const tell = (one: Sale, payments: readonly { amount: number; name: string | null }[]) => ({
+  const tell = (one: Sale, goods: string[], payments: readonly Payment[]) => ({
     status: one.status,
-    goods: joined(
-      one === sale ? sold.filter(text => !sells.includes(text)) : sells.filter(text => !sold.includes(text)),
-    ),
+    goods: joined(goods),
     total: one.total_amount,
     place: joined([one.location?.name, one.terminal?.terminal_name]),
     debt: debtOf(one, sumOf(payments), currency),
@@ -33,8 +32,10 @@ export function describeChange(
     date: formatBusinessDateTimeForApi(one.sale_date),
   });
   const paid = after.payments.map(({ amount, paymentMethod: { name } }) => ({ amount, name }));
-  const is = Object.entries(tell(after, paid));
-  const was = Object.entries(tell(sale, received));
+  const gone = sold.filter(text => !sells.includes(text));
+  const come = sells.filter(text => !sold.includes(text));
+  const is = Object.entries(tell(after, come, paid));
+  const was = Object.entries(tell(sale, gone, received));
   const changed = was.flatMap(([word, before], index) => {
     const now = is[index]?.[1];
     return before === now ? [] : Object.entries({ [`old_${word}`]: before, [`new_${word}`]: now });

@@ -39,15 +39,5 @@ const activities: Record<ActivityAction | ActivitySubject, string> = {
   report_purchase: 'purchase report',
 };
 
-/** The server's other words are English. They leave out what a form offers, which its user has to be able to see. */
-export const serverWords: Record<string, string> = {
-  ...activities,
-  'Terminal list, login, and terminal management.':
-    'Terminal list, login, and terminal management. Creating one needs to see Locations and Payment methods.',
-  'Quote creation, editing, and conversion to POS sales.':
-    'Quote creation, editing, and conversion to POS sales. Creating one needs to see Clients and Products.',
-  'Movement listing, creation, and inventory checks.':
-    'Movement listing, creation, and inventory checks. Creating one needs to see Products and Locations.',
-  'Permission to create adjustment-only stock movements.':
-    'Permission to create adjustment-only stock movements. It needs to see Products and Locations, too.',
-};
+/** The server's other words are English. */
+export const serverWords: Record<string, string> = activities;
