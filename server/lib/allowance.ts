@@ -6,7 +6,10 @@ const QUARTER_OF_AN_HOUR = 15 * 60_000;
 /** Strangers send long keys. */
 const digest = (key: string) => hash('sha256', key);
 
-/** Lets something happen a few times under each key. It is counted in memory, for a bounded number of keys. */
+/**
+ * Lets something happen a few times under each key. It is counted in memory, for a bounded number of keys, and by a clock
+ * that nobody sets.
+ */
 export class Allowance {
   readonly most: number;
   readonly #window: number;
@@ -20,7 +23,7 @@ export class Allowance {
 
   isUsedUp(key: string): boolean {
     const uses = this.#uses.get(digest(key));
-    return uses !== undefined && uses.until > Date.now() && uses.count >= this.most;
+    return uses !== undefined && uses.until > performance.now() && uses.count >= this.most;
   }
 
   /** Counts one use more and tells how many there are now; none when all were used before. */
@@ -28,7 +31,7 @@ export class Allowance {
     this.#forget();
     if (this.isUsedUp(key)) return undefined;
     const name = digest(key);
-    const end = Date.now() + this.#window;
+    const end = performance.now() + this.#window;
     const { count, until } = this.#uses.get(name) ?? { count: 0, until: end };
     const isLast = count + 1 === this.most;
     this.#uses.set(name, { count: count + 1, until: isLast ? end : until });
@@ -36,7 +39,7 @@ export class Allowance {
   }
 
   #forget() {
-    for (const [key, { until }] of this.#uses) if (until <= Date.now()) this.#uses.delete(key);
+    for (const [key, { until }] of this.#uses) if (until <= performance.now()) this.#uses.delete(key);
     const [oldest] = this.#uses.keys();
     if (oldest !== undefined && this.#uses.size >= MOST_KEYS) this.#uses.delete(oldest);
   }

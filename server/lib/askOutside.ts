@@ -33,7 +33,7 @@ export async function askOutside(url: string, { body, timeout, redirect = 'manua
       ...question,
       redirect,
       body: body instanceof URLSearchParams || body instanceof FormData ? body : JSON.stringify(body),
-      signal: AbortSignal.timeout(timeout),
+      signal: AbortSignal.timeout(Math.max(0, Math.round(timeout))),
     });
     const { ok, status, headers } = response;
     return { ok, status, headers: Object.fromEntries(headers), body: parsed(await readText(response)) };

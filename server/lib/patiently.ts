@@ -11,12 +11,12 @@ export async function patiently<Result>(
   passes: (error: unknown) => boolean,
   mostTries = Number.POSITIVE_INFINITY,
 ): Promise<Result> {
-  const end = Date.now() + PATIENCE;
+  const end = performance.now() + PATIENCE;
   for (let tries = 1; ; tries += 1) {
     try {
       return await work();
     } catch (error) {
-      if (!passes(error) || tries === mostTries || Date.now() > end) throw error;
+      if (!passes(error) || tries === mostTries || performance.now() > end) throw error;
       await pause(Math.random() * LONGEST_PAUSE);
     }
   }

@@ -18,15 +18,21 @@ export const inNameOf = <Result>(caller: CallerName, work: () => Result): Result
 /** In whose name this is done. */
 export const currentCaller = (): CallerName => callers.getStore();
 
+/** From so many milliseconds on, others notice that somebody was inside. */
+const LONG = 1000;
+
 /**
- * Lets one in at a time, or a few. Callers take turns, however many wait in the name of one, and nobody takes the last
- * free place who has another one: what is done there may take long. Who waits too long, or comes when too many of the
+ * Lets one in at a time, or a few. Callers take turns, however many wait in the name of one. The last free place beside
+ * others is for somebody who has none and was not long inside the last time: so two callers, or more, who ask for what
+ * takes long share what is left, and everybody else finds that place. Who waits too long, or comes when too many of the
  * same caller wait, fails as busy instead of hanging.
  */
 export class Turnstile {
   #places: number;
   readonly #mostWaiting: number;
   readonly #inside = new Map<CallerName, number>();
+  /** The companies that were long inside the last time. */
+  readonly #slow = new Set<CallerName>();
   /** The caller whose turn comes next stands first. */
   readonly #waiting = new Map<CallerName, Set<() => void>>();
 
@@ -40,10 +46,14 @@ export class Turnstile {
     const caller = currentCaller();
     if (this.#hasPlaceFor(caller)) this.#admit(caller);
     else await this.#wait(caller, patience);
+    const since = performance.now();
     let isInside = true;
     return () => {
-      if (isInside) this.#leave(caller);
+      if (!isInside) return;
       isInside = false;
+      const isSlow = typeof caller === 'number' && performance.now() - since > LONG;
+      this.#slow[isSlow ? 'add' : 'delete'](caller);
+      this.#leave(caller);
     };
   }
 
@@ -69,7 +79,8 @@ export class Turnstile {
   }
 
   #hasPlaceFor(caller: CallerName): boolean {
-    return this.#places > 1 || (this.#places === 1 && !(caller && this.#inside.has(caller)));
+    const isLast = this.#places === 1 && this.#inside.size > 0;
+    return this.#places > 0 && !(isLast && caller && (this.#inside.has(caller) || this.#slow.has(caller)));
   }
 
   #admit(caller: CallerName) {

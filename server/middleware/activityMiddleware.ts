@@ -13,9 +13,10 @@ interface Activity {
 export function activityMiddleware(activity: Activity, restingMinutes = 0): RequestHandler {
   const lastRecords = new Map<number, number>();
   return async ({ user: { user_id }, params }, _response, next) => {
-    const isResting = Date.now() - (lastRecords.get(user_id) ?? 0) < restingMinutes * 60_000;
+    const last = lastRecords.get(user_id) ?? Number.NEGATIVE_INFINITY;
+    const isResting = performance.now() - last < restingMinutes * 60_000;
     if (isResting) return next();
-    if (restingMinutes > 0) lastRecords.set(user_id, Date.now());
+    if (restingMinutes > 0) lastRecords.set(user_id, performance.now());
     try {
       await writeLog({ ...activity, userId: user_id, entityId: params.id });
     } catch (error) {

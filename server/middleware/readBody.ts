@@ -1,5 +1,6 @@
 import { setImmediate as othersTurn } from 'node:timers/promises';
 import express, { type RequestHandler, type Response, Router } from 'express';
+import { HttpError } from '../lib/errors.ts';
 import { requireFewValues, requireUsualSizes } from '../lib/sizes.ts';
 import { inNameOf, Turnstile } from '../lib/turnstile.ts';
 import { verifyToken } from '../services/access/tokenService.ts';
@@ -23,12 +24,15 @@ const checkSizes: RequestHandler = async (request, response, next) => {
 };
 
 const readLarge = bodyReader('10mb');
-const readSmall = bodyReader('100kb');
+/** Thousands of strangers may each leave half a body. A sign-in has a few hundred bytes, a registration some thousand. */
+const readSmall = bodyReader('10kb');
 
 /** Reads JSON and forms. What a stranger sends must not keep the shop waiting, so only signed-in users send much. */
 export const readBody: RequestHandler = (request, response, next) => {
   // Forms with files are read where they are expected.
   if (!request.is(['json', 'urlencoded'])) return next();
+  // Nobody here sends them, and a few bytes unfold to as much memory as the server has.
+  if (request.get('content-encoding')) throw new HttpError(415, 'Compressed requests are not read');
   let company_id: number | null;
   try {
     ({ company_id } = verifyToken(tokenOf(request) ?? ''));

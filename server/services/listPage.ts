@@ -66,9 +66,14 @@ function matching(search: unknown, columns: readonly string[]) {
 /** Rows that are equal in the column follow their keys, so that no page repeats or skips one. */
 function orderBy(model: AnyModel, column: unknown, order: unknown) {
   const direction = String(order).toLowerCase() === 'asc' ? 'asc' : 'desc';
-  const first = typeof column === 'string' && isColumn(model, column) ? column : model.key;
+  const first = typeof column === 'string' && isSortable(model, column) ? column : model.key;
   return { [first]: direction, [model.key]: direction } as const;
 }
+
+/** To sort by long texts takes seconds, and no statement can be stopped halfway. */
+const isSortable = (model: AnyModel, column: string) =>
+  isColumn(model, column) &&
+  !['longText', 'json'].includes(model.definition.columns[column]?.type.kind ?? '');
 
 const isColumn = ({ key, definition }: AnyModel, name: string) =>
   name === key || Object.hasOwn(definition.columns, name);

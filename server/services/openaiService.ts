@@ -37,8 +37,8 @@ const questions = new Turnstile(4, 10);
  * take begins before the company's turn.
  */
 export function chatCompletion(companyId: number, question: Question, timeout: number) {
-  const end = Date.now() + timeout;
-  return questions.pass(() => ask(companyId, question, end - Date.now()), timeout);
+  const end = performance.now() + timeout;
+  return questions.pass(() => ask(companyId, question, end - performance.now()), timeout);
 }
 
 async function ask(companyId: number, { system, question, ...parameters }: Question, timeout: number) {

@@ -18,6 +18,7 @@ beforeAll(async () => {
       company_id: index < 3 ? 1 : 2,
       name: `Supplier ${String.fromCharCode(65 + index)}`,
       phone: index % 2 ? '300' : null,
+      address: `Calle ${index % 7}`,
     })),
   );
 });
@@ -55,6 +56,8 @@ test.each([
   { asked: { limit: 3, sortBy: 'name', sortOrder: 'up' }, found: 'YXW' },
   { asked: { limit: 3, sortBy: 'no column' }, found: 'YXW' },
   { asked: { limit: 3, sortBy: 'phone', sortOrder: 'asc' }, found: 'ACE' },
+  // Nobody waits until a million long texts are sorted.
+  { asked: { limit: 3, sortBy: 'address' }, found: 'YXW' },
   { asked: { search: 'R C' }, found: 'C' },
   { asked: { search: 'sup%b' }, found: 'B' },
   { asked: { search: 'nobody' }, found: '' },

@@ -1,17 +1,18 @@
+import { gzipSync } from 'node:zlib';
 import { expect, test, vi } from 'vitest';
 import { db } from '../../server/lib/database.ts';
 import { PATIENCE } from '../../server/lib/turnstile.ts';
 import { Client } from '../../server/model/catalog/client.ts';
 import { sold } from '../support/sales.ts';
 import { countServedDuring } from '../support/servedMeanwhile.ts';
-import { anOwner, send } from '../support/server.ts';
+import { address, anOwner, send } from '../support/server.ts';
 import { aShop } from '../support/shop.ts';
 
 const owner = await anOwner();
 
 test.each([
-  ['an e-mail of full stops', { email: `a@${'a.'.repeat(45_000)}@` }, 400],
-  ['more than a stranger may send', { email: 'a'.repeat(110_000) }, 401],
+  ['an e-mail of full stops', { email: `a@${'a.'.repeat(4500)}@` }, 400],
+  ['more than a stranger may send', { email: 'a'.repeat(11_000) }, 401],
 ])('%s is refused, and not after hours', async (_request, details, status) => {
   const account = { username: 'rosa', full_name: 'Rosa', password: 'secret-1', company_name: 'Rosa' };
   const reply = await send('POST', '/api/auth/register', { body: { ...account, ...details } });
@@ -23,6 +24,19 @@ test('only a signed-in user may send megabytes', async () => {
   expect((await owner.post('/api/categories', body)).status).toBe(201);
   const stranger = await send('POST', '/api/categories', { token: 'of yesterday', body });
   expect([stranger.status, stranger.body.message]).toEqual([401, 'Invalid token']);
+});
+
+test('a few bytes that unfold to megabytes are not read', async () => {
+  const reply = await fetch(`${address}/api/categories`, {
+    method: 'POST',
+    headers: {
+      authorization: `Bearer ${owner.token}`,
+      'content-type': 'application/json',
+      'content-encoding': 'gzip',
+    },
+    body: gzipSync(JSON.stringify({ name: 'Granos', notes: 'a'.repeat(9_000_000) })),
+  });
+  expect(reply.status).toBe(415);
 });
 
 const searching = await aShop({ products: [{ name: 'ñ'.repeat(100) }] });

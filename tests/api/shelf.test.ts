@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { type Shelf, withChanges, withWords } from '../../client/pos/picker/shelfChanges.ts';
 import { db } from '../../server/lib/database.ts';
 import { TooLongError } from '../../server/lib/errors.ts';
+import { CatalogChange } from '../../server/model/catalog/catalogChange.ts';
 import { Location } from '../../server/model/catalog/location.ts';
 import { MeasurementUnit } from '../../server/model/catalog/measurementUnit.ts';
 import { Product } from '../../server/model/catalog/product.ts';
@@ -105,7 +106,10 @@ test('a till that asks only for what has changed knows its whole shelf', async (
   expect((await changesSince('999999999-0')).changed).toBeUndefined();
 
   const { mark } = await changesSince('');
+  // Another company has thousands of products, and one new symbol for all of them.
+  await CatalogChange.createMany(Array.from({ length: 5001 }, () => ({ company_id: company_id + 1e6 })));
   await move(arroz, 1);
+  expect((await changesSince(mark)).changed).toContain(arroz);
   vi.spyOn(ProductPresentation, 'findAll').mockRejectedValueOnce(new TooLongError());
   expect((await changesSince(mark)).changed).toBeUndefined();
   await Product.createMany(

@@ -10,11 +10,13 @@ beforeAll(async () => {
   owner = await anOwner();
 });
 
-let now = Date.now();
+let hours = 0;
+const now = performance.now.bind(performance);
+vi.spyOn(performance, 'now').mockImplementation(() => now() + hours * 3_600_000);
+
 beforeEach(() => {
   // Each test begins without a token that is still good.
-  now += 3_600_000;
-  vi.useFakeTimers({ toFake: ['Date'], now });
+  hours += 1;
   wallet.asked.length = 0;
   wallet.token = wallet.json({ access_token: 'token-1' });
   Object.assign(process.env, {
@@ -26,13 +28,8 @@ beforeEach(() => {
     NEQUI_REQUEST_TIMEOUT_MS: '',
   });
 });
-afterAll(() => vi.useRealTimers());
 
-// The sign-in was made in another hour.
-const validate = async (body: object = { reference: 'T-1' }) => {
-  vi.setSystemTime(now);
-  return owner.post('/api/nequi/payments/validate', body);
-};
+const validate = (body: object = { reference: 'T-1' }) => owner.post('/api/nequi/payments/validate', body);
 
 const inEnvelope = (getStatusPaymentRS: object) => ({
   ResponseMessage: {

@@ -18,8 +18,13 @@ const AWAY = { 'x-forwarded-for': '203.0.113.9' };
 const attempt = (password: string, { route = 'login', by = email, headers = {} } = {}) =>
   send('POST', `/api/auth/${route}`, { headers, body: { email: by, password } });
 
+let waited = 0;
+const now = performance.now.bind(performance);
+vi.spyOn(performance, 'now').mockImplementation(() => now() + waited);
+const waitAQuarterOfAnHour = () => {
+  waited += 15 * 60_000;
+};
 /** What was wrong so far is forgotten by the next test. */
-const waitAQuarterOfAnHour = () => vi.setSystemTime(Date.now() + 15 * 60_000);
 afterEach(waitAQuarterOfAnHour);
 
 const countOf = (replies: { status: number }[], status: number) =>
@@ -41,7 +46,10 @@ test('after ten wrong passwords an account is closed to that connection, whateve
     expect([status, body.message]).toEqual([429, 'Too many wrong passwords. Try again in 15 minutes']);
   }
   waitAQuarterOfAnHour();
+  // Meanwhile somebody has set the clock of the machine right.
+  vi.setSystemTime(Date.now() - 5 * 60 * 60_000);
   expect((await attempt(owner.password)).status).toBe(200);
+  vi.useRealTimers();
 });
 
 test('of passwords that are tried at the same moment no more get an answer', async () => {

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { BusyError } from '../../server/lib/errors.ts';
 import { inNameOf, Turnstile } from '../../server/lib/turnstile.ts';
 
@@ -29,6 +29,26 @@ test.each([
   { places: 3, came: [1, 1, 1, 1, 1, 2], entered: [1, 1, 2, 1, 1, 1] },
 ])('where $places can be inside, companies that came as $came enter as $entered', async given => {
   expect(await orderOf(new Turnstile(given.places), given.came)).toEqual(given.entered);
+});
+
+test('companies that were long inside leave the last place to others, however many they are', async () => {
+  const turnstile = new Turnstile(2);
+  const enter = (company: number) => inNameOf(company, () => turnstile.enter());
+  const first = await Promise.all([enter(1), enter(2)]);
+  const now = performance.now();
+  vi.spyOn(performance, 'now').mockReturnValue(now + 2000);
+  for (const leave of first) leave();
+
+  const leave = await enter(1);
+  const entered: string[] = [];
+  const second = enter(2).then(end => [entered.push('slow'), end] as const);
+  const leaveSoon = await enter(3);
+  entered.push('quick');
+  leaveSoon();
+  leave();
+  (await second)[1]();
+  expect(entered).toEqual(['quick', 'slow']);
+  vi.restoreAllMocks();
 });
 
 test('a company whose queue is full leaves the one of another company open', async () => {

@@ -112,7 +112,7 @@ function relatedCondition(model: AnyModel, path: string, value: unknown, table: 
 }
 
 /** What makes a row of the other table a related one. */
-export function joinOf(model: AnyModel, alias: string, table: string, other: string): string {
+function joinOf(model: AnyModel, alias: string, table: string, other: string): string {
   const { relation, target } = model.relation(alias);
   if (relation.kind === 'belongsTo') return `${other}.${target.key} = ${table}.${relation.column}`;
   if (relation.kind === 'hasMany') return `${other}.${relation.column} = ${table}.${model.key}`;

@@ -1,5 +1,5 @@
 import { db } from '../database.ts';
-import { type Fragment, joinOf } from './conditions.ts';
+import type { Fragment } from './conditions.ts';
 import type { AnyModel } from './model.ts';
 import type { AnyQuery } from './types.ts';
 
@@ -9,7 +9,7 @@ const ALL = Number.MAX_SAFE_INTEGER;
 /** What follows the condition of a query: its order, its page and its lock. */
 export function endOf(model: AnyModel, { order = {}, limit, offset, lock }: AnyQuery): Fragment {
   const keys = Object.entries(order).map(([column, direction]) => {
-    return `${sortKey(model, column)} ${direction === 'desc' ? 'DESC' : 'ASC'}`;
+    return `${sortable(model, column)} ${direction === 'desc' ? 'DESC' : 'ASC'}`;
   });
   const values = (offset === undefined ? [limit] : [limit, offset]).map(number =>
     Math.min(number ?? ALL, ALL),
@@ -32,17 +32,8 @@ function lockOf(lock: AnyQuery['lock']): string {
 export const reversed = (order: AnyQuery['order'] = {}): AnyQuery['order'] =>
   Object.fromEntries(Object.entries(order).map(([column, way]) => [column, way === 'desc' ? 'asc' : 'desc']));
 
-/** A column of the model, or one of a record that it belongs to: "user.full_name". */
-function sortKey(model: AnyModel, path: string): string {
-  const [alias = '', column] = path.split('.');
-  if (!column) return sortable(model, path, model.table);
-  const { target } = model.relation(alias);
-  const joined = joinOf(model, alias, model.table, 'sorted');
-  return `(SELECT ${sortable(target, column, 'sorted')} FROM ${target.table} AS sorted WHERE ${joined})`;
-}
-
 /** Names sort as people do; all other values as the database does. */
-function sortable(model: AnyModel, column: string, table: string): string {
-  const value = `${table}.${model.quoted(column)}`;
+function sortable(model: AnyModel, column: string): string {
+  const value = `${model.table}.${model.quoted(column)}`;
   return model.definition.columns[column]?.type.kind === 'text' ? db.sql.sortText(value) : value;
 }

@@ -55,7 +55,6 @@ export interface AnyQuery {
   columns?: readonly string[];
   without?: readonly string[];
   include?: object | undefined;
-  /** By columns, or by those of a record that this one belongs to: `{ 'user.full_name': 'asc' }`. */
   order?: { readonly [column: string]: 'asc' | 'desc' };
   limit?: number | undefined;
   offset?: number;

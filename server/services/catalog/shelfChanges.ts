@@ -3,9 +3,11 @@ import { TooLongError } from '../../lib/errors.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import { getAllForDropdown } from './productService.ts';
 
-/** Whoever has missed more reads the whole shelf. */
+/** Whoever has missed more of the own shelf reads all of it. */
 const MOST_CHANGES = 5000;
 const MOST_PRODUCTS = 500;
+/** So many movements of all shops are looked through in a moment. */
+const MOST_MOVEMENTS = 100_000;
 /** On MySQL a sale may be stored a moment after one with higher keys. The last changes are told again. */
 const LATE = db.dialect === 'mysql' ? 500 : 0;
 
@@ -51,18 +53,20 @@ function readMark(text: unknown): Mark | undefined {
 
 /** None when there are too many, or when something has changed that many products show: a category or a unit. */
 async function findChanged(company_id: number, location_id: number, since: Mark, newest: Mark) {
-  const missed = newest.movement - since.movement + newest.change - since.change;
+  const missed = newest.movement - since.movement;
   // A mark from the future belongs to a database that was replaced by an older copy.
-  if (missed > MOST_CHANGES || newest.movement < since.movement || newest.change < since.change) return;
+  if (missed > MOST_MOVEMENTS || missed < 0 || newest.change < since.change) return;
   const rows = await db.lists(
     `SELECT product_id FROM stock_movements
      WHERE movement_id > :movement - :late AND COALESCE(location_id, 0) = :location_id
      UNION ALL
      SELECT product_id FROM catalog_changes
-     WHERE change_id > :change - :late AND COALESCE(company_id, 0) = :company_id
-       AND (product_id IS NOT NULL OR change_id > :change)`,
-    { ...since, late: LATE, location_id, company_id },
+     WHERE company_id = :company_id AND change_id > :change - :late
+       AND (product_id IS NOT NULL OR change_id > :change)
+     LIMIT :most`,
+    { ...since, late: LATE, location_id, company_id, most: MOST_CHANGES },
   );
+  if (rows.length === MOST_CHANGES) return;
   const keys = new Set(rows.map(([key]) => key));
   return keys.has(null) ? undefined : ([...keys] as number[]);
 }

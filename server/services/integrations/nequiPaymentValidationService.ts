@@ -23,6 +23,8 @@ export async function validatePayment(payment: JsonRecord) {
   });
   const raw = body === '' ? null : body;
   if (!ok) {
+    // It may have expired while the machine slept, and its clock with it.
+    if (isAboutKey(status)) cachedToken = NO_TOKEN;
     // A gateway that refuses a key likes to repeat it.
     const details = isAboutKey(status) ? null : raw;
     throw new IntegrationError(ownStatus(status), 'Nequi no pudo validar el estado del pago.', details);
@@ -45,10 +47,11 @@ const isAboutKey = (status: number) => status === 401 || status === 403;
 const ownStatus = (status: number) => (status < 400 || isAboutKey(status) ? 502 : status);
 
 /** One for all companies: the server has one account with the wallet. */
-let cachedToken = { accessToken: '', expiresAt: 0 };
+const NO_TOKEN = { accessToken: '', expiresAt: Number.NEGATIVE_INFINITY };
+let cachedToken = NO_TOKEN;
 
 async function getAccessToken(): Promise<string> {
-  const now = Date.now();
+  const now = performance.now();
   if (cachedToken.expiresAt - now > 30_000) return cachedToken.accessToken;
   const { authUrl, clientId, clientSecret, timeout } = settings.nequi;
   const { ok, status, body } = await askOutside(authUrl, {

@@ -1,5 +1,6 @@
 import { db } from '../../../lib/database.ts';
 import { HttpError } from '../../../lib/errors.ts';
+import { Turnstile } from '../../../lib/turnstile.ts';
 import { chatCompletion, type ModelTrouble } from '../../openaiService.ts';
 import { type CachePlace, keepResult, readKeptResult } from './analysisCache.ts';
 import type { AnalysisScope } from './analysisSales.ts';
@@ -42,6 +43,9 @@ export function refuse(status: number, message: string, trouble: AnalysisTrouble
 /** How long somebody waits for an analysis, in milliseconds. */
 const PATIENCE = 60_000;
 
+/** They read through the sales of years. Those of two companies at once would leave no place for a dashboard. */
+const reading = new Turnstile();
+
 const running = new Map<string, Promise<unknown>>();
 
 /** The result of an analysis, kept or new. Whoever asks for the same at the same time gets the same. */
@@ -67,14 +71,14 @@ async function findResult<Found, Result>(
 ) {
   const kept = await readKeptResult<Made<Result>>(analysis.cache, key);
   if (kept) return kept;
-  const end = Date.now() + PATIENCE;
+  const end = performance.now() + PATIENCE;
   // Without the signal of a request: the others that wait for it want it all the same.
-  const found = await db.aside(() => analysis.find(scope));
+  const found = await reading.pass(() => db.aside(() => analysis.find(scope)), PATIENCE);
   const { nothing, keepsNothing } = analysis;
   if (found.length === 0 && typeof nothing === 'string') refuse(400, nothing, 'noData');
   const answer =
     found.length > 0
-      ? await chatCompletion(scope.company_id, questionOn(found, analysis), end - Date.now())
+      ? await chatCompletion(scope.company_id, questionOn(found, analysis), end - performance.now())
       : (nothing as Answer);
   const made = {
     success: true,
