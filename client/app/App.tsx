@@ -26,9 +26,13 @@ const LoginScreen = lazy(() => import('../access/LoginScreen.tsx'));
 const RegisterScreen = lazy(() => import('../access/RegisterScreen.tsx'));
 const WorkNetworkScreen = lazyWith('device', () => import('../access/network/WorkNetworkScreen.tsx'));
 const DownloadScreen = lazyWith('device', () => import('../access/DownloadScreen.tsx'));
+/** What an earlier version may have left on the device. */
+const LEFT = ['pos-tabs:', 'credit-payment:', 'accounts:own:', 'accounts:guest:', 'sent:'];
+
 const AuthenticatedRoutes = lazyWith('shop', async () => {
-  if (storedKeys('pos-tabs:').length + storedKeys('credit-payment:').length > 0)
-    (await import('../pos/account/earlierAccounts.ts')).takeOverEarlier();
+  // What cannot be taken over now stays for the next page.
+  if (LEFT.some(begin => storedKeys(begin).length > 0))
+    (await import('../pos/account/earlierAccounts.ts')).takeOverEarlier().catch(console.warn);
   return import('./frame/AuthenticatedRoutes.tsx');
 });
 

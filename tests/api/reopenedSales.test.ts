@@ -212,6 +212,24 @@ test('a change that comes again is made once, and one of a sale that somebody el
   expect((await read()).total_amount).toBe(3000);
 });
 
+test('a till that means another sale than the one of this key changes nothing', async () => {
+  const { read, put, linesOf } = await aSaleByCard(await anOpenShop());
+  const before = await read();
+  const { invoice_number, sale_date } = before;
+  const change = (known_sale: object) =>
+    put({ known_sale, saleItems: linesOf(3), payment_status: 'PENDING' });
+  for (const known of [
+    { invoice_number, sale_date: '2026-01-05 10:00:00' },
+    { invoice_number: 'F-1', sale_date },
+  ])
+    expect(await change(known)).toMatchObject({
+      status: 404,
+      body: { message: expect.stringMatching('El servidor ya no tiene esta venta') },
+    });
+  expect(await read()).toEqual(before);
+  expect((await change({ invoice_number, sale_date })).status).toBe(200);
+});
+
 test('a line keeps the size in which it was sold, whatever becomes of its presentation', async () => {
   const shop = await aShop({ products: [{ stock: 100 }] });
   const { company_id, cash } = shop;

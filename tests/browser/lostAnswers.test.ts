@@ -4,7 +4,7 @@ import { Client } from '../../server/model/catalog/client.ts';
 import { CompletedRequest } from '../../server/model/completedRequest.ts';
 import { aColleague, type Person } from '../support/server.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
-import { cutPower, signIn, visit, writtenDown } from '../support/visit.ts';
+import { cutPower, placeOfAccounts, signIn, visit, writtenDown } from '../support/visit.ts';
 import { aWaiter } from '../support/waiter.ts';
 
 const aKiosk = () =>
@@ -224,14 +224,17 @@ test('a page that is loaded anew between the end of an account and its receipt s
   await beside.goto('/login');
   await page.route(SALES, async route => {
     const response = await route.fetch();
-    await beside.evaluate(async key => {
-      await new Promise(taken => {
-        navigator.locks.request(key, () => {
-          taken(undefined);
-          return new Promise(() => {});
+    await beside.evaluate(
+      async key => {
+        await new Promise(taken => {
+          navigator.locks.request(key, () => {
+            taken(undefined);
+            return new Promise(() => {});
+          });
         });
-      });
-    }, `accounts:own:${shop.terminal_id}`);
+      },
+      placeOfAccounts(shop.owner, shop.terminal_id),
+    );
     await route.fulfill({ response });
   });
   await charge(till, '10.000');
@@ -306,12 +309,15 @@ test('what is damaged on the device costs itself alone', async () => {
   const till = await atCounter(shop, shop.owner);
   const { page, main } = till;
   await till.order('Agua');
-  await page.evaluate(key => {
-    for (const text of ['null', '{"id":7}', '{"id"']) localStorage.setItem(`sent:${text}`, text);
-    const accounts = JSON.parse(localStorage.getItem(key) ?? '');
-    const damaged = { id: 'damaged', name: 'Mesa 2', cartItems: [null] };
-    localStorage.setItem(key, JSON.stringify({ ...accounts, tabs: [null, damaged, ...accounts.tabs] }));
-  }, `accounts:own:${shop.terminal_id}`);
+  await page.evaluate(
+    key => {
+      for (const text of ['null', '{"id":7}', '{"id"']) localStorage.setItem(`sent:${text}`, text);
+      const accounts = JSON.parse(localStorage.getItem(key) ?? '');
+      const damaged = { id: 'damaged', name: 'Mesa 2', cartItems: [null] };
+      localStorage.setItem(key, JSON.stringify({ ...accounts, tabs: [null, damaged, ...accounts.tabs] }));
+    },
+    placeOfAccounts(shop.owner, shop.terminal_id),
+  );
   await page.reload();
   await main.getByText('Agua').first().waitFor();
   expect(await till.collect()).toBe(3000);

@@ -4,7 +4,7 @@ import type { ProductChoice } from '../../client/catalog/catalog.ts';
 import { newLine } from '../../client/pos/bill/cart.ts';
 import { createPosTab } from '../../client/pos/bill/posTab.ts';
 import { anOpenShop } from '../support/shop.ts';
-import { copyOf, cutPower, visit, writtenDown } from '../support/visit.ts';
+import { copyOf, cutPower, placeOfAccounts, visit, writtenDown } from '../support/visit.ts';
 import { aWaiter } from '../support/waiter.ts';
 
 const goods = (name: string) => ({ product_id: 1, name, item_type: 'product', selling_price: 3000 });
@@ -26,7 +26,7 @@ const terminal = await shop.owner.post('/api/pos-cash/terminals', {
 });
 const [bar, terrace] = [shop.terminal_id, terminal.body.data.terminal_id as number];
 await shop.owner.post('/api/pos-cash/sessions/open', { terminal_id: terrace });
-const accountsOf = (terminal_id: number) => `accounts:own:${terminal_id}`;
+const accountsOf = (terminal_id: number) => placeOfAccounts(shop.owner, terminal_id);
 
 /** Waits until these tables and no others stand at the terminal. */
 async function expectTables(page: Page, terminal_id: number, ...names: string[]) {

@@ -1,7 +1,7 @@
 import { expect } from 'vitest';
 import { aBar, atCounter, besideOf, moment, readBooks, reopen } from '../support/bar.ts';
 import { anOpenShop } from '../support/shop.ts';
-import { copyOf } from '../support/visit.ts';
+import { copyOf, placeOfAccounts } from '../support/visit.ts';
 import type { Waiter } from '../support/waiter.ts';
 
 moment(
@@ -80,7 +80,7 @@ for (const protocol of ['https', 'http']) {
     await expect.poll(() => bar.charge.innerText()).toMatch('90.000');
     await expect.poll(() => desk.charge.innerText()).toMatch('60.000');
     // After a power cut, too.
-    const key = `accounts:own:${shop.terminal_id}`;
+    const key = placeOfAccounts(shop.owner, shop.terminal_id);
     const isCopied = async () => {
       const accounts = await bar.page.evaluate(key => `${localStorage.getItem(key)}`, key);
       return (await copyOf(bar.page)).includes(accounts);
@@ -105,10 +105,13 @@ for (const price of [2000, 0]) {
       const desk = await besideOf(bar);
       await desk.charge.waitFor();
       // The device is slow to write down what the desk puts in, and the bar does not know of it yet.
-      await desk.page.evaluate(terminal => {
-        const isBusy = new Promise(done => Object.assign(window, { done }));
-        navigator.locks.request(`accounts:own:${terminal}`, () => isBusy);
-      }, shop.terminal_id);
+      await desk.page.evaluate(
+        key => {
+          const isBusy = new Promise(done => Object.assign(window, { done }));
+          navigator.locks.request(key, () => isBusy);
+        },
+        placeOfAccounts(shop.owner, shop.terminal_id),
+      );
       await desk.order('Pan');
       const first = bar.collect();
       await bar.button(/^Guardando/).waitFor();

@@ -33,6 +33,10 @@ export const signIn = (page: Page, { token, user }: Person) =>
     { token, user },
   );
 
+/** Where a device keeps the accounts of a terminal. */
+export const placeOfAccounts = ({ user }: Person, terminal_id: number) =>
+  `accounts:${user.company_id}@${user.company.created_at}:${terminal_id}`;
+
 export const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 export const fill = (page: Page, label: string, text: string) =>
   page.getByLabel(label, { exact: true }).fill(text);

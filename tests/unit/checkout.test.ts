@@ -184,7 +184,8 @@ test.each([
   expect([opened.total, opened.balance]).toEqual([total, 0]);
   const grown = aBill({ restoreMovement });
   expect(grown.balance).toBe(9200);
-  const { discount, tax, total_amount } = totalsOf(grown.lines as LineAmounts, grown.beside);
+  const asSent = grown.lines.map(each => ({ ...each, ...amountsOf(each) }));
+  const { discount, tax, total_amount } = totalsOf(asSent as LineAmounts, grown.beside);
   expect(total_amount).toBe(grown.total);
   expect(Math.min(discount, tax)).toBeGreaterThanOrEqual(0);
 });

@@ -8,7 +8,8 @@ import { billOf as billIn } from '../../client/pos/bill/bill.ts';
 import { newLine } from '../../client/pos/bill/cart.ts';
 import { changeLine, putIn, takeOut } from '../../client/pos/bill/goods.ts';
 import { createPosTab, type PosTab, type SavedSale } from '../../client/pos/bill/posTab.ts';
-import { allSent, forget, keep, newSent, sentFor } from '../../client/shell/sending/sent.ts';
+import { allSent, forget, isOurs, keep, newSent, sentFor } from '../../client/shell/sending/sent.ts';
+import { type SignedInUser, signIn } from '../../client/shell/session/session.ts';
 import { hasJoinedAnotherServer } from '../../client/shell/start/device.ts';
 
 const billOf = (tab: PosTab) => billIn(tab, 'USD');
@@ -42,6 +43,18 @@ beforeEach(() => {
     removeItem: (key: string) => storage.delete(key),
   });
 });
+
+/** Somebody of a company signs in, whose server sells these products under their keys. */
+function workFor(company_id: number, created_at: string, ...sold: string[]) {
+  signIn({ user_id: 1, company_id, company: { company_id, created_at } } as SignedInUser, 'token');
+  vi.stubGlobal('fetch', async (address: string) => {
+    const name = sold[Number(address.split('/').at(-1)) - 1];
+    return Response.json({ success: Boolean(name), data: { name } }, { status: name ? 200 : 404 });
+  });
+}
+const LONG_AGO = '2026-01-05T14:00:00.000Z';
+
+const accountsKept = (terminalId: string) => loadAccounts(keyOfAccounts(terminalId));
 
 const productOf = (product_id: number, name: string, selling_price: number) =>
   ({ product_id, name, item_type: 'product', selling_price }) as ProductChoice;
@@ -120,10 +133,22 @@ test.each([
     accounts: ['Mesa 1: 1 Agua, 1 Pan'],
     due: 2500,
   },
+  {
+    event: 'another sale has its key and its number, after a return to a backup',
+    sale: reading(20, { sale_date: '2026-03-10 10:00:01' }),
+    accounts: ['Mesa 1: 1 Agua, 1 Pan'],
+    due: 2500,
+  },
 ])('what was added to a saved sale stays when $event', ({ sale, accounts, due }) => {
   const state = takeReading(sale)(opened());
   expect(accountsOf(state)).toEqual(accounts);
   expect(billOf(state.tabs[0] as PosTab).balance).toBe(due);
+});
+
+test('a sale with the key and the number of one that is open gets an account of its own', () => {
+  const other = reading(20, { sale_date: '2026-03-10 10:00:01', saleItems: [soldLine(1, bread, 4)] });
+  const accounts = ['Mesa 1: 1 Agua, 1 Pan', 'Factura F-7: 4 Pan'];
+  expect(accountsOf(applyPosSaleRestore(other)(opened()))).toEqual(accounts);
 });
 
 test('a cancelled sale opens as a new one, once, beside what was added to it', () => {
@@ -151,6 +176,40 @@ test('a half of a cancelled sale is sold again with half of its discount and its
   const half = changeLine(tab, tab.cartItems[0]?.key ?? '', { quantity: 1 });
   expect([tab, half].map(each => billOf(each).total)).toEqual([4284, 2142]);
 });
+
+test.each([
+  { line: 'at half price', sold: { discount: 1000, tax: 0 }, totals: [1000, 750, 2250, 0, 1000] },
+  { line: 'with 19 % tax', sold: { discount: 0, tax: 380 }, totals: [2380, 1785, 5355, 0, 2380] },
+  {
+    line: 'with both, in cents',
+    sold: { discount: 666.67, tax: 253.33 },
+    totals: [1586.66, 1190, 3569.98, 0, 1586.66],
+  },
+])(
+  'a saved line $line costs what it cost, and takes that along to whatever it becomes',
+  ({ sold, totals }) => {
+    const saleItems = [{ ...soldLine(1, water, 1), ...sold }];
+    const [tab] = applyPosSaleRestore(reading(20, { saleItems, ...sold }))({
+      tabs: [],
+      activeTabId: '',
+    }).tabs;
+    const changes = [
+      { quantity: 1 },
+      { unit_price: 1500 },
+      { quantity: 3 },
+      { unit_price: 0 },
+      { unit_price: 2000, quantity: 1 },
+    ];
+    let account = tab as PosTab;
+    const becomes = changes.map(values => {
+      account = changeLine(account, '1', values);
+      return billOf(account).total;
+    });
+    expect(becomes).toEqual(totals);
+    const without = changeLine(account, '1', { discount_rate: 0, tax_rate: 0 });
+    expect(billOf(without).total).toBe(2000);
+  },
+);
 
 test('a sale that is opened twice has one account, which stays as it was sent while nobody knows more', () => {
   const state = opened();
@@ -186,8 +245,8 @@ test('windows of one device lose nothing that somebody did in another one, and w
   const left = accountsAt('left');
   await Promise.all([press(left, water), press(left, water)]);
   // Another window has added a bread, and this one has not heard of it yet.
-  const other = loadAccounts('left');
-  saveAccounts('left', { ...other, tabs: other.tabs.map(tab => putIn(tab, newLine(bread))) });
+  const other = accountsKept('left');
+  saveAccounts(keyOfAccounts('left'), { ...other, tabs: other.tabs.map(tab => putIn(tab, newLine(bread))) });
   await press(left, water);
   expect(accountsOf(left.get())).toEqual(['Mesa 1: 3 Agua, 1 Pan']);
 
@@ -206,12 +265,13 @@ test('what was pressed right before a window closes is kept, and once', async ()
   const accounts = accountsAt('closing');
   const isWritten = press(accounts, water);
   for (const leave of farewells) leave();
-  expect(accountsOf(loadAccounts('closing'))).toEqual(['Mesa 1: 1 Agua']);
+  expect(accountsOf(accountsKept('closing'))).toEqual(['Mesa 1: 1 Agua']);
   await isWritten;
-  expect(accountsOf(loadAccounts('closing'))).toEqual(['Mesa 1: 1 Agua']);
+  expect(accountsOf(accountsKept('closing'))).toEqual(['Mesa 1: 1 Agua']);
 });
 
-test('what an earlier version left on the device is taken over once, with all that it had sent', () => {
+test('what an earlier version left on the device is taken over once, with all that it had sent', async () => {
+  workFor(1, LONG_AGO, 'Agua', 'Pan');
   const request = (request_id: string) => ({ path: '/pos-sales/7', method: 'PUT', body: { request_id } });
   const { key: _, ...line } = newLine(bread);
   const tab = {
@@ -234,14 +294,14 @@ test('what an earlier version left on the device is taken over once, with all th
   // Whatever else lies there, it takes no account with it.
   storage.set('pos-tabs:3', JSON.stringify({ tabs: [null, tab, { id: 'bare', name: 'Mesa 9' }] }));
   storage.set('credit-payment::1:5', JSON.stringify({ left: [part], isLost: true, begunAt: Date.now() }));
-  takeOverEarlier();
+  await takeOverEarlier();
   expect(sentFor('old')).toMatchObject({ id: 'charge', account: { terminalId: '3', changeDue: 300 } });
   expect(allSent().map(({ id, title }) => [id, title])).toEqual([
     ['charge', 'Factura F-7'],
     ['payment', 'Factura F-7'],
     ['on account', 'Abono factura F-8: 8.000'],
   ]);
-  const [left] = loadAccounts('3').tabs as [PosTab];
+  const [left] = accountsKept('3').tabs as [PosTab];
   expect(left.cartItems).toMatchObject([
     { quantity: 1 },
     { key: '2:base' },
@@ -251,9 +311,11 @@ test('what an earlier version left on the device is taken over once, with all th
   expect(setItem.mock.calls).toContainEqual(['pos-tabs:3', '{}']);
   const opened = { ...createPosTab('Terraza'), cartItems: [newLine(water)] };
   storage.set('pos-tabs:3', JSON.stringify({ tabs: [tab, opened, createPosTab()] }));
-  takeOverEarlier();
-  expect(accountsOf(loadAccounts('3')).slice(1)).toEqual(['Mesa 9: ', 'Terraza: 1 Agua']);
-  expect([...storage.keys()].filter(key => !/^(accounts:|sent:|lasting$)/.test(key))).toEqual([]);
+  await takeOverEarlier();
+  expect(accountsOf(accountsKept('3')).slice(1)).toEqual(['Terraza: 1 Agua']);
+  expect([...storage.keys()].filter(key => !/^(accounts:|sent:|lasting$|token$|user$)/.test(key))).toEqual(
+    [],
+  );
 
   for (const sent of allSent()) forget(sent);
   const state = takeReading(reading(20))({ tabs: [left], activeTabId: 'old' });
@@ -263,7 +325,7 @@ test('what an earlier version left on the device is taken over once, with all th
   expect(billOf(tabs[0] as PosTab).total).toBe(3400);
 });
 
-test('what an earlier version had sent still belongs to the server and the company that it was sent to', () => {
+test('what an earlier version had sent is asked for by the server and the company that it was sent to', async () => {
   const request = (request_id: string, company_id?: number) => ({ body: { request_id, company_id } });
   const open = (id: string, isGuest: boolean) => {
     const attempt = { requests: [request(id, 8)] };
@@ -277,30 +339,46 @@ test('what an earlier version had sent still belongs to the server and the compa
   storage.set('credit-payment:http://10.0.0.2:3000:9:5', pay('payment there'));
   // The server has forgotten this one, and would store it again.
   storage.set('credit-payment::9:6', pay('payment of last year', Date.now() - 365 * 86_400_000));
-  takeOverEarlier();
-  expect(allSent().map(({ id, company_id, isGuest }) => [id, company_id, isGuest])).toEqual([
-    ['charge', 8, false],
-    ['charge there', 8, true],
-    ['payment', 9, false],
-    ['payment there', 9, true],
-  ]);
-  for (const sent of allSent()) forget(sent);
+  const asks = async (isGuest: boolean, company: number, madeAt: string) => {
+    vi.mocked(hasJoinedAnotherServer).mockReturnValue(isGuest);
+    workFor(company, madeAt);
+    await takeOverEarlier();
+    return allSent().flatMap(sent => (isOurs(sent) ? sent.id : []));
+  };
+  // Two shops that began when all of that had been sent, and those that have sent it.
+  expect(await asks(false, 9, '2999-01-01 09:00:00')).toEqual([]);
+  expect(await asks(true, 8, '2999-01-01 09:00:00')).toEqual([]);
+  expect(await asks(false, 8, LONG_AGO)).toEqual(['charge']);
+  expect(await asks(false, 9, LONG_AGO)).toEqual(['payment']);
+  expect(await asks(true, 8, '2026-01-07 09:00:00')).toEqual(['charge there']);
+  expect(await asks(true, 9, '2026-01-07 09:00:00')).toEqual(['payment there']);
+  vi.mocked(hasJoinedAnotherServer).mockReturnValue(false);
 });
 
-test('accounts wait for the server on whose terminals they were opened', () => {
-  const namesAt = (isGuest: boolean) => {
-    vi.mocked(hasJoinedAnotherServer).mockReturnValue(isGuest);
-    return loadAccounts('1').tabs.map(({ name }) => name);
-  };
-  const open = (name: string) => {
-    const tab = createPosTab(name);
-    saveAccounts('1', { tabs: [tab], activeTabId: tab.id });
-  };
-  storage.set('pos-tabs:1', JSON.stringify({ tabs: [createPosTab('Terraza')], isGuest: true }));
-  takeOverEarlier();
-  expect([namesAt(false), namesAt(true)]).toEqual([[], ['Terraza']]);
-  open('Terraza');
-  expect(namesAt(false)).toEqual([]);
-  open('Barra');
-  expect([namesAt(true), namesAt(true), namesAt(false)]).toEqual([['Terraza'], ['Terraza'], ['Barra']]);
+test('tables wait for the company that has opened them, whatever numbers others give out', async () => {
+  const open = (name: string, product: ProductChoice) =>
+    accountsAt('1').change(state => ({
+      ...state,
+      tabs: state.tabs.map(tab => ({ ...putIn(tab, newLine(product)), name })),
+    }));
+  const practice = () => workFor(1, LONG_AGO, 'Agua', 'Pan');
+  const shop = () => workFor(1, '2026-01-06 09:00:00', 'Whisky');
+  // The version before knew no company.
+  const left = [
+    { ...createPosTab('Terraza'), cartItems: [newLine(water), newLine(bread)] },
+    { ...createPosTab('Barra'), cartItems: [newLine({ ...water, name: 'Whisky' })] },
+  ];
+  storage.set('accounts:own:1', JSON.stringify({ tabs: left }));
+  shop();
+  await takeOverEarlier();
+  practice();
+  await takeOverEarlier();
+  await open('Patio', bread);
+  shop();
+  expect(accountsOf(accountsAt('1').get())).toEqual(['Barra: 1 Whisky']);
+  await takeOverEarlier();
+  expect(accountsOf(accountsAt('1').get())).toEqual(['Barra: 1 Whisky']);
+  practice();
+  expect(accountsOf(accountsAt('1').get())).toEqual(['Patio: 1 Agua, 2 Pan']);
+  expect(storage.has('accounts:own:1')).toBe(false);
 });

@@ -85,6 +85,22 @@ test('whoever changes the password in one window goes on working in the others',
   expect(currentSession()).toEqual({ user, token: stored.get('token') });
 });
 
+test('a window begins anew when another company signs in, whose first user has the same number', async () => {
+  const company = { company_id: 1, created_at: '2026-01-06 09:00:00' };
+  const stored = new Map([
+    ['token', `x.${btoa('{"user_id":1}')}.x`],
+    ['user', JSON.stringify({ ...user, company })],
+  ]);
+  signIn(user, 'from before');
+  const reload = vi.fn();
+  vi.stubGlobal('localStorage', { getItem: (key: string) => stored.get(key) });
+  vi.stubGlobal('location', { reload });
+  theServerAnswers(401, 'Invalid token');
+  await expect(request('/clients')).rejects.toThrow();
+  expect(reload).toHaveBeenCalled();
+  expect(currentSession()?.token).toBe('from before');
+});
+
 test('a gap in the network is a short one again once something was read', async () => {
   const read = async (...answers: boolean[]) => {
     const queryKey = ['/clients'];

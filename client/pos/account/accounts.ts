@@ -14,15 +14,16 @@ const opened = new Map<string, Accounts>();
 
 /** The accounts that are open at a terminal, the same for all windows of the device. */
 export function accountsAt(terminalId: string): Accounts {
-  const accounts = opened.get(terminalId) ?? openAccounts(terminalId);
-  opened.set(terminalId, accounts);
+  // Somebody of another company may sign in on the same page.
+  const key = keyOfAccounts(terminalId);
+  const accounts = opened.get(key) ?? openAccounts(key);
+  opened.set(key, accounts);
   return accounts;
 }
 
-function openAccounts(terminalId: string) {
-  const key = keyOfAccounts(terminalId);
+function openAccounts(key: string) {
   /** As the device keeps them, with the account that is in front in this window. */
-  let kept = withFront(loadAccounts(terminalId));
+  let kept = withFront(loadAccounts(key));
   /** What shows already while the device is still writing it down. */
   let pending: readonly Change[] = [];
   const shown = createStore(kept);
@@ -30,7 +31,7 @@ function openAccounts(terminalId: string) {
   const show = () => shown.set(withPending(kept));
   /** Where the device refuses to keep them, this window alone knows them. */
   const read = () => {
-    const { tabs } = loadAccounts(terminalId);
+    const { tabs } = loadAccounts(key);
     return tabs.length > 0 ? withFront({ tabs, activeTabId: kept.activeTabId }) : kept;
   };
 
@@ -50,7 +51,7 @@ function openAccounts(terminalId: string) {
     if (pending.length === 0) return;
     kept = withPending(read());
     pending = [];
-    saveAccounts(terminalId, kept);
+    saveAccounts(key, kept);
   });
 
   /** Gives the accounts after the change; none when the device could not keep it, for then it has not happened. */
@@ -66,7 +67,7 @@ function openAccounts(terminalId: string) {
     const after = await inTurn(key, () => {
       const before = read();
       const next = pending.includes(carryOut) ? carryOut(before) : before;
-      const isKept = next === before || saveAccounts(terminalId, next);
+      const isKept = next === before || saveAccounts(key, next);
       kept = isKept ? next : before;
       pending = pending.filter(each => each !== carryOut);
       show();

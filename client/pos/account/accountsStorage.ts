@@ -1,5 +1,5 @@
 import { storeLasting } from '../../shell/disk.ts';
-import { hasJoinedAnotherServer } from '../../shell/start/device.ts';
+import { currentCompany } from '../../shell/session/session.ts';
 import { readStored } from '../../shell/storage.ts';
 import { billOf } from '../bill/bill.ts';
 import type { PosTab } from '../bill/posTab.ts';
@@ -10,12 +10,8 @@ export interface PosTabsState {
   tabs: readonly PosTab[];
 }
 
-/**
- * Where the device keeps the accounts of a terminal. It can join another server and leave it again, and there the same
- * keys mean other terminals and other goods.
- */
-export const keyOfAccounts = (terminalId: string, isGuest = hasJoinedAnotherServer()) =>
-  `accounts:${isGuest ? 'guest' : 'own'}:${terminalId}`;
+/** Where the device keeps the accounts of a terminal. In another company the same number means other goods. */
+export const keyOfAccounts = (terminalId: string) => `accounts:${currentCompany()}:${terminalId}`;
 
 const NONE: PosTabsState = { activeTabId: '', tabs: [] };
 
@@ -37,8 +33,7 @@ function isWhole(tab: PosTab): boolean {
   }
 }
 
-export const loadAccounts = (terminalId: string) => readAccounts(readStored(keyOfAccounts(terminalId)));
+export const loadAccounts = (key: string) => readAccounts(readStored(key));
 
 /** False when the device has no room. */
-export const saveAccounts = (terminalId: string, state: PosTabsState) =>
-  storeLasting(keyOfAccounts(terminalId), JSON.stringify(state));
+export const saveAccounts = (key: string, state: PosTabsState) => storeLasting(key, JSON.stringify(state));

@@ -1,13 +1,15 @@
 import { noteOfSale } from '../../../shared/settlementNotes.ts';
 import { storeLasting } from '../../shell/disk.ts';
 import { keep, newSent, type Sent } from '../../shell/sending/sent.ts';
+import { currentSession } from '../../shell/session/session.ts';
 import { apiConfig, hasJoinedAnotherServer } from '../../shell/start/device.ts';
 import { readStored, store, storedKeys } from '../../shell/storage.ts';
 import { writeAmount } from '../../shell/values/amounts.ts';
 import type { CartLine } from '../bill/cart.ts';
 import { besideSale } from '../bill/goods.ts';
 import { emptyAccount, hasData, type PosTab, type SavedSale } from '../bill/posTab.ts';
-import { keyOfAccounts, type PosTabsState, readAccounts } from './accountsStorage.ts';
+import { type PosTabsState, readAccounts } from './accountsStorage.ts';
+import { type NumberedRequest, numberedPlace, takeOverNumbered } from './numberedAccounts.ts';
 
 /** How earlier versions kept a request whose answer was missing. */
 type EarlierRequest = Pick<Sent, 'path' | 'method'> & {
@@ -30,12 +32,12 @@ interface EarlierPayment {
  * Takes over what earlier versions have left on the device: open accounts, and what they had sent without an answer. A
  * window of such a version may still be open, and leaves there what it opens after that.
  */
-export function takeOverEarlier() {
+export async function takeOverEarlier() {
   for (const key of storedKeys('pos-tabs:')) {
     const [, terminalId = ''] = key.split(':');
     // The first ones did not note yet on which server's terminals they were opened.
     takeOver(key, ({ tabs = [], activeTabId, isGuest = hasJoinedAnotherServer() }: EarlierAccounts) => {
-      const place = keyOfAccounts(terminalId, isGuest);
+      const place = numberedPlace(isGuest, terminalId);
       const { tabs: known } = readAccounts(readStored(place));
       // One that is damaged takes no others with it.
       const accounts = tabs.filter(tab => tab?.id && !known.some(({ id }) => id === tab.id));
@@ -58,6 +60,7 @@ export function takeOverEarlier() {
       }),
     );
   }
+  await takeOverNumbered();
 }
 
 /** Forgets what was taken over, or cannot be read. */
@@ -86,9 +89,12 @@ const MEMORY = 30 * 86_400_000;
 const isRemembered = ({ sentAt }: Sent) => Date.now() - sentAt < MEMORY;
 
 /** It belongs to the server and the company that it was sent to, whoever has signed in since. */
-function keepRequest({ body, ...request }: EarlierRequest, about: Partial<Sent> & Pick<Sent, 'title'>) {
-  const { request_id: id, company_id } = body;
-  const sent = { ...newSent({ ...request, ...about }), ...(company_id && { company_id }), ...about };
+function keepRequest(
+  { body, ...request }: EarlierRequest,
+  about: Partial<NumberedRequest> & Pick<Sent, 'title'>,
+) {
+  const { request_id: id, company_id = currentSession()?.user.company_id } = body;
+  const sent = { ...newSent({ ...request, ...about }), company: '', company_id, ...about };
   // Without an id the same request could be carried out again, and nothing tells of the first one.
   return !id || !isRemembered(sent) || keep({ ...sent, id, body, fate: { state: 'unknown' } });
 }

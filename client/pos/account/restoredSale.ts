@@ -9,12 +9,19 @@ import {
   type PosTab,
   type SavedSale,
 } from '../bill/posTab.ts';
-import type { PosSale, SaleItem } from '../sale.ts';
+import type { PosSale } from '../sale.ts';
 import type { Change } from './accounts.ts';
 
 /** Lent and then paid on account: such a sale changes no more. */
 export const isSettledCredit = ({ payment_status, payments }: PosSale) =>
   payment_status === 'PAID' && payments.some(({ notes }) => isSettlementNote(notes));
+
+/** After a return to a backup, another sale may get the key and the number of one that is open here, but not its moment. */
+export const isSameSale = (sale: SavedSale, known: SavedSale) =>
+  sale.sale_id === known.sale_id &&
+  sale.invoice_number === known.invoice_number &&
+  // Of one that was never read, an earlier version knew the number alone.
+  (known.readAt === 0 || sale.sale_date === known.sale_date);
 
 /** What somebody has done with a sale, so that it changes no more. */
 export function endOf(sale: PosSale) {
@@ -33,8 +40,7 @@ export function saleToPosTab(sale: SavedSale): PosTab {
     // Whoever asks for it twice has it once, as long as some of its goods are there.
     cartItems: sale.saleItems.map(item => ({
       ...lineOf(item),
-      ...ratesOf(item),
-      key: `cancelled:${item.item_id}`,
+      key: `cancelled:${sale.sale_date}:${item.item_id}`,
       // They are as large as they were.
       sold_item_id: item.item_id,
     })),
@@ -43,13 +49,6 @@ export function saleToPosTab(sale: SavedSale): PosTab {
     orderLevelDiscount: discount,
     orderLevelTax: tax,
   };
-}
-
-/** Whoever brings back a part of the goods gets back that part of their tax, and of their discount no more. */
-function ratesOf({ quantity, unit_price, discount, tax }: SaleItem) {
-  const gross = quantity * unit_price;
-  const rate = (part: number, whole: number) => (whole > 0 ? (part / whole) * 100 : 0);
-  return { discount: 0, tax: 0, discount_rate: rate(discount, gross), tax_rate: rate(tax, gross - discount) };
 }
 
 /** Brings a saved sale to the front. Its account may be open already. */
@@ -61,7 +60,8 @@ export function applyPosSaleRestore(sale: SavedSale): Change {
     const { tabs } = follow(state);
     const known = tabs.find(
       ({ restoreMovement, cartItems }) =>
-        restoreMovement?.sale_id === sale.sale_id || cartItems.some(({ key }) => keys.includes(key)),
+        (restoreMovement && isSameSale(sale, restoreMovement)) ||
+        cartItems.some(({ key }) => keys.includes(key)),
     );
     if (known) return { tabs, activeTabId: known.id };
     // Where nothing was open, there is only the account that waits for a first guest.
@@ -72,17 +72,19 @@ export function applyPosSaleRestore(sale: SavedSale): Change {
 }
 
 /**
- * Lets the account of a saved sale follow it. What was added stays there, or by itself where the sale changes no more.
- * An account that was sent stays as it was sent.
+ * Lets the account of a saved sale follow it. What was added stays there, or by itself where the sale changes no more, or
+ * is another one. An account that was sent stays as it was sent.
  */
 export function takeReading(sale: SavedSale): Change {
   return state => {
-    const { tabs } = state;
-    const account = tabs.find(({ restoreMovement }) => restoreMovement?.sale_id === sale.sale_id);
-    if (!account?.restoreMovement || !isNews(sale, account.restoreMovement)) return state;
-    if (sentFor(account.id)) return state;
-    const next = endOf(sale) ? leaveSale(account, tabs) : [{ ...account, restoreMovement: sale }];
-    return { ...state, tabs: tabs.flatMap(tab => (tab === account ? next : tab)) };
+    const tabs = state.tabs.flatMap(tab => {
+      const { restoreMovement: known } = tab;
+      if (known?.sale_id !== sale.sale_id || !isNews(sale, known) || sentFor(tab.id)) return tab;
+      const isOver = endOf(sale) || !isSameSale(sale, known);
+      return isOver ? leaveSale(tab, state.tabs) : { ...tab, restoreMovement: sale };
+    });
+    const isSame = tabs.length === state.tabs.length && tabs.every((tab, at) => tab === state.tabs[at]);
+    return isSame ? state : { ...state, tabs };
   };
 }
 

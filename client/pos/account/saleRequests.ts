@@ -27,11 +27,15 @@ export function saleRequest(bill: Bill, place: SalePlace, charge: Charge) {
     payments,
     payment_method_id: payments[0]?.payment_method_id,
   };
-  // Somebody else may have taken money for the sale meanwhile: then all of this is to be worked out again.
-  const changed = { ...sale, paid_before: sumOf(received) };
-  return saved
-    ? ({ path: `/pos-sales/${saved.sale_id}`, method: 'PUT', body: changed } as const)
-    : ({ path: '/pos-cash/sales', method: 'POST', body: { ...place, ...sale } } as const);
+  if (!saved) return { path: '/pos-cash/sales', method: 'POST', body: { ...place, ...sale } } as const;
+  const { sale_id, invoice_number, sale_date } = saved;
+  const changed = {
+    ...sale,
+    known_sale: { invoice_number, sale_date },
+    // Somebody else may have taken money for the sale meanwhile: then all of this is to be worked out again.
+    paid_before: sumOf(received),
+  };
+  return { path: `/pos-sales/${sale_id}`, method: 'PUT', body: changed } as const;
 }
 
 function itemOf(line: CartLine) {

@@ -2,7 +2,7 @@ import { amountsBesideLines, roundMoney, roundQuantity } from '../../../shared/a
 import { asWritten, difference } from '../../../shared/money.ts';
 import type { SessionMethod } from '../../operations/openRegister.ts';
 import type { SaleItem } from '../sale.ts';
-import { type CartLine, newLine, orderTotal } from './cart.ts';
+import { type CartLine, newLine, orderTotal, ratesOf } from './cart.ts';
 import { sumOf } from './money.ts';
 import type { Payment, PosTab, SavedSale } from './posTab.ts';
 
@@ -68,7 +68,8 @@ export function linesOf({ restoreMovement: sale, cartItems: added }: PosTab): Ca
   const lines = sold.map(line => {
     const more = added.find(({ key }) => key === line.key);
     if (!more) return line;
-    const { unit_price, discount_rate, tax_rate } = isPartPaid(sale) ? line : more;
+    const source = isPartPaid(sale) ? line : more;
+    const { unit_price, discount_rate = line.discount_rate, tax_rate = line.tax_rate } = source;
     const quantity = roundQuantity(line.quantity + more.quantity);
     return { ...line, unit_price, discount_rate, tax_rate, quantity, typed_quantity: more.typed_quantity };
   });
@@ -85,7 +86,7 @@ const soldLine = (item: SaleItem): CartLine => ({
 
 /** The goods of a saved line, at the price that they were sold for. */
 export function lineOf(item: SaleItem): CartLine {
-  const { product_id, quantity, unit_price, cost_price, discount, tax, presentation } = item;
+  const { product_id, quantity, unit_price, cost_price, presentation } = item;
   const product = {
     image: null,
     unit: null,
@@ -95,5 +96,5 @@ export function lineOf(item: SaleItem): CartLine {
     name: item.product?.name ?? `Producto #${product_id}`,
     item_type: item.item_type ?? item.product?.item_type ?? 'product',
   };
-  return { ...newLine(product, presentation, unit_price), quantity, cost_price, discount, tax };
+  return { ...newLine(product, presentation, unit_price), ...ratesOf(item), quantity, cost_price };
 }

@@ -21,11 +21,9 @@ export interface CartLine {
   unit_price: number | null;
   /** None lets the catalog say it. */
   cost_price?: number | undefined;
-  /** Amounts of a saved sale, which count until somebody types a rate. */
-  discount: number;
-  tax: number;
-  discount_rate: number;
-  tax_rate: number;
+  /** In percent of its price, whatever that is by now. None leaves it to the saved sale. */
+  discount_rate?: number | undefined;
+  tax_rate?: number | undefined;
   /** On the shelf when the product was picked, in units of the stock; none for a service. */
   available_quantity?: number | undefined;
   /** The line of a saved sale that is part of this one, or was cancelled. It keeps the size in which it was sold. */
@@ -51,8 +49,6 @@ export function newLine(
     ...(presentation && { presentation }),
     quantity: 1,
     unit_price,
-    discount: 0,
-    tax: 0,
     discount_rate: 0,
     tax_rate: 0,
     available_quantity,
@@ -139,12 +135,23 @@ export const shortageOf = (line: CartLine) => ({
 });
 
 /** Whatever a rate gives or charges comes to whole cents, but no more than the price is given. */
-export function amountsOf(line: CartLine) {
-  const gross = line.quantity * (line.unit_price ?? 0);
-  const discount =
-    line.discount_rate > 0 ? Math.min(gross, roundMoney((gross * line.discount_rate) / 100)) : line.discount;
-  const tax = line.tax_rate > 0 ? roundMoney(((gross - discount) * line.tax_rate) / 100) : line.tax;
+export function amountsOf({ quantity, unit_price, discount_rate = 0, tax_rate = 0 }: CartLine) {
+  const gross = quantity * (unit_price ?? 0);
+  const discount = Math.min(gross, roundMoney((gross * discount_rate) / 100));
+  const tax = roundMoney(((gross - discount) * tax_rate) / 100);
   return { gross, discount, tax, total: gross - discount + tax };
+}
+
+type SoldAmounts = Record<'quantity' | 'unit_price' | 'discount' | 'tax', number>;
+
+/**
+ * The rates behind the amounts of a saved line, unrounded: what is not changed costs what it cost, to the cent, and what
+ * is changed takes its discount and its tax along.
+ */
+export function ratesOf({ quantity, unit_price, discount, tax }: SoldAmounts) {
+  const gross = quantity * unit_price;
+  const rate = (part: number, whole: number) => (whole > 0 ? (part / whole) * 100 : 0);
+  return { discount_rate: rate(discount, gross), tax_rate: rate(tax, gross - discount) };
 }
 
 /** What the server makes of the lines, with what is given and charged on the whole order. */

@@ -37,9 +37,11 @@ function bodyOf({ body, id, account }: Sent) {
 }
 
 /** What the server's books say. What they do not know by now, they never will. */
-async function ask({ id }: Sent, refusal?: Refusal): Promise<News> {
+async function ask(sent: Sent, refusal?: Refusal): Promise<News> {
+  // Somebody of another company may have signed in since, whose books know nothing of it.
+  if (!isOurs(sent)) return { news: 'lost', refusal };
   try {
-    const { data } = await request<object | null>(`/pos-cash/sent-sales/${id}`, { method: 'POST' });
+    const { data } = await request<object | null>(`/pos-cash/sent-sales/${sent.id}`, { method: 'POST' });
     return data ? { news: 'stored', stored: data } : { news: 'notStored', refusal };
   } catch {
     return { news: 'lost', refusal };
@@ -68,8 +70,7 @@ function tell({ id, fate }: Sent): boolean {
 
 /** Asks for all whose answer was lost, also by pages that are gone. */
 export async function askForLost() {
-  for (const sent of allSent())
-    if (sent.fate.state === 'unknown' && isOurs(sent)) hear(sent, await ask(sent));
+  for (const sent of allSent()) if (sent.fate.state === 'unknown') hear(sent, await ask(sent));
 }
 
 /**

@@ -1,7 +1,6 @@
 import { storeLasting } from '../disk.ts';
 import { newId } from '../records/newId.ts';
-import { currentSession } from '../session/session.ts';
-import { hasJoinedAnotherServer } from '../start/device.ts';
+import { currentCompany } from '../session/session.ts';
 import { parseStored, readStored, storedKeys } from '../storage.ts';
 import { createStore } from '../store.ts';
 import type { Fate } from './fate.ts';
@@ -24,8 +23,8 @@ export interface Wish {
 export interface Sent extends Wish {
   /** The server carries it out once under this `request_id`. */
   id: string;
-  company_id: number | null;
-  isGuest: boolean;
+  /** Whose books know of it. */
+  company: string;
   /** By the device's clock, so it is only told. */
   sentAt: number;
   fate: Fate;
@@ -65,9 +64,8 @@ export function followSent(onNews: (sent: Sent) => void) {
   });
 }
 
-/** Whether this page works with the server and the company that it was sent to. Others know nothing of it. */
-export const isOurs = ({ company_id, isGuest }: Sent) =>
-  company_id === (currentSession()?.user.company_id ?? null) && isGuest === hasJoinedAnotherServer();
+/** Whether this page works for the company that it was sent to. Others know nothing of it. */
+export const isOurs = ({ company }: Sent) => company === currentCompany();
 
 export const allSent = all.get;
 export const useSent = () => all.use().filter(isOurs);
@@ -87,8 +85,7 @@ export const newSent = (wish: Wish, id = newId()): Sent => {
   const { method, path, body = {}, isSecret, title, account } = wish;
   return {
     ...{ method, path, body, isSecret, title, account, id },
-    company_id: currentSession()?.user.company_id ?? null,
-    isGuest: hasJoinedAnotherServer(),
+    company: currentCompany(),
     sentAt: Date.now(),
     fate: { state: 'onItsWay' },
   };

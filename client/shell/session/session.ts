@@ -1,6 +1,6 @@
 import { storeLasting } from '../disk.ts';
 import { queryClient } from '../queryClient.ts';
-import { readStored } from '../storage.ts';
+import { parseStored, readStored } from '../storage.ts';
 import { createStore } from '../store.ts';
 import { readToken } from './token.ts';
 
@@ -20,7 +20,7 @@ export interface SignedInUser {
   email: string | null;
   full_name: string;
   company_id: number | null;
-  company?: ({ company_id: number } & CompanySettings) | null;
+  company?: ({ company_id: number; created_at: string } & CompanySettings) | null;
   roles?: readonly (string | { name?: string; role_name?: string } | null)[];
   /** The actions that the user may do, by resource. */
   permissions?: Readonly<Record<string, readonly string[]>>;
@@ -38,9 +38,22 @@ const session = createStore<Session | undefined>(undefined);
 export const currentSession = session.get;
 export const useSession = session.use;
 
+/**
+ * Tells a company from all others that a device ever works for. Each server counts its companies from 1, and so does a
+ * shop that begins anew; the moment when a company was made goes with it into a backup, and to another address.
+ */
+const markOf = ({ company_id, company }: SignedInUser) => `${company_id}@${company?.created_at}`;
+
+/** The one that the signed-in user works for; what the device keeps of its work belongs to it. */
+export function currentCompany() {
+  const { user } = currentSession() ?? {};
+  return user ? markOf(user) : '';
+}
+
 export function signIn(user: SignedInUser, token: string) {
-  storeLasting('token', token);
   updateUser(user, token);
+  // Last, for other windows read both when they hear of it.
+  storeLasting('token', token);
 }
 
 /** The user goes on with a newer token, unless somebody signed out or in since the old one was sent. */
@@ -89,8 +102,12 @@ export function followStoredSession(): boolean {
   const token = readStored('token');
   const current = currentSession();
   if (token === (current?.token ?? null)) return false;
-  // The same user with a newer token goes on with the sale.
-  const isSameUser = token && current && readToken(token).user_id === current.user.user_id;
+  // The same user with a newer token goes on with the sale. Another company has a user of the same number.
+  const isSameUser =
+    token &&
+    current &&
+    readToken(token).user_id === current.user.user_id &&
+    markOf(parseStored(readStored('user')) ?? current.user) === currentCompany();
   if (isSameUser) session.set({ ...current, token });
   else location.reload();
   return true;

@@ -62,6 +62,7 @@ const CHANGEABLE = [
   'notes',
   'saleItems',
   'paid_before',
+  'known_sale',
 ];
 
 export const PosSaleController = {

@@ -103,7 +103,7 @@ export function requireChangeable({ sale, received }: SavedSale, form: SaleForm)
   const isOwed = isOnCredit(sale);
   if (isOwed && form.saleItems) return;
   const named = Object.entries(form).flatMap(([name, value]) => (value === undefined ? [] : name));
-  const free = ['notes', 'paid_before', ...(isOwed ? PAYING : [])];
+  const free = ['notes', 'paid_before', 'known_sale', ...(isOwed ? PAYING : [])];
   if (named.every(name => free.includes(name))) return;
   if (received.some(({ notes }) => sale.payment_status === 'PENDING' || isSettlementNote(notes))) {
     throw new HttpError(400, NO_MORE_CHANGES);

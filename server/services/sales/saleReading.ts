@@ -65,7 +65,8 @@ export async function isShortSale(sale_id: number): Promise<boolean> {
 /** One sale as served. */
 export async function getSaleById(saleId: number, companyId: number) {
   const sale = await findSale(saleId, companyId);
-  if (!sale) throw new HttpError(404, 'Error fetching POS sale: POS sale not found');
+  // A till that has it open must not take the 404 of a proxy for this one.
+  if (!sale) throw new HttpError(404, 'Error fetching POS sale: POS sale not found', { sale: null });
   const [served] = await serveSales([sale]);
   return served as ServedSale;
 }

@@ -1,7 +1,9 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
+import type { RecordOf } from '../../lib/model/types.ts';
 import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { PosSale } from '../../model/sales/posSale.ts';
+import { formatBusinessDateTimeForApi } from '../../utils/businessTime.ts';
 import { readKey } from '../../utils/input.ts';
 import { currencyOf } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
@@ -26,6 +28,7 @@ export async function lockSale(sale_id: number, { company_id }: RequestUser, for
     },
     lock: true,
   });
+  requireMeant(record, form.known_sale);
   if (!record) throw new HttpError(404, 'POS sale not found');
   const { terminal_id = record.terminal_id } = form;
   return {
@@ -35,6 +38,24 @@ export async function lockSale(sale_id: number, { company_id }: RequestUser, for
     received: await findReceived([sale_id]),
     currency: currencyOf(record.company),
   };
+}
+
+type Sale = Pick<RecordOf<typeof PosSale>, 'invoice_number' | 'sale_date'>;
+
+/**
+ * After a return to a backup, keys and numbers are given out again. A till therefore also tells the moment of the sale
+ * that it has open, and changes no other one.
+ */
+function requireMeant(sale: Sale | undefined, known: unknown) {
+  if (!known) return;
+  const { invoice_number, sale_date } = known as Partial<Sale>;
+  const isMeant =
+    sale?.invoice_number === invoice_number && formatBusinessDateTimeForApi(sale?.sale_date) === sale_date;
+  if (isMeant) return;
+  throw new HttpError(
+    404,
+    'El servidor ya no tiene esta venta. Lo que le agregaste sigue aquí, en una cuenta aparte.',
+  );
 }
 
 type Keys<Name extends string> = Record<Name, number>;

@@ -165,6 +165,9 @@ export const posOrders: typeof es.posOrders = {
   confirmCancelSaleButton: 'Void sale',
   saleChanged: 'The sale was changed at another till',
   saleChangedDesc: 'Here it is as it stands now. What you added is still on the account.',
+  saleGone: 'The sale is gone',
+  saleGoneDesc:
+    'The server no longer has this sale. What you added to it is still here, on an account of its own.',
   saleCancelled: 'Sale Cancelled',
   saleCancelledDesc: 'The sale was voided and inventory was returned successfully.',
   handBack: '{{amount}} must be given back to the customer.',

@@ -39,6 +39,8 @@ export const refusals: typeof es.refusals = {
     '{{was}} were owed, {{paid}} were paid since, and {{is}} are owed now. Check whether this payment is booked already.',
   'Se debían {{was}}, y ahora se deben {{is}}. Revisa si este abono ya está registrado.':
     '{{was}} were owed, and {{is}} are owed now. Check whether this payment is booked already.',
+  'El servidor ya no tiene esta venta. Lo que le agregaste sigue aquí, en una cuenta aparte.':
+    'The server no longer has this sale. What you added to it is still here, on an account of its own.',
   'Otra persona cambió la venta. Ábrela de nuevo.': 'Somebody else has changed the sale. Open it again.',
   'Ya hay personas que pagaron su parte. Cobra el resto antes de cerrar la cuenta.':
     'Some people have paid their share. Charge the rest before you close the table.',

@@ -164,6 +164,8 @@ export const posOrders = {
   confirmCancelSaleButton: 'Anular venta',
   saleChanged: 'La venta cambió en otra caja',
   saleChangedDesc: 'Aquí está como quedó. Lo que agregaste sigue en la cuenta.',
+  saleGone: 'La venta ya no existe',
+  saleGoneDesc: 'El servidor ya no tiene esta venta. Lo que le agregaste sigue aquí, en una cuenta aparte.',
   saleCancelled: 'Venta cancelada',
   saleCancelledDesc: 'La venta fue anulada y el inventario se devolvió correctamente.',
   handBack: 'Hay que devolver {{amount}} al cliente.',

@@ -1,0 +1,125 @@
+import { copyFileSync, existsSync } from 'node:fs';
+import { expect, onTestFinished, test } from 'vitest';
+import { freePort } from '../support/freePort.ts';
+import type { Person } from '../support/server.ts';
+import { type ServerProcess, startServer } from '../support/serverProcess.ts';
+import { fillSignIn, visit } from '../support/visit.ts';
+import { aWaiter } from '../support/waiter.ts';
+
+/** An address behind which the records change: another shop has the same one, or somebody has deleted them. */
+async function anAddress() {
+  const PORT = `${await freePort()}`;
+  let server: ServerProcess | undefined;
+  const stop = async () => {
+    await server?.kill();
+    server = undefined;
+  };
+  onTestFinished(stop);
+  const files = `${process.env.DB_STORAGE}.${PORT}`;
+  return {
+    baseURL: `http://127.0.0.1:${PORT}`,
+    /** Of a server that has stopped. What was written last lies beside the file. */
+    copy(from: string, to: string) {
+      for (const part of ['', '-wal'])
+        if (existsSync(`${files}.${from}${part}`))
+          copyFileSync(`${files}.${from}${part}`, `${files}.${to}${part}`);
+    },
+    stop,
+    async open(records: string) {
+      await stop();
+      server = await startServer({ DB_DIALECT: 'sqlite', DB_STORAGE: `${files}.${records}`, PORT });
+    },
+  };
+}
+
+type Goods = Record<string, number>;
+
+/** Somebody who registers a shop there, with what it sells; every shop numbers all of this alike. */
+async function anOwnerAt(baseURL: string, goods: Goods) {
+  let token = '';
+  const send = async (method: string, path: string, body?: object) => {
+    const response = await fetch(`${baseURL}/api${path}`, {
+      method,
+      headers: { 'content-type': 'application/json', authorization: `Bearer ${token}` },
+      body: JSON.stringify(body),
+    });
+    const answer = await response.json();
+    if (!response.ok) throw new Error(`${path}: ${answer.message}`);
+    return answer.data;
+  };
+  const account = { email: 'rosa@tienda.example', password: 'secreto-1' };
+  await send('POST', '/auth/register', { ...account, username: 'rosa', full_name: 'Rosa Díaz' });
+  const { user, ...session } = await send('POST', '/auth/login', account);
+  token = session.token;
+  const { location_id } = await send('POST', '/locations', { name: 'Tienda' });
+  const cash = await send('POST', '/payment-methods', { name: 'Efectivo', type: 'CASH' });
+  for (const [name, selling_price] of Object.entries(goods))
+    await send('POST', '/products', { name, selling_price, item_type: 'service' });
+  const register = { name: 'Cajón', payment_method_ids: [cash.payment_method_id] };
+  const terminal = { location_id, terminal_name: 'Caja 1', registers: [register] };
+  const { terminal_id } = await send('POST', '/pos-cash/terminals', terminal);
+  await send('POST', '/pos-cash/sessions/open', { terminal_id });
+  const person = { user, token, ...account } as Person;
+  const readTotals = async (): Promise<number[]> =>
+    (await send('GET', '/pos-sales')).map((sale: { total_amount: number }) => sale.total_amount);
+  return { person, send, readTotals, counter: `/pos-sale/${terminal_id}` };
+}
+
+test('a shop that begins in earnest knows nothing of its practice, nor does one shop of the other', async () => {
+  const { baseURL, open, stop } = await anAddress();
+  await open('practice');
+  const { person, counter, readTotals } = await anOwnerAt(baseURL, { Agua: 2500 });
+  const page = await visit(counter, { baseURL, person });
+  const till = aWaiter(page);
+  await till.order('Agua');
+  await till.press('Crear mesa');
+  await till.order('Agua', 'Agua');
+  await stop();
+  await till.charge.click();
+  await till.press(/^Cobrar \$/);
+  await till.press('Cobrar');
+  await till.main.getByText('La respuesta se perdió').waitFor();
+
+  await open('shop');
+  await anOwnerAt(baseURL, { Whisky: 80_000 });
+  const signIn = async () => {
+    await fillSignIn(page, person);
+    await page.getByRole('button', { name: 'Cerrar sesión' }).first().waitFor();
+    await page.goto(counter);
+  };
+  await signIn();
+  await till.order('Whisky');
+  expect(await till.collect()).toBe(80_000);
+  expect(await till.main.innerText()).not.toMatch(/Agua|guardad|perdió/);
+
+  await open('practice');
+  await signIn();
+  await till.main.getByText('No quedó guardado').waitFor();
+  await till.collectAll();
+  expect(await readTotals()).toEqual([2500, 5000]);
+});
+
+test('after a return to a backup, nobody is charged for the sale of another customer', async () => {
+  const { baseURL, open, stop, copy } = await anAddress();
+  await open('shop');
+  const { person, send, readTotals } = await anOwnerAt(baseURL, { Agua: 3000, Pan: 2000 });
+  const sell = async (more?: object) => {
+    const saleItems = [{ product_id: 1, quantity: 1, unit_price: 3000 }];
+    const place = { location_id: 1, terminal_id: 1, payment_method_id: 1 };
+    return (await send('POST', '/pos-cash/sales', { ...place, saleItems, ...more })).sale;
+  };
+  await stop();
+  copy('shop', 'backup');
+  await open('shop');
+  const { sale_id } = await sell({ sale_date: '2026-01-05 10:00:00' });
+  const page = await visit(`/pos-orders/edit/${sale_id}`, { baseURL, person });
+  const till = aWaiter(page);
+  await till.order('Pan');
+  await page.getByText('$ 5.000').first().waitFor();
+  await open('backup');
+  expect((await sell({ sale_date: '2026-01-05 10:00:01' })).sale_id).toBe(sale_id);
+  await till.collect();
+  await page.getByText('El servidor ya no tiene esta venta.').waitFor();
+  expect(await till.collect()).toBe(2000);
+  expect(await readTotals()).toEqual([2000, 3000]);
+});
