@@ -7,6 +7,7 @@ export const refusals: Record<string, string> = {
   'The first try was not stored': 'El primer intento no quedó guardado. Inténtalo de nuevo.',
   'These are too many entries at once. Send them in parts':
     'Son demasiados datos a la vez. Envíalos por partes.',
+  'Compressed requests are not read': 'El servidor no lee solicitudes comprimidas.',
   'This list is too long. Ask for a part of it': 'Esta lista es demasiado larga. Pide solo una parte.',
   'Company context is required{{more}}': 'Tu usuario no pertenece a ninguna empresa',
 
