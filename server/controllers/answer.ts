@@ -30,12 +30,18 @@ type Work = (request: Request) => Promise<Answer>;
 /**
  * Makes a handler of the work that finds its answer. Whatever does not only read is done once, however often it comes,
  * in a transaction that begins anew where it has met another one: the work reads in it all that it decides by, and
- * waits for nothing but the database.
+ * waits for nothing but the database. The right that its route asks for with `at` is the first of it, so that whoever has
+ * lost it meanwhile still hears what became of a request.
  */
-export const handler = (failure: Failing, work: Work): RequestHandler =>
-  plainHandler(failure, request =>
-    isReading(request) ? work(request) : requestOnce(request, () => work(request)),
+export const handler = (failure: Failing, work: Work): RequestHandler => {
+  const allowed: Work = async request => {
+    await request.requireRight?.();
+    return work(request);
+  };
+  return plainHandler(failure, request =>
+    isReading(request) ? allowed(request) : requestOnce(request, () => allowed(request)),
   );
+};
 
 /**
  * The same for a change in two halves. What takes longer is prepared before the transaction, such as the hash of a
@@ -47,8 +53,12 @@ export const preparedHandler = <Ready>(
   store: (request: Request, ready: Ready) => Promise<Answer>,
 ): RequestHandler =>
   plainHandler(failure, async request => {
+    await request.requireRight?.();
     const ready = await prepare(request);
-    return requestOnce(request, () => store(request, ready));
+    return requestOnce(request, async () => {
+      await request.requireRight?.();
+      return store(request, ready);
+    });
   });
 
 /**

@@ -4,7 +4,7 @@ import { short, whole } from '../middleware/aside.ts';
 import { authenticate } from '../middleware/authenticate.ts';
 import { can } from '../middleware/can.ts';
 
-type Resource = 'categories' | 'clients' | 'suppliers' | 'locations' | 'paymentMethods' | 'posTerminals';
+type Resource = 'categories' | 'clients' | 'suppliers' | 'locations' | 'paymentMethods';
 
 /** Who may do what with the records of a kind. The first route gives those that can be chosen. */
 export const recordRoutes = (

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import {
+  findUserGrants,
   getGrantMap,
-  hasScopedAction,
-  hasScopedConfiguration,
   replaceGrants,
 } from '../../server/services/access/resourceAccessGrantService.ts';
+import { getAccessActions } from '../../server/services/terminals/rightAt.ts';
 import { aColleague, anOwner } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 
@@ -13,10 +13,13 @@ const cashier = (await aColleague(owner, 'cashier')).user;
 const company_id = cashier.company_id as number;
 const person = { user_id: cashier.user_id, company_id, roles: ['cashier'] };
 const on = (resource_id: unknown) => ({ company_id, resource_type: ' posTerminal ', resource_id });
-const mayOpen = (terminal: unknown) => hasScopedAction(person, on(terminal), 'session.open');
+const may = async (action: string, terminal: unknown, who = person) =>
+  (await getAccessActions(who, 'posTerminal', terminal)).includes(action);
+const mayOpen = (terminal: unknown) => may('session.open', terminal);
+const isConfigured = async (terminal: unknown) => (await findUserGrants(person, on(terminal)))?.length !== 0;
 
 test('who was never configured may do everything, who was may do what is listed', async () => {
-  expect([await mayOpen(7), await hasScopedConfiguration(person, on(7))]).toEqual([true, false]);
+  expect([await mayOpen(7), await isConfigured(7)]).toEqual([true, false]);
 
   const grants = [
     { user_id: cashier.user_id, actions: ['session.open', ' session.close ', '', '__configured'] },
@@ -29,14 +32,11 @@ test('who was never configured may do everything, who was may do what is listed'
       actions: ['session.close', 'session.open'],
     },
   ]);
-  expect([await mayOpen(7), await hasScopedAction(person, on(7), 'sale.credit.create')]).toEqual([
-    true,
-    false,
-  ]);
+  expect([await mayOpen(7), await may('sale.credit.create', 7)]).toEqual([true, false]);
   expect(await mayOpen(8)).toBe(true);
 
   await replaceGrants(on(7), [{ user_id: cashier.user_id }]);
-  expect([await mayOpen(7), await hasScopedConfiguration(person, on(7))]).toEqual([false, true]);
+  expect([await mayOpen(7), await isConfigured(7)]).toEqual([false, true]);
   expect(await getGrantMap(on(7))).toMatchObject([{ actions: [] }]);
   await replaceGrants(on(7), []);
   expect(await mayOpen(7)).toBe(true);
@@ -44,7 +44,7 @@ test('who was never configured may do everything, who was may do what is listed'
 
 test('a grant for all terminals counts on each of them', async () => {
   await replaceGrants(on(-3), [{ user_id: cashier.user_id, actions: ['session.open'] }]);
-  expect([await mayOpen(7), await hasScopedAction(person, on(7), 'session.close')]).toEqual([true, false]);
+  expect([await mayOpen(7), await may('session.close', 7)]).toEqual([true, false]);
   expect(await getGrantMap(on(7))).toEqual([]);
   await replaceGrants(on(0), []);
 });
@@ -67,9 +67,7 @@ test('grants that cannot be stored leave the earlier ones as they are', async ()
 test('full access needs no grant, and nobody has any without a company', async () => {
   await replaceGrants(on(7), [{ user_id: cashier.user_id }]);
   const admin = { ...person, roles: ['cashier', 'Admin'] };
-  expect(await hasScopedAction(admin, on(7), 'session.open')).toBe(true);
+  expect(await may('session.open', 7, admin)).toBe(true);
   const stray = { ...person, company_id: 0 };
-  expect(await hasScopedAction(stray, { resource_type: 'posTerminal', resource_id: 8 }, 'session.open')).toBe(
-    false,
-  );
+  expect(await may('session.open', 8, stray)).toBe(false);
 });

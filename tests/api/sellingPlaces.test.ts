@@ -1,4 +1,5 @@
-import { describe, expect, test } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
+import { db } from '../../server/lib/database.ts';
 import { Inventory } from '../../server/model/catalog/inventory.ts';
 import { Location } from '../../server/model/catalog/location.ts';
 import { PosSale } from '../../server/model/sales/posSale.ts';
@@ -144,4 +145,23 @@ test('a shop without terminals or without registers sells without them', async (
   expect([await sell('/api/pos-sales'), await sell('/api/pos-cash/sales')]).toEqual([201, 201]);
   await PosTerminal.create({ location_id: small.location_id, terminal_name: 'Mostrador' });
   expect([await sell('/api/pos-sales'), await sell('/api/pos-cash/sales')]).toEqual([201, 201]);
+});
+
+test('a sale without a terminal takes as many statements in a place with hundreds of them as with a few', async () => {
+  const large = await aShop();
+  const { location_id } = large;
+  const cashier = await aColleague(large.owner, 'cashier', { location_id });
+  const add = (count: number) =>
+    PosTerminal.createMany(Array(count).fill({ location_id, terminal_name: 'Caja' }));
+  const countStatements = async () => {
+    const asked = (['select', 'lists', 'run'] as const).map(way => vi.spyOn(db, way));
+    expect((await cashier.post('/api/pos-sales', aSale(large))).status).toBe(201);
+    const count = asked.flatMap(({ mock }) => mock.calls).length;
+    vi.restoreAllMocks();
+    return count;
+  };
+  await add(3);
+  const few = await countStatements();
+  await add(500);
+  expect(await countStatements()).toBe(few);
 });

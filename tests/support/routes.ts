@@ -6,9 +6,14 @@ export interface Route {
   path: string;
 }
 
+interface KnownRoute extends Route {
+  /** The names of the functions that it goes through. */
+  steps: string[];
+}
+
 interface Layer {
   handle: { stack?: unknown[] };
-  route?: { path: unknown; methods: Record<string, boolean> };
+  route?: { path: unknown; methods: Record<string, boolean>; stack: { handle: { name: string } }[] };
 }
 
 /** Express does not tell under which address it mounted a part. Import this before the server. */
@@ -23,12 +28,13 @@ Router.prototype.use = function (this: { stack: Layer[] }, ...given: unknown[]) 
 };
 
 /** Every route that the router knows, however deep it was mounted. */
-export function routesOf({ stack = [] }: { stack?: unknown[] }, base = ''): Route[] {
+export function routesOf({ stack = [] }: { stack?: unknown[] }, base = ''): KnownRoute[] {
   return (stack as Layer[]).flatMap(layer => {
     const { route, handle } = layer;
     if (!route) return routesOf(handle, base + (mounts.get(layer) ?? '').replace(/\/$/, ''));
     if (typeof route.path !== 'string') return [];
     const path = base + route.path;
-    return Object.keys(route.methods).map(method => ({ method: method.toUpperCase(), path }));
+    const steps = route.stack.map(({ handle }) => handle.name);
+    return Object.keys(route.methods).map(method => ({ method: method.toUpperCase(), path, steps }));
   });
 }

@@ -1,3 +1,5 @@
+// Learns where routers are mounted, before the server mounts them. Other files may share this one.
+import './routes.ts';
 import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';

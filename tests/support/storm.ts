@@ -18,7 +18,7 @@ const TEXTS = new URLSearchParams(
 );
 
 /** A form that every route can make sense of: each takes the members that it knows. */
-function formOf(shop: OpenShop) {
+export function formOf(shop: OpenShop) {
   const [product_id] = shop.products;
   const { company_id, location_id, terminal_id, session_id, client_id, cash: payment_method_id } = shop;
   const { user_id } = shop.owner.user;
@@ -72,9 +72,12 @@ const ODD = [
 /** After these, nobody would be signed in any more. */
 const ENDINGS = /activate$|^DELETE .*(companies|users)/;
 
+export const lastingOf = <Sent extends Route>(routes: readonly Sent[]) =>
+  routes.filter(({ method, path }) => !ENDINGS.test(`${method} ${path}`));
+
 /** Makes requests to the routes in which more or less is not as it should be. The same seed makes the same ones. */
 export function aStorm(shop: OpenShop, routes: readonly Route[], seed: number) {
-  const lasting = routes.filter(({ method, path }) => !ENDINGS.test(`${method} ${path}`));
+  const lasting = lastingOf(routes);
   const random = randomNumbers(seed);
   const oneOf = <Value>(list: readonly Value[]) => list[Math.floor(random() * list.length)] as Value;
   const fields = Object.entries(formOf(shop));

@@ -1,6 +1,4 @@
 import type { Request } from 'express';
-import { HttpError } from '../../lib/errors.ts';
-import type { RequestUser } from '../../services/access/requestUser.ts';
 import { getFundBalances, listFundMovements } from '../../services/cash/fundMovementReading.ts';
 import { createFundMovement } from '../../services/cash/fundMovementService.ts';
 import { createFund, listFunds, updateFund } from '../../services/cash/fundService.ts';
@@ -22,26 +20,9 @@ import {
   openOperationalCycle,
 } from '../../services/cash/operationalCycleService.ts';
 import { backfillOperationalSaleDistributionsForCycle } from '../../services/cash/saleDistributionService.ts';
-import {
-  ensureTerminalAccess,
-  userCanUseOperationalCashAction,
-} from '../../services/terminals/terminalAccessService.ts';
 import { readKey } from '../../utils/input.ts';
 import { handler, preparedHandler, requireCompany, sellerOf } from '../answer.ts';
 import { notPossible } from './notPossible.ts';
-
-async function requireCycleAction(user: RequestUser, terminal: unknown, action: string, refusal: string) {
-  await ensureTerminalAccess(user, terminal);
-  if (!(await userCanUseOperationalCashAction(user, terminal, action))) throw new HttpError(403, refusal);
-}
-
-async function requireClosableCycle(request: Request) {
-  const user = sellerOf(request);
-  const cycle = await ensureCycleAccess(user, request.params.id);
-  const refusal = 'No tienes permiso para editar ciclos de este punto';
-  await requireCycleAction(user, cycle.terminal_id, 'cycle.update', refusal);
-  return { user, cycle };
-}
 
 /** What a query of movements or balances may show: the company's funds that the user sees there. */
 async function readScope(request: Request) {
@@ -53,9 +34,7 @@ async function readScope(request: Request) {
 export const OperationalCashController = {
   listFunds: handler(notPossible('listFunds', 'consultar fondos'), async request => {
     const user = sellerOf(request);
-    const { terminal_id } = request.query;
-    await ensureTerminalAccess(user, terminal_id);
-    const codes = await getVisibleFundCodes(user, readKey(terminal_id));
+    const codes = await getVisibleFundCodes(user, readKey(request.query.terminal_id));
     return { message: 'Fondos consultados correctamente', data: await listFunds(user.company_id, codes) };
   }),
 
@@ -107,10 +86,7 @@ export const OperationalCashController = {
     notPossible('getOpenOperationalCycle', 'consultar el ciclo administrativo'),
     async request => {
       const user = sellerOf(request);
-      const { terminal_id } = request.query;
-      const refusal = 'No tienes permiso para ver ciclos de este punto';
-      await requireCycleAction(user, terminal_id, 'cycle.read', refusal);
-      const cycle = await getOpenOperationalCycle(user.company_id, terminal_id);
+      const cycle = await getOpenOperationalCycle(user.company_id, request.query.terminal_id);
       return {
         message: 'Ciclo administrativo consultado correctamente',
         data: await sanitizeOperationalCycleForUser(user, cycle),
@@ -122,8 +98,6 @@ export const OperationalCashController = {
     notPossible('openOperationalCycle', 'iniciar el ciclo administrativo'),
     async request => {
       const user = sellerOf(request);
-      const refusal = 'No tienes permiso para crear ciclos en este punto';
-      await requireCycleAction(user, request.body.terminal_id, 'cycle.create', refusal);
       const cycle = await openOperationalCycle(request.body, user);
       return {
         status: 201,
@@ -137,9 +111,12 @@ export const OperationalCashController = {
     notPossible('closeOperationalCycle', 'terminar el ciclo administrativo'),
     // Nobody waits while most of its sales are looked at.
     async request =>
-      backfillOperationalSaleDistributionsForCycle((await requireClosableCycle(request)).cycle),
+      backfillOperationalSaleDistributionsForCycle(
+        await ensureCycleAccess(sellerOf(request), request.params.id),
+      ),
     async request => {
-      const { user, cycle } = await requireClosableCycle(request);
+      const user = sellerOf(request);
+      const cycle = await ensureCycleAccess(user, request.params.id);
       const closed = await closeOperationalCycle(cycle, request.body, user);
       return {
         message: 'Ciclo administrativo terminado correctamente',

@@ -5,7 +5,6 @@ import {
   getRegistersByTerminal,
   listSessions,
   openSession,
-  requireSession,
 } from '../../services/cash/registerSessionService.ts';
 import { getSessionSummary } from '../../services/cash/sessionSummary.ts';
 import { findLostAnswer } from '../../services/requestOnceService.ts';
@@ -18,10 +17,6 @@ import {
 import { createAccount, listAccounts, updateAccount } from '../../services/sales/saleAccountService.ts';
 import { getOpenSessionForTerminal } from '../../services/terminals/openRegisters.ts';
 import { createTerminalWithRegisters } from '../../services/terminals/posTerminalService.ts';
-import {
-  ensurePosTerminalAction,
-  ensureTerminalAccess,
-} from '../../services/terminals/terminalAccessService.ts';
 import { handler, plainHandler, preparedHandler, requireCompany, sellerOf } from '../answer.ts';
 import { notPossible } from './notPossible.ts';
 
@@ -42,47 +37,32 @@ export const PosCashController = {
     }),
   ),
 
-  listRegisters: handler(notPossible('listRegisters', 'consultar las cajas'), async request => {
-    const { terminal_id } = request.query;
-    const user = sellerOf(request);
-    await ensureTerminalAccess(user, terminal_id);
-    return {
-      message: 'Cajas consultadas correctamente',
-      data: await getRegistersByTerminal(terminal_id, user.company_id),
-    };
-  }),
+  listRegisters: handler(notPossible('listRegisters', 'consultar las cajas'), async request => ({
+    message: 'Cajas consultadas correctamente',
+    data: await getRegistersByTerminal(request.query.terminal_id, requireCompany(request)),
+  })),
 
   getOpenSessions: handler(notPossible('getOpenSessions', 'consultar sesiones abiertas'), async request => {
     const { terminal_id } = request.query;
     const user = sellerOf(request);
     const message = 'Sesiones abiertas consultadas correctamente';
     if (terminal_id) {
-      await ensureTerminalAccess(user, terminal_id);
       return { message, data: (await getOpenSessionForTerminal(terminal_id, user.company_id)) ?? null };
     }
     await ensureScopedCashQuery(user, request.query);
     return { message, ...(await listSessions({ ...request.query, status: 'OPEN' }, user)) };
   }),
 
-  openSession: handler(notPossible('openSession', 'abrir la caja'), async request => {
-    const user = sellerOf(request);
-    await ensurePosTerminalAction(user, request.body.terminal_id, 'session.open');
-    return {
-      status: 201,
-      message: 'Caja abierta correctamente',
-      data: await openSession(request.body, user),
-    };
-  }),
+  openSession: handler(notPossible('openSession', 'abrir la caja'), async request => ({
+    status: 201,
+    message: 'Caja abierta correctamente',
+    data: await openSession(request.body, sellerOf(request)),
+  })),
 
-  closeSession: handler(notPossible('closeSession', 'cerrar la caja'), async request => {
-    const user = sellerOf(request);
-    const { session_id, terminal_id } = await requireSession(request.params.id, user.company_id);
-    await ensurePosTerminalAction(user, terminal_id, 'session.close');
-    return {
-      message: 'Caja cerrada correctamente',
-      data: await closeSession(session_id, request.body, user),
-    };
-  }),
+  closeSession: handler(notPossible('closeSession', 'cerrar la caja'), async request => ({
+    message: 'Caja cerrada correctamente',
+    data: await closeSession(request.params.id, request.body, sellerOf(request)),
+  })),
 
   listSessions: handler(notPossible('listSessions', 'consultar sesiones'), async request => ({
     message: 'Sesiones consultadas correctamente',
@@ -114,9 +94,7 @@ export const PosCashController = {
   })),
 
   createSale: handler(notPossible('createSale', 'registrar la venta', REFUSED), async request => {
-    const seller = sellerOf(request);
-    await ensureTerminalAccess(seller, request.body.terminal_id);
-    const data = await createCashSale(request.body, seller);
+    const data = await createCashSale(request.body, sellerOf(request));
     const message =
       data.sale.payment_status === 'PENDING'
         ? 'Cuenta/venta guardada como pendiente'

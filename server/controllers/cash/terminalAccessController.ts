@@ -1,14 +1,14 @@
 import type { Request } from 'express';
 import { HttpError } from '../../lib/errors.ts';
 import { hasPermission } from '../../services/access/permissionService.ts';
-import { changeStaffAccess, listStaffAccess } from '../../services/terminals/staffAccessService.ts';
+import { getAccessActions } from '../../services/terminals/rightAt.ts';
 import {
-  ensureTerminalAccess,
-  type GrantKind,
-  getAccessActions,
+  changeStaffAccess,
+  listStaffAccess,
   listTerminalGrants,
   replaceTerminalGrants,
-} from '../../services/terminals/terminalAccessService.ts';
+} from '../../services/terminals/staffAccessService.ts';
+import type { GrantKind } from '../../services/terminals/terminalActions.ts';
 import { readKey } from '../../utils/input.ts';
 import { capitalized } from '../../utils/names.ts';
 import { handler, sellerOf } from '../answer.ts';
@@ -19,16 +19,14 @@ const REFUSALS = {
   update: 'No tienes permiso para administrar usuarios',
 };
 
-/** The terminal that the request names, within the user's reach. Its grants are for those who manage users. */
+/** The terminal that the request names. Its grants are for those who manage users. */
 async function requireTerminal(request: Request, given: unknown, right?: keyof typeof REFUSALS) {
   const terminal = readKey(given);
   if (!terminal) throw new HttpError(400, 'terminal_id es obligatorio');
   if (right && !(await hasPermission(request.user, 'users', right))) {
     throw new HttpError(403, REFUSALS[right]);
   }
-  const user = sellerOf(request);
-  await ensureTerminalAccess(user, terminal);
-  return { terminal, user };
+  return { terminal, user: sellerOf(request) };
 }
 
 /** How messages speak of the rights at a terminal: those that work out for somebody, and those that were chosen. */

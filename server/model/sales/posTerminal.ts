@@ -16,5 +16,6 @@ export const PosTerminal = defineModel('PosTerminal', {
   indexes: [['location_id'], ['status']],
   relations: {
     posSales: hasMany('PosSale', 'terminal_id'),
+    registers: hasMany('CashRegister', 'terminal_id'),
   },
 });

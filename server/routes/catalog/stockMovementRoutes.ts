@@ -1,6 +1,7 @@
 import { Router } from 'express';
 import { StockMovementController } from '../../controllers/catalog/stockMovementController.ts';
 import { short, whole } from '../../middleware/aside.ts';
+import { at, type FindPlace, namedLocation } from '../../middleware/at.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
 import { allow, can } from '../../middleware/can.ts';
 import { hasPermission } from '../../services/access/permissionService.ts';
@@ -14,10 +15,14 @@ const stockMovementCreatePermission = allow(async ({ user, body }) => {
   return isAdjustment && hasPermission(user, 'stockMovementAdjustment', 'create');
 });
 
+/** Whoever may book any movement also takes goods to other places. Who only adjusts the stock does so where she sells. */
+const whereSheSells: FindPlace = async request =>
+  (await hasPermission(request.user, 'stockMovement', 'create')) ? undefined : namedLocation(request);
+
 export const stockMovementRoutes = Router()
   .use(authenticate)
   .get('/', canRead, StockMovementController.getAllStockMovements)
   .get('/expiring', canRead, StockMovementController.getExpiringLots)
   .get('/expiring/by-product', canRead, whole, StockMovementController.getNextExpiries)
   .get('/inventory/:product_id/:location_id', canRead, short, StockMovementController.getInventoryQuantity)
-  .post('/', stockMovementCreatePermission, StockMovementController.createStockMovement);
+  .post('/', stockMovementCreatePermission, at(whereSheSells), StockMovementController.createStockMovement);

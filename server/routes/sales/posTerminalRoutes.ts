@@ -1,4 +1,19 @@
+import { Router } from 'express';
 import { PosTerminalController } from '../../controllers/sales/posTerminalController.ts';
-import { recordRoutes } from '../recordRoutes.ts';
+import { short, whole } from '../../middleware/aside.ts';
+import { at, namedLocation, terminalOf } from '../../middleware/at.ts';
+import { authenticate } from '../../middleware/authenticate.ts';
+import { can } from '../../middleware/can.ts';
+import { PosTerminal } from '../../model/sales/posTerminal.ts';
 
-export const posTerminalRoutes = recordRoutes('posTerminals', PosTerminalController);
+const canRead = can('posTerminals', 'read');
+const there = at(terminalOf(PosTerminal));
+
+export const posTerminalRoutes = Router()
+  .use(authenticate)
+  .get('/dropdown/all', canRead, whole, PosTerminalController.getForDropdown)
+  .get('/', canRead, PosTerminalController.getAll)
+  .get('/:id', canRead, short, PosTerminalController.getById)
+  .post('/', can('posTerminals', 'create'), at(namedLocation), PosTerminalController.create)
+  .put('/:id', can('posTerminals', 'update'), there, PosTerminalController.update)
+  .delete('/:id', can('posTerminals', 'delete'), there, PosTerminalController.delete);

@@ -1,5 +1,6 @@
 import { Router } from 'express';
 import { QuotationController } from '../../controllers/sales/quotationController.ts';
+import { at, namedPlace } from '../../middleware/at.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
 import { can } from '../../middleware/can.ts';
 
@@ -11,4 +12,9 @@ export const quotationRoutes = Router()
   .post('/', can('quotations', 'create'), QuotationController.create)
   .put('/:id', can('quotations', 'update'), QuotationController.update)
   .delete('/:id', can('quotations', 'delete'), QuotationController.delete)
-  .post('/:id/convert-to-sale', can('quotations', 'convert'), QuotationController.convertToSale);
+  .post(
+    '/:id/convert-to-sale',
+    can('quotations', 'convert'),
+    at(namedPlace),
+    QuotationController.convertToSale,
+  );

@@ -1,7 +1,8 @@
 import { HttpError } from '../../lib/errors.ts';
 import { ResourceAccessGrant } from '../../model/access/resourceAccessGrant.ts';
+import { User } from '../../model/access/user.ts';
 import { readKey, readText } from '../../utils/input.ts';
-import { hasFullAccess } from './permissionService.ts';
+import { notDeleted } from '../deletedRecords.ts';
 import type { RequestUser } from './requestUser.ts';
 
 /** Marks a user as configured, also one who may do nothing. */
@@ -21,17 +22,16 @@ const WITH_USER = {
   },
 } as const;
 
-/** The rows of exactly this scope, those of the marker too. */
-export async function listGrants(scope: GrantScope) {
+/** What each configured user may do in exactly this scope. Those of other companies, and deleted ones, have no part in it. */
+export async function getGrantMap(scope: GrantScope) {
   const where = normalizeScope(scope);
   if (!where) return [];
-  return ResourceAccessGrant.findAll({ where, include: WITH_USER, order: { user_id: 'asc', action: 'asc' } });
-}
-
-/** What each configured user may do in this scope. */
-export async function getGrantMap(scope: GrantScope) {
-  const byUser = Map.groupBy(await listGrants(scope), grant => grant.user_id);
-  return [...byUser].map(([user_id, grants]) => ({
+  const rows = await ResourceAccessGrant.findAll({
+    where: { ...where, 'user.and': [colleaguesIn(where)] },
+    include: WITH_USER,
+    order: { user_id: 'asc', action: 'asc' },
+  });
+  return [...Map.groupBy(rows, grant => grant.user_id)].map(([user_id, grants]) => ({
     user_id,
     user: grants[0]?.user ?? null,
     actions: grants
@@ -39,6 +39,8 @@ export async function getGrantMap(scope: GrantScope) {
       .map(grant => grant.action),
   }));
 }
+
+const colleaguesIn = ({ company_id }: { company_id: number }) => ({ company_id, ...notDeleted(User) });
 
 /** Replaces what everybody, or only these users, may do in this scope. Who is left out is unrestricted there again. */
 export async function replaceGrants(
@@ -49,7 +51,13 @@ export async function replaceGrants(
 ) {
   const where = normalizeScope(scope);
   if (!where) throw new HttpError(400, 'company_id y resource_type son obligatorios');
-  const rows = readGrants(grants).map(grant => ({ ...where, ...grant, created_by: createdBy }));
+  const given = readGrants(grants);
+  const known = { ...colleaguesIn(where), user_id: given.map(({ user_id }) => user_id) };
+  const people = await User.findAll({ where: known, columns: ['user_id'] });
+  const colleagues = new Set(people.map(({ user_id }) => user_id));
+  const rows = given
+    .filter(({ user_id }) => colleagues.has(user_id))
+    .map(grant => ({ ...where, ...grant, created_by: createdBy }));
   await ResourceAccessGrant.destroy({ ...where, ...(userIds && { user_id: userIds }) });
   await ResourceAccessGrant.createMany(rows);
   return getGrantMap(scope);
@@ -79,19 +87,6 @@ export interface Grant {
 /** Whether the grants of one user leave room for the action; without any of them everything is allowed. */
 export const allows = (grants: readonly Grant[], action: string) =>
   grants.length === 0 || grants.some(grant => grant.action === action && grant.is_allowed);
-
-export async function hasScopedAction(user: RequestUser, scope: GrantScope, action: string) {
-  if (hasFullAccess(user)) return true;
-  const grants = await findUserGrants(user, scope);
-  const wanted = action.trim();
-  return grants !== undefined && wanted !== '' && allows(grants, wanted);
-}
-
-/** Whether anything was ever configured for the user there. */
-export async function hasScopedConfiguration(user: RequestUser, scope: GrantScope): Promise<boolean> {
-  const grants = await findUserGrants(user, scope);
-  return grants !== undefined && grants.length > 0;
-}
 
 /** The user's rows for the record and for all of its kind; nothing when it is not clear whose or which. */
 export async function findUserGrants({ user_id, company_id }: RequestUser, scope: GrantScope) {

@@ -7,18 +7,9 @@ import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { type JsonRecord, readKey } from '../../utils/input.ts';
 import { hasFullAccess, hasPermission, readPermissions } from '../access/permissionService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
-import { hasScopedConfiguration } from '../access/resourceAccessGrantService.ts';
-import {
-  actionsOfRoles,
-  allowedActions,
-  ensureTerminalAccess,
-  FUNDS,
-  getAccessActions,
-  openMovements,
-  scopeOf,
-  userCanUseOperationalCashAction,
-} from '../terminals/terminalAccessService.ts';
-import { canUserReadTerminal, visibleTerminals } from '../terminals/terminalVisibility.ts';
+import { getAccessActions, requireReadingAt, requireRightAt } from '../terminals/rightAt.ts';
+import { actionsOfRoles, allowedActions, FUNDS } from '../terminals/terminalActions.ts';
+import { visibleTerminals } from '../terminals/terminalVisibility.ts';
 import type { MovementType } from './movementCategoryService.ts';
 import { findOperationalCycleById, type OperationalCycle } from './operationalCycleReading.ts';
 
@@ -28,8 +19,8 @@ export async function sanitizeOperationalCycleForUser(
   cycle: OperationalCycle | undefined,
 ) {
   if (!cycle) return null;
-  const canSeeBase = await userCanUseOperationalCashAction(user, cycle.terminal_id, 'base.read');
-  return canSeeBase ? cycle : { ...cycle, opening_base_amount: null };
+  const actions = await getAccessActions(user, 'operationalCashTerminal', cycle.terminal_id);
+  return actions.includes('base.read') ? cycle : { ...cycle, opening_base_amount: null };
 }
 
 /** The terminals with an open cycle, of those where the user may see it. */
@@ -57,7 +48,7 @@ export async function listTerminalsWithCycle(user: RequestUser) {
 export async function ensureCycleAccess(user: RequestUser, cycleId: unknown) {
   const cycle = await findOperationalCycleById(user.company_id, cycleId);
   if (!cycle) throw new HttpError(404, 'El ciclo administrativo no pertenece a la compañía');
-  await ensureTerminalAccess(user, cycle.terminal_id, canUserReadTerminal);
+  await requireReadingAt(cycle.terminal_id, user);
   return cycle;
 }
 
@@ -67,7 +58,7 @@ export async function ensureScopedCashQuery(
   { operational_cycle_id, terminal_id }: JsonRecord,
 ) {
   if (operational_cycle_id) return (await ensureCycleAccess(user, operational_cycle_id)).terminal_id;
-  await ensureTerminalAccess(user, terminal_id, canUserReadTerminal);
+  await requireReadingAt(terminal_id, user);
   const terminal = readKey(terminal_id);
   if (terminal || (await hasPermission(user, 'posTerminals', 'readAll'))) return terminal;
   throw new HttpError(403, 'Selecciona un punto de venta permitido para consultar caja operativa');
@@ -93,17 +84,9 @@ export async function assertCanCreateMovement(
   type: MovementType,
   fund: RecordOf<typeof CashFund>,
 ) {
-  await ensureTerminalAccess(user, terminal);
-  const scope = scopeOf('operationalCashTerminal', user.company_id, terminal);
-  const isConfigured = await hasScopedConfiguration(user, scope);
-  const actions = await getAccessActions(user, 'operationalCashTerminal', terminal);
-  const [needed, name] =
-    type === 'IN' ? ['movement.entry.create', 'entradas'] : ['movement.exit.create', 'salidas'];
-  if (!openMovements(actions, isConfigured).includes(needed)) {
-    throw new HttpError(403, `No tienes permiso para registrar ${name} de caja operativa`);
-  }
-  const code = fund.code.trim().toLowerCase();
-  if (FUNDS.includes(code) && !actions.includes(`${code}.create`)) {
-    throw new HttpError(403, `No tienes permiso para registrar movimientos en ${fund.name}`);
-  }
+  const place = { terminal_id: terminal };
+  await requireRightAt(place, type === 'IN' ? 'movement.entry.create' : 'movement.exit.create', user);
+  const own = FUNDS.find(code => code === fund.code.trim().toLowerCase());
+  const refusal = `No tienes permiso para registrar movimientos en ${fund.name}`;
+  if (own) await requireRightAt(place, `${own}.create`, user, refusal);
 }

@@ -96,18 +96,15 @@ async function ensureRegistersForTerminal(terminalId: number, requested: unknown
   return getRegistersByTerminal(terminalId, companyId);
 }
 
-/** The session of the company with the key. */
-export async function requireSession(sessionId: unknown, companyId: number, { lock = false } = {}) {
-  const session = await findOwn(RegisterSession, sessionId, companyId, { lock });
-  return requireFound(session, 'Sesión de caja no encontrada');
-}
-
 /**
  * Closes a register with what was counted in it. One that is closed already stays as it is, and the answer says so. One
  * that has sold since somebody read the sums that the count was compared with stays open.
  */
 export async function closeSession(sessionId: unknown, form: JsonRecord, user: RequestUser) {
-  const session = await requireSession(sessionId, user.company_id, { lock: true });
+  const session = requireFound(
+    await findOwn(RegisterSession, sessionId, user.company_id, { lock: true }),
+    'Sesión de caja no encontrada',
+  );
   if (session.status === 'CLOSED') {
     return { ...(await getSessionSummary(sessionId, user)), already_closed: true };
   }

@@ -6,7 +6,7 @@ import { recordOperationalSaleDistribution } from '../cash/saleDistributionServi
 import { type SalePayment, storePayments } from '../cash/salePayments.ts';
 import { receiveInSession } from '../cash/sessionPaymentService.ts';
 import { getOpenSessionForTerminal } from '../terminals/openRegisters.ts';
-import { ensureTerminalAccess } from '../terminals/terminalAccessService.ts';
+import { ensureTerminalAccess } from '../terminals/rightAt.ts';
 import { SETTLED } from './saleDebts.ts';
 
 /** What one sale on credit gets of a payment. */
@@ -17,7 +17,7 @@ export interface DebtPayment extends SalePayment {
 /** The register in which the seller can put what is paid on account. */
 export async function requireOpenRegister(terminalId: unknown, seller: RequestUser) {
   if (!terminalId) throw new HttpError(400, 'La cuenta no tiene una terminal asociada');
-  await ensureTerminalAccess(seller, terminalId);
+  await ensureTerminalAccess({ terminal_id: terminalId }, seller);
   const session = await getOpenSessionForTerminal(terminalId, seller.company_id, { lock: true });
   if (session) return session;
   throw new HttpError(400, 'Debe abrir caja para la terminal antes de liquidar la cuenta');

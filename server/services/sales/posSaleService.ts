@@ -19,13 +19,8 @@ import { insertPayments, type SalePayment } from '../cash/salePayments.ts';
 import { receiveInSession } from '../cash/sessionPaymentService.ts';
 import { takeDayNumber } from '../documentNumberService.ts';
 import { requireClient, requireOwn } from '../ownRecords.ts';
-import {
-  LEND,
-  type Place,
-  requireMayCancel,
-  requireRightAt,
-  requireTerminalAt,
-} from '../terminals/saleRights.ts';
+import { requireRightAt } from '../terminals/rightAt.ts';
+import { LEND, type Place, requireMayCancel, requireTerminalAt } from '../terminals/saleRights.ts';
 import { isOnCredit, settledIf } from './saleDebts.ts';
 import { buildSaleItemsData, findRestored, readAmount, type SaleLine } from './saleLines.ts';
 import { findShelves, moveGoods, planMovements, validateStock } from './saleStock.ts';

@@ -13,7 +13,7 @@ import type { RequestUser } from '../access/requestUser.ts';
 import { findListPage } from '../listPage.ts';
 import { findOwn, requireOwn } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
-import { requireRightAt } from '../terminals/saleRights.ts';
+import { requireRightAt } from '../terminals/rightAt.ts';
 import { isOnCredit } from './saleDebts.ts';
 
 type Account = RecordOf<typeof SaleAccount>;

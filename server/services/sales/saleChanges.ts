@@ -10,7 +10,8 @@ import { deletePayments, insertPayments, sumOf, validatePaymentMethods } from '.
 import { changeExpected, tieTo } from '../cash/sessionPaymentService.ts';
 import { requireOnlyInvoice } from '../invoicing/documents.ts';
 import { refusing } from '../refuse.ts';
-import { requireMayCancel, requireRightAt } from '../terminals/saleRights.ts';
+import { requireRightAt } from '../terminals/rightAt.ts';
+import { requireMayCancel } from '../terminals/saleRights.ts';
 import { type ChangePlan, planChange, readFacts } from './changePlan.ts';
 import { insertLines, type SaleForm } from './posSaleService.ts';
 import { requireChangeable, requireRightToChange } from './saleDifferences.ts';

@@ -4,6 +4,7 @@ import { HttpError } from '../../lib/errors.ts';
 import { businessDay } from '../../utils/businessTime.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { sumOf } from '../cash/salePayments.ts';
+import { ensureTerminalAccess, requireRightAt } from '../terminals/rightAt.ts';
 import { requireNoRegister } from '../terminals/saleRegister.ts';
 import {
   CANCEL,
@@ -12,9 +13,7 @@ import {
   type Place,
   requireAdministrator,
   requireMaySellAt,
-  requireRightAt,
 } from '../terminals/saleRights.ts';
-import { ensureTerminalAccess } from '../terminals/terminalAccessService.ts';
 import type { ChangePlan } from './changePlan.ts';
 import { isLowered, type Worth } from './loweredSales.ts';
 import type { SaleForm } from './posSaleService.ts';
@@ -88,7 +87,7 @@ export async function requireRightToChange(
   // There it is sold anew.
   if (places.length > 1 || before.status === 'CANCELLED') await requireMaySellAt(after, seller);
   const { register } = money ?? {};
-  if (register?.terminal_id) await ensureTerminalAccess(seller, register.terminal_id);
+  if (register?.terminal_id) await ensureTerminalAccess({ terminal_id: register.terminal_id }, seller);
   else if (register?.session_id === null) await requireNoRegister(after, seller);
 }
 

@@ -10,7 +10,7 @@ import { findListPage, type ListQuery } from '../listPage.ts';
 import { findOwn, requireFound } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
 import { assertNoOpenSessionForTerminal } from './openSessionGuard.ts';
-import { ensureTerminalAccess } from './terminalAccessService.ts';
+import { ensureTerminalAccess } from './rightAt.ts';
 import {
   addTerminalRegisters,
   getRegistersByTerminalGrouped,
@@ -99,8 +99,9 @@ export async function updateTerminal(id: unknown, form: TerminalForm, editor: Re
     throw new HttpError(400, 'Status must be either ACTIVE or INACTIVE');
   }
   const location = location_id === undefined ? undefined : await requireLocation(location_id, companyId);
-  // It would be the way to the register of another place.
-  if (location && location !== terminal.location_id) await ensureTerminalAccess(editor, terminal.terminal_id);
+  // It would be the way to the goods of another place.
+  if (location && location !== terminal.location_id)
+    await ensureTerminalAccess({ location_id: location }, editor);
   const changes = { terminal_name, status: status || undefined, location_id: location };
   if (Array.isArray(registers) || Object.values(changes).some(value => value !== undefined)) {
     await assertNoOpenSessionForTerminal(terminal.terminal_id, 'modificar esta terminal');

@@ -1,12 +1,12 @@
 import { HttpError } from '../../lib/errors.ts';
-import { CashRegister } from '../../model/cash/cashRegister.ts';
 import { RegisterSession } from '../../model/cash/registerSession.ts';
+import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { hasFullAccess } from '../access/permissionService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { findOwn } from '../ownRecords.ts';
 import { getOpenSessionForTerminal } from './openRegisters.ts';
-import { type Place, terminalsFor } from './saleRights.ts';
-import { ensureTerminalAccess } from './terminalAccessService.ts';
+import { ensureTerminalAccess, terminalsFor } from './rightAt.ts';
+import type { Place } from './saleRights.ts';
 
 /**
  * The open register that takes what is paid for a new sale: that of its terminal. A sale without a terminal may name
@@ -28,19 +28,18 @@ export async function findSaleRegister(
 async function findNamedSession(key: unknown, seller: RequestUser) {
   const session = await findOwn(RegisterSession, key, seller.company_id, { lock: true });
   if (session?.status !== 'OPEN') return undefined;
-  await ensureTerminalAccess(seller, session.terminal_id);
+  await ensureTerminalAccess({ terminal_id: session.terminal_id }, seller);
   return session;
 }
 
 /** Money beside the registers of a place is for administrators alone. */
 export async function requireNoRegister(place: Place, seller: RequestUser): Promise<void> {
   if (hasFullAccess(seller)) return;
-  const where = {
-    terminal_id: await terminalsFor(place, seller),
-    'paymentMethod.is_active': true,
-    'paymentMethod.deleted_at': null,
-  };
-  if ((await CashRegister.count(where)) > 0) throw new HttpError(400, REGISTER_CLOSED);
+  const terminals = await terminalsFor(place, seller.company_id);
+  const inUse = { 'paymentMethod.is_active': true, 'paymentMethod.deleted_at': null };
+  const where = { ...terminals, 'registers.and': [inUse] };
+  if (await PosTerminal.findOne({ where, columns: ['terminal_id'] }))
+    throw new HttpError(400, REGISTER_CLOSED);
 }
 
 export const REGISTER_CLOSED = 'Debe abrir caja para la terminal antes de cobrar una venta';

@@ -3,11 +3,10 @@ import { User } from '../../model/access/user.ts';
 import { readKey, recordOf } from '../../utils/input.ts';
 import { isFullAccessRole, readPermissions } from '../access/permissionService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
-import { replaceGrants } from '../access/resourceAccessGrantService.ts';
-import { dependsOnOthers } from '../access/roleRules.ts';
+import { findUserGrants, getGrantMap, replaceGrants } from '../access/resourceAccessGrantService.ts';
+import { dependsOnOthers, requireNotOwnRights } from '../access/roleRules.ts';
 import { notDeleted } from '../deletedRecords.ts';
-import { accessOf, allowedAfter } from './staffAccessRules.ts';
-import { ACTIONS, type GrantKind, keepOwnGrants, scopeOf } from './terminalAccessService.ts';
+import { ACTIONS, accessOf, allowedAfter, type GrantKind } from './terminalActions.ts';
 import { usersAt } from './terminalVisibility.ts';
 
 /** What everybody in the company can do at a terminal. */
@@ -25,21 +24,18 @@ export async function changeStaffAccess(
   { terminal, changes }: { terminal: number; changes: unknown },
   editor: RequestUser,
 ) {
-  const { user_id, company_id } = editor;
-  const scope = scopeOf(kind, company_id, terminal);
+  const { company_id } = editor;
   const choices = Map.groupBy(readChoices(changes), ({ user_id }) => user_id);
   const changed = [...choices.keys()];
-  await keepOwnGrants(scope, editor, async () => {
-    // Colleagues may be changing the same people, and each must see what the other has done.
-    const where = { company_id, user_id: changed };
-    await User.findAll({ where, columns: ['user_id'], order: { user_id: 'asc' }, lock: true });
-    const staff = await readStaff(kind, terminal, company_id, changed);
-    const grants = staff.map(({ user: { user_id }, ...member }) => ({
-      user_id,
-      actions: allowedAfter(choices.get(user_id) ?? [], kind, member),
-    }));
-    await replaceGrants(scope, grants, user_id, changed);
-  });
+  // Colleagues may be changing the same people, and each must see what the other has done.
+  const where = { company_id, user_id: changed };
+  await User.findAll({ where, columns: ['user_id'], order: { user_id: 'asc' }, lock: true });
+  const staff = await readStaff(kind, terminal, company_id, changed);
+  const grants = staff.map(({ user: { user_id }, ...member }) => ({
+    user_id,
+    actions: allowedAfter(choices.get(user_id) ?? [], kind, member),
+  }));
+  await replaceTerminalGrants(kind, { terminal, grants }, editor, changed);
 }
 
 function readChoices(changes: unknown) {
@@ -74,4 +70,28 @@ async function readStaff(kind: GrantKind, terminal: number, company_id: number, 
     staff.push({ user, isAdministrator, has, reaches, grants: grantsOf.get(user.user_id) ?? [] });
   }
   return staff;
+}
+
+/** What was chosen for people at the terminal. */
+export const listTerminalGrants = (kind: GrantKind, terminal: number, { company_id }: RequestUser) =>
+  getGrantMap({ company_id, resource_type: kind, resource_id: terminal });
+
+/** Replaces what was chosen there for everybody, or only for these people. Only administrators choose for themselves. */
+export async function replaceTerminalGrants(
+  kind: GrantKind,
+  { terminal, grants }: { terminal: number; grants: unknown },
+  editor: RequestUser,
+  people?: readonly number[],
+) {
+  const scope = { company_id: editor.company_id, resource_type: kind, resource_id: terminal };
+  const readOwn = async () => {
+    const own = await findUserGrants(editor, scope);
+    return String(
+      own?.map(({ resource_id, action, is_allowed }) => [resource_id, action, is_allowed]).sort(),
+    );
+  };
+  const before = await readOwn();
+  const replaced = await replaceGrants(scope, grants, editor.user_id, people);
+  if ((await readOwn()) !== before) requireNotOwnRights(editor, editor.user_id);
+  return replaced;
 }

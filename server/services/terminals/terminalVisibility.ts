@@ -22,9 +22,9 @@ export async function visibleTerminals(user: RequestUser, location?: unknown) {
 
 /**
  * All of the company, or those at the locations where the user works and those where anything was granted to the user.
- * Some may have been deleted since.
+ * Some may have been deleted since: what was done there can still be read.
  */
-async function reachedTerminals(user: RequestUser, location?: unknown) {
+export async function reachedTerminals(user: RequestUser, location?: unknown) {
   const { user_id, company_id } = user;
   const location_id = readKey(location);
   const ofCompany = { 'location.company_id': company_id };
@@ -38,15 +38,9 @@ async function reachedTerminals(user: RequestUser, location?: unknown) {
   return { ...ofCompany, or: [works, { terminal_id: grants.map(grant => grant.resource_id) }] };
 }
 
-export const canUserAccessTerminal = async (user: RequestUser, terminal: unknown) =>
-  isAmong(await visibleTerminals(user), terminal);
-
-/** Whether the user may read what was done at a terminal, which may have been deleted since. */
-export const canUserReadTerminal = async (user: RequestUser, terminal: unknown) =>
-  isAmong(await reachedTerminals(user), terminal);
-
-const isAmong = async (terminals: Awaited<ReturnType<typeof reachedTerminals>>, terminal: unknown) =>
-  (await PosTerminal.count({ and: [terminals, { terminal_id: readKey(terminal) ?? 0 }] })) > 0;
+/** Whether a terminal is among those. */
+export const canUserAccessTerminal = async (user: RequestUser, terminal: unknown, among = visibleTerminals) =>
+  (await PosTerminal.count({ and: [await among(user), { terminal_id: readKey(terminal) ?? 0 }] })) > 0;
 
 /**
  * Of the terminals that somebody asks about, those whose figures she may see. An empty list limits nothing: whoever has

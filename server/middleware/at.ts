@@ -1,0 +1,59 @@
+import type { Request, RequestHandler } from 'express';
+import { db } from '../lib/database.ts';
+import type { AnyModel } from '../lib/model/model.ts';
+import { findOwn } from '../services/ownRecords.ts';
+import { type NamedPlace, requireRightAt } from '../services/terminals/rightAt.ts';
+import type { TerminalAction } from '../services/terminals/terminalActions.ts';
+import { readKey } from '../utils/input.ts';
+import { isReading } from './aside.ts';
+
+declare module 'express-serve-static-core' {
+  interface Request {
+    /** Refuses whoever may not do at the place what the route says. The handler asks in its transaction. */
+    requireRight?: () => Promise<void>;
+  }
+}
+
+export type FindPlace = (request: Request) => NamedPlace | undefined | Promise<NamedPlace | undefined>;
+
+/**
+ * Before a handler that works at a place: names the place, and what somebody needs there besides reaching it. Nothing is
+ * asked when the request names no place, or a record that is missing, for the handler refuses these.
+ */
+export function at(findPlace: FindPlace, action?: TerminalAction): RequestHandler {
+  return function atPlace(request, _response, next) {
+    request.requireRight = async () => {
+      const place = request.user.company_id ? await findPlace(request) : undefined;
+      if (place) await requireRightAt(place, action, request.user);
+    };
+    next();
+  };
+}
+
+const formOf = (request: Request) => (isReading(request) ? request.query : request.body);
+
+/** The terminal that a request names. */
+export const namedTerminal: FindPlace = request => ({ terminal_id: formOf(request).terminal_id });
+
+/** The same where one has to be named: what names none is a faulty form, and no matter of rights. */
+export const requiredTerminal: FindPlace = request => ({ terminal_id: readKey(formOf(request).terminal_id) });
+
+/** Where a request wants to sell. It may leave the terminal out. */
+export const namedPlace: FindPlace = ({ body: { location_id = null, terminal_id = null } }) =>
+  location_id || terminal_id ? { location_id, terminal_id } : undefined;
+
+export const namedLocation: FindPlace = ({ body: { location_id } }) => ({ location_id });
+
+/** The place of the record that the address names. Nobody moves it before the handler has ended. */
+export const placeOf =
+  (model: AnyModel, readId: (id: unknown) => unknown = id => id): FindPlace =>
+  ({ params, user }) =>
+    findOwn(model, readId(params.id), user.company_id, { lock: db.isInTransaction });
+
+/** The same for what belongs to a terminal alone, wherever that stands. */
+export const terminalOf =
+  (model: AnyModel): FindPlace =>
+  async request => {
+    const record = await placeOf(model)(request);
+    return record && { terminal_id: record.terminal_id };
+  };

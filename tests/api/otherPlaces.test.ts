@@ -1,0 +1,91 @@
+import { expect, test, vi } from 'vitest';
+import { routesOf } from '../support/routes.ts';
+
+const { app } = await import('../../server/app.ts');
+const { db } = await import('../../server/lib/database.ts');
+const { readSchema } = await import('../../server/lib/schema/schemaState.ts');
+const { getAllPermissionNames } = await import('../../server/utils/permissionCatalog.ts');
+const { aSale, sold } = await import('../support/sales.ts');
+const { aColleague, send } = await import('../support/server.ts');
+const { anOpenShop } = await import('../support/shop.ts');
+const { formOf, lastingOf } = await import('../support/storm.ts');
+
+const UNREACHED = 'No tienes permiso para operar este punto de venta';
+
+/** What knows no place: whoever has these rights has them in all the company. */
+const EVERYWHERE = /readAll$|^(stockMovement|reservedQuantity|locations|users|roles|settings)\./;
+
+const shop = await anOpenShop({ products: [{ stock: 1000 }] });
+const { owner, location_id, terminal_id, session_id } = shop;
+await owner.post('/api/roles', {
+  name: 'supervisor',
+  permissions: getAllPermissionNames().filter(name => !EVERYWHERE.test(name)),
+});
+const elsewhere = (await owner.post('/api/locations', { name: 'Sur' })).body.data.location_id;
+const supervisor = await aColleague(owner, 'supervisor', { location_id: elsewhere });
+
+/** A key of each kind of record that the place has. */
+async function recordsOfPlace() {
+  const place = { location_id, terminal_id };
+  const credit = { ...place, payment_status: 'PENDING' };
+  const cancelled = await sold(shop, place);
+  await owner.post(`/api/pos-sales/${cancelled.sale_id}/cancel`);
+  const closed = await owner.post('/api/pos-terminals', { location_id, terminal_name: 'Caja 2' });
+  const cycle = await owner.post('/api/pos-cash/operational-cycles/open', { terminal_id });
+  const account = await owner.post('/api/pos-cash/accounts', place);
+  return [
+    ...[terminal_id, closed.body.data.terminal_id, session_id],
+    ...[cycle.body.data.cycle_id, account.body.data.account_id],
+    ...[(await sold(shop, place)).sale_id, (await sold(shop, credit)).sale_id, cancelled.sale_id],
+  ] as number[];
+}
+
+/** Every row that belongs to the place, whatever tables there are. */
+async function everythingAt() {
+  const found: unknown[] = [];
+  for (const [name, { columns }] of await readSchema()) {
+    // Where somebody works belongs to her.
+    if (name === 'user_roles') continue;
+    for (const [column, key] of Object.entries({ terminal_id, location_id }))
+      if (columns.has(column))
+        found.push([name, await db.lists(`SELECT * FROM ${name} WHERE ${column} = ? ORDER BY 1`, [key])]);
+  }
+  return found;
+}
+
+test('whoever does not reach a place changes nothing there, by none of the routes', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  const keys = [...new Set(await recordsOfPlace())];
+  const forms = [
+    formOf(shop),
+    { ...aSale(shop), terminal_id },
+    { notes: 'x', name: 'x', terminal_name: 'x' },
+  ];
+  const before = await everythingAt();
+  const open: string[] = [];
+  for (const { method, path, steps } of lastingOf(routesOf(app.router))) {
+    if (method === 'GET') continue;
+    const addresses = path.includes(':') ? keys.map(key => path.replace(/:\w+/g, `${key}`)) : [path];
+    const answers = new Set<string>();
+    for (const address of addresses)
+      for (const body of forms) {
+        const reply = await send(method, address, { token: supervisor.token, body });
+        answers.add(reply.body.message);
+      }
+    // A route that says where it works is refused, and one that is refused has to say it.
+    if (answers.has(UNREACHED) !== steps.includes('atPlace')) open.push(`${method} ${path}: ${[...answers]}`);
+    expect(await everythingAt(), `${method} ${path}`).toEqual(before);
+  }
+  expect(open).toEqual([]);
+});
+
+test('whoever has deleted her terminal hears it again, although she does not reach it any more', async () => {
+  const made = await owner.post('/api/pos-terminals', { location_id: elsewhere, terminal_name: 'Caja 3' });
+  const remove = async (form?: object) => {
+    const reply = await supervisor.delete(`/api/pos-terminals/${made.body.data.terminal_id}`, form);
+    return reply.status;
+  };
+  const lost = { request_id: 'lost-1' };
+  expect([await remove(lost), await remove(lost), await remove()]).toEqual([200, 200, 404]);
+});
