@@ -24,5 +24,5 @@ export const File = defineModel('File', {
     company_id: integer().nullable().references('Company'),
   },
   stamps: 'created',
-  indexes: [['uploaded_by'], ['created_at'], ['file_url']],
+  indexes: [['company_id'], ['uploaded_by'], ['created_at'], ['file_url']],
 });

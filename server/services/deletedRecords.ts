@@ -1,6 +1,17 @@
+import { db } from '../lib/database.ts';
 import type { AnyModel } from '../lib/model/model.ts';
+import { RegisterSession } from '../model/cash/registerSession.ts';
+import { RegisterSessionMethod } from '../model/cash/registerSessionMethod.ts';
+import { SalePayment } from '../model/cash/salePayment.ts';
 import { CatalogChange } from '../model/catalog/catalogChange.ts';
+import { Inventory } from '../model/catalog/inventory.ts';
+import { Location } from '../model/catalog/location.ts';
+import { Product } from '../model/catalog/product.ts';
+import { StockMovement } from '../model/catalog/stockMovement.ts';
 import * as modelRegistry from '../model/index.ts';
+import { PosSale } from '../model/sales/posSale.ts';
+import { PosSaleItem } from '../model/sales/posSaleItem.ts';
+import { PosTerminal } from '../model/sales/posTerminal.ts';
 import { formatBusinessDateTime } from '../utils/businessTime.ts';
 
 const ALL = Object.values<AnyModel>(modelRegistry);
@@ -16,18 +27,30 @@ export async function deleteUnlessNamed(model: AnyModel, key: number, freed: obj
   else await model.destroy(own);
 }
 
-/** Deletes all that a company has stored, first what belongs to it through other rows alone. */
+/** What belongs to a company only as a part of something else, whose key it holds, and does not go with it by itself. */
+const PARTS: readonly [part: AnyModel, whole: AnyModel][] = [
+  [PosSaleItem, PosSale],
+  [SalePayment, PosSale],
+  [RegisterSessionMethod, RegisterSession],
+  [StockMovement, Product],
+  [Inventory, Location],
+  [PosTerminal, Location],
+];
+
+/** With more keys at once, an engine may rather read the whole table. */
+const MOST_KEYS = 100;
+
+/** Deletes all that a company has stored. */
 export async function deleteRowsOf(company_id: number): Promise<void> {
-  const hasCompany = ({ definition }: AnyModel) => Object.hasOwn(definition.columns, 'company_id');
-  for (const model of ALL.filter(model => !hasCompany(model))) {
-    const owner = Object.keys(model.relations).find(alias => {
-      const { relation, target } = model.relation(alias);
-      return relation.kind === 'belongsTo' && hasCompany(target);
-    });
-    if (owner) await model.destroy({ [`${owner}.company_id`]: company_id });
+  for (const [part, { key, table }] of PARTS) {
+    const rows = await db.lists(`SELECT ${key} FROM ${table} WHERE company_id = ?`, [company_id]);
+    for (let from = 0; from < rows.length; from += MOST_KEYS) {
+      await part.destroy({ [key]: rows.slice(from, from + MOST_KEYS).flat() });
+    }
   }
+  const own = ALL.filter(({ definition }) => definition.columns.company_id);
   // The products that go leave notes for tills.
-  for (const model of [...ALL.filter(hasCompany), CatalogChange]) await model.destroy({ company_id });
+  for (const model of [...own, CatalogChange]) await model.destroy({ company_id });
 }
 
 async function isNamed({ name }: AnyModel, key: number): Promise<boolean> {

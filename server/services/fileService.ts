@@ -45,6 +45,10 @@ export async function discardImage(companyId: number, address: string | null) {
   if (name && (await findFile(companyId, name))) await db.transaction(() => deleteFile(companyId, name));
 }
 
+/** Removes an image that nothing shows any more. One that stays is told in the log. */
+export const removeUpload = (...path: string[]) =>
+  rm(join(getUploadsDir(), ...path), { force: true }).catch(console.error);
+
 /** Removes the images that came with a request, because nothing that it has stored shows them. */
 export async function removeImages({ file, files }: Request): Promise<void> {
   const images = [file, ...(Array.isArray(files) ? files : [])];

@@ -7,8 +7,8 @@ const SEED_EMAIL = 'admin@lumidora.local';
 type Log = (message: string, error?: unknown) => void;
 
 /**
- * Removes the old seed records, unless the company has users of its own by now. It runs on databases that still
- * lack newer columns, so it names only those that it tests.
+ * Removes the old seed records, unless the company has users of its own by now, or has sold. It runs on databases that
+ * still lack newer columns, so it names only those that it tests.
  */
 export async function removeLegacyMobileSeed(log: Log): Promise<void> {
   const company = await find(
@@ -25,6 +25,9 @@ export async function removeLegacyMobileSeed(log: Log): Promise<void> {
     SEED_EMAIL,
   );
   if (otherUser) return log('legacy mobile seed retained because company has other users');
+  if (await find('SELECT sale_id AS id FROM pos_sales WHERE company_id = ?', company)) {
+    return log('legacy mobile seed retained because company has sold');
+  }
 
   if (user) {
     await attempt('legacy seed user role cleanup failed', 'DELETE FROM user_roles WHERE user_id = ?', user);

@@ -2,6 +2,7 @@ import { hash } from 'node:crypto';
 import type { Request } from 'express';
 import { db } from '../lib/database.ts';
 import { HttpError, UniqueViolationError } from '../lib/errors.ts';
+import { User } from '../model/access/user.ts';
 import { CompletedRequest } from '../model/completedRequest.ts';
 import { readText } from '../utils/input.ts';
 import { shortened } from '../utils/shortened.ts';
@@ -25,12 +26,13 @@ export async function requestOnce<Told extends Answer>(
   store: () => Promise<Told>,
 ): Promise<Told> {
   const claimed = readClaim(request);
-  if (!claimed) return db.transaction(store);
+  const storeStanding = () => requireStanding(request).then(store);
+  if (!claimed) return db.transaction(storeStanding);
   try {
     return await db.transaction(async () => {
       // Claims the id first: the same request again waits here until this one has ended.
       const claim = await CompletedRequest.create(claimed).catch(isTaken);
-      const answer = await store();
+      const answer = await storeStanding();
       if (answer.refusal) await claim.destroy();
       else await claim.save({ answer: whatIsHeardLater(answer) });
       return answer;
@@ -41,6 +43,17 @@ export async function requestOnce<Told extends Answer>(
   const first = await findFirst(claimed);
   await removeImages(request);
   return (first.answer ?? { message: 'The request was carried out before' }) as Told;
+}
+
+/**
+ * Whoever asks is still there, and stays until the transaction ends. So does the company, which is deleted with its
+ * people: what came to one that has gone would lie there for good.
+ */
+async function requireStanding({ user }: Request) {
+  if (!user) return;
+  const { user_id } = user;
+  if (await User.findOne({ where: { user_id }, columns: ['user_id'], lock: 'shared' })) return;
+  throw new HttpError(401, 'Invalid token');
 }
 
 /** What was stored, and not all that was answered: long texts and lists are read anew. */

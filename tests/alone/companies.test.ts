@@ -1,16 +1,25 @@
-import { expect, test } from 'vitest';
+import { existsSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import { expect, test, vi } from 'vitest';
+import { db } from '../../server/lib/database.ts';
 import type { AnyModel } from '../../server/lib/model/model.ts';
 import { Company } from '../../server/model/access/company.ts';
 import { Role } from '../../server/model/access/role.ts';
-import { User } from '../../server/model/access/user.ts';
+import { inHashingTurn, User } from '../../server/model/access/user.ts';
 import { UserRole } from '../../server/model/access/userRole.ts';
+import { CashFundMovement } from '../../server/model/cash/cashFundMovement.ts';
 import { Inventory } from '../../server/model/catalog/inventory.ts';
 import { Location } from '../../server/model/catalog/location.ts';
+import { Product } from '../../server/model/catalog/product.ts';
 import * as modelRegistry from '../../server/model/index.ts';
+import { DianDocument } from '../../server/model/invoicing/dianDocument.ts';
 import { Log } from '../../server/model/log.ts';
 import { PosSaleItem } from '../../server/model/sales/posSaleItem.ts';
 import { Setting } from '../../server/model/setting.ts';
-import { aColleague, anOwner, signIn } from '../support/server.ts';
+import { deleteRowsOf } from '../../server/services/deletedRecords.ts';
+import { ensureUploadsDir, getUploadsDir } from '../../server/utils/pathUtils.ts';
+import { aColleague, anOwner, type Person, signIn } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 
 /** The first who registers owns the server; everybody after that only a company on it. */
@@ -223,4 +232,148 @@ test('a company that is deleted takes no role from the people of others', async 
   expect((await serverOwner.delete(`/api/companies/${trial.user.company_id}`)).status).toBe(200);
   expect((await get('/api/clients')).status).toBe(200);
   expect((await shop.get(`/api/users/${user.user_id}`)).body.data.role).toBe('barista');
+});
+
+test.each([
+  {
+    what: 'an invoice that has gone out',
+    store: (company_id: number) =>
+      DianDocument.create({
+        company_id,
+        environment: 'PRODUCTION',
+        is_submitted: true,
+        submission_key: crypto.randomUUID(),
+        payload: {},
+      }),
+    isAlwaysKept: true,
+  },
+  {
+    what: 'money in a fund',
+    store: (company_id: number) =>
+      CashFundMovement.create({
+        company_id,
+        fund_id: 1,
+        category_id: 1,
+        payment_method_id: 1,
+        movement_type: 'IN',
+        amount: 1000,
+      }),
+    isAlwaysKept: process.env.TEST_DATABASE !== 'phone',
+  },
+])(
+  'a company that has nothing but $what stays, in service and out of it',
+  async ({ store, isAlwaysKept }) => {
+    const { company_id } = await Company.create({ name: 'Quiet' });
+    const path = `/api/companies/${company_id}`;
+    await store(company_id);
+    expect((await serverOwner.delete(path)).status).toBe(409);
+    await serverOwner.post(`${path}/deactivate`);
+    expect((await serverOwner.delete(path)).status).toBe(isAlwaysKept ? 409 : 200);
+  },
+);
+
+test('a company takes along a row of every table that leads to it, and each is found by an index', async () => {
+  const { company_id } = await Company.create({ name: 'Full' });
+  const models = Object.values<AnyModel>(modelRegistry);
+  const rows = new Map<AnyModel, { key: number; isOwn: boolean }>([
+    [Company, { key: company_id, isOwn: false }],
+  ]);
+  const samples: Record<string, unknown> = {
+    json: ['a'],
+    dateTime: '2026-01-01 00:00:00',
+    date: '2026-01-01',
+  };
+
+  /** Stores a row with all that the table asks for, after the rows that it names. */
+  async function fill(model: AnyModel): Promise<number> {
+    const known = rows.get(model);
+    if (known) return known.key;
+    const given: Record<string, unknown> = {};
+    let isOwn = false;
+    for (const [name, { type, details }] of Object.entries(model.definition.columns)) {
+      const isAsked =
+        !details.isNullable && details.default === undefined && !/^(cre|upd)ated_at$/.test(name);
+      if (!isAsked && name !== 'company_id') continue;
+      const named = models.find(
+        ({ key, name: called }) => called === details.reference?.model || key === name,
+      );
+      if (named) isOwn = true;
+      if (named) given[name] = await fill(named);
+      else if (type.kind === 'enumeration') given[name] = type.words[0];
+      else
+        given[name] = samples[type.kind] ?? (/text/i.test(type.kind) ? crypto.randomUUID().slice(0, 8) : 1);
+    }
+    const key = (await model.create(given))[model.key];
+    rows.set(model, { key, isOwn });
+    return key;
+  }
+  for (const model of models) await fill(model);
+
+  const statements = vi.spyOn(db, 'run');
+  await deleteRowsOf(company_id);
+  const run = [...statements.mock.calls];
+  statements.mockRestore();
+  const left = [];
+  for (const [model, { key, isOwn }] of rows)
+    if (isOwn && (await model.findByKey(key))) left.push(model.name);
+  expect(left).toEqual([]);
+
+  if (db.dialect !== 'sqlite') return;
+  // Planned without this database's own knowledge of how small its tables are.
+  const empty = new DatabaseSync(':memory:');
+  const tables =
+    "SELECT sql FROM sqlite_schema WHERE type IN ('table', 'index') AND name NOT LIKE 'sqlite_%'";
+  for (const { sql } of await db.select<{ sql: string | null }>(tables)) if (sql) empty.exec(sql);
+  const steps = run.flatMap(([sql]) => empty.prepare(`EXPLAIN QUERY PLAN ${sql}`).all());
+  expect(steps.filter(({ detail }) => String(detail).startsWith('SCAN'))).toEqual([]);
+});
+
+test('the pictures of a company that has gone are gone, but for those that others show', async () => {
+  const [trial, shop] = [await anOwner(), await anOwner()];
+  const picture = (name: string, more = {}) => {
+    const form = new FormData();
+    form.append(name, new File(['x'], 'x.png', { type: 'image/png' }));
+    for (const [field, value] of Object.entries(more)) form.append(field, String(value));
+    return form;
+  };
+  const checklist = { title: 'Cierre', fields: [{ id: 'photo', label: 'Foto', type: 'image' }] };
+  const fillIn = async (owner: Person, answers: object) => {
+    const { checklist_template_id } = (await owner.post('/api/checklist-templates', checklist)).body.data;
+    const form = picture('image_photo', { checklist_template_id, answers: JSON.stringify(answers) });
+    return (await owner.post('/api/checklist-submissions', form)).body.data.answers.photo;
+  };
+  const ofShop = await fillIn(shop, {});
+  const ofTrial = [
+    `/uploads/${(await trial.post('/api/files', picture('logo'))).body.data.file_url}`,
+    await fillIn(trial, { other: ofShop, up: '/uploads/checklists/..' }),
+  ];
+  const image = '/uploads/products/shared.png';
+  for (const { user } of [trial, shop])
+    await Product.create({ company_id: user.company_id, name: 'Pan', image });
+  ensureUploadsDir('products');
+  writeFileSync(join(getUploadsDir(), 'products', 'shared.png'), 'x');
+
+  const areThere = () =>
+    [...ofTrial, ofShop, image].map(path => existsSync(join(getUploadsDir(), path.replace('/uploads/', ''))));
+  const path = `/api/companies/${trial.user.company_id}`;
+  expect((await serverOwner.delete(path)).status).toBe(409);
+  expect(areThere()).toEqual([true, true, true, true]);
+  await serverOwner.post(`${path}/deactivate`);
+  expect((await serverOwner.delete(path)).status).toBe(200);
+  expect(areThere()).toEqual([false, false, true, true]);
+});
+
+test('whoever is being added to a company while it is deleted is not stored', async () => {
+  const trial = await anOwner();
+  const late = { username: 'late', email: 'late@shop.co', full_name: 'Late', password: 'secret-1' };
+  // The password waits for its turn until the company has gone.
+  const { promise: isGone, resolve: letIn } = Promise.withResolvers<void>();
+  for (let place = 1; place <= 3; place += 1) inHashingTurn(() => isGone);
+  const adding = trial.post('/api/users', late);
+  // Comes as far as the one before.
+  expect((await trial.post('/api/users', {})).status).toBe(400);
+  expect((await serverOwner.delete(`/api/companies/${trial.user.company_id}`)).status).toBe(200);
+  letIn();
+  expect((await adding).status).not.toBe(201);
+  expect(await User.count({ email: late.email })).toBe(0);
 });

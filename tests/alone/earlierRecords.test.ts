@@ -4,6 +4,7 @@ import { not } from '../../server/lib/model/conditions.ts';
 import { syncSchema } from '../../server/lib/schema/syncSchema.ts';
 import { Role } from '../../server/model/access/role.ts';
 import { UserRole } from '../../server/model/access/userRole.ts';
+import { OperationalCycle } from '../../server/model/cash/operationalCycle.ts';
 import { RegisterSession } from '../../server/model/cash/registerSession.ts';
 import { SalePayment } from '../../server/model/cash/salePayment.ts';
 import { Client } from '../../server/model/catalog/client.ts';
@@ -245,4 +246,32 @@ test('each paid sale gets its payments, and each payment its session, also when 
   ]);
   const { body } = await owner.get(`/api/pos-sales/${sales[1]?.sale}`);
   expect(body.data.payments).toMatchObject([{ ...paid, received_at: at('12:00:00'), is_counted: true }]);
+});
+
+test('a cash cycle of an earlier version goes on, and keeps the money of a sale that changes after its end', async () => {
+  const shop = await anOpenShop({ products: [{ price: 100, cost: 60 }] });
+  const { owner, company_id, terminal_id } = shop;
+  const cycles = '/api/pos-cash/operational-cycles';
+  const open = async (): Promise<number> =>
+    (await owner.post(`${cycles}/open`, { terminal_id })).body.data.cycle_id;
+  const fundsOf = async (cycle: number) =>
+    (await owner.get(`/api/pos-cash/fund-balances?operational_cycle_id=${cycle}`)).body.data.map(
+      (fund: { balance: number }) => fund.balance,
+    );
+  const sell = async () => (await shop.sell(shop.products[0] as number, 1)).body.data.sale.sale_id;
+  const first = await open();
+  const sale_id = await sell();
+  await OperationalCycle.update({ first_session_id: null }, { company_id });
+  await SalePayment.update({ operational_cycle_id: null }, { sale_id });
+  await completeRecords(new Set(['pos_sale_payments.operational_cycle_id']));
+
+  await sell();
+  expect(await fundsOf(first)).toEqual([120, 80]);
+  await owner.post(`${cycles}/${first}/close`);
+  const second = await open();
+  await owner.put(`/api/pos-sales/${sale_id}`, { payment_method_id: shop.card });
+  expect([await fundsOf(first), await fundsOf(second)]).toEqual([
+    [120, 80],
+    [0, 0],
+  ]);
 });

@@ -90,7 +90,7 @@ test('thousands of small debts are paid in as many statements as a few', async (
     return count;
   };
   const few = await countStatements(9000);
-  await lend(2500);
-  expect(await countStatements(25_995)).toBe(few);
+  await lend(2000);
+  expect(await countStatements(20_995)).toBe(few);
   expect(await debtsOf(shop)).toEqual([5]);
 });

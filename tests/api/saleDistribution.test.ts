@@ -3,6 +3,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { db } from '../../server/lib/database.ts';
 import { Company } from '../../server/model/access/company.ts';
 import { CashFund } from '../../server/model/cash/cashFund.ts';
+import { RegisterSession } from '../../server/model/cash/registerSession.ts';
 import { SalePayment } from '../../server/model/cash/salePayment.ts';
 import { PosSale } from '../../server/model/sales/posSale.ts';
 import { createCashSale } from '../../server/services/sales/cashSaleService.ts';
@@ -138,6 +139,63 @@ test.each([{ ended: 0 }, { ended: 1 }])(
     expect(await funds()).toEqual(booked);
   },
 );
+
+test.each(['2020-01-01 08:00:00', '2035-01-01 08:00:00'])(
+  'what a register takes counts in the cycle that is open, and stays there, though the clock said %s',
+  async wrong => {
+    const shop = await aStall(60);
+    const { owner, terminal_id } = shop;
+    await owner.post(`${CASH}/sessions/${shop.session_id}/close`);
+    const first = await open(shop);
+    const { session_id } = (await owner.post(`${CASH}/sessions/open`, { terminal_id })).body.data.session;
+    await RegisterSession.update({ opened_at: wrong }, { session_id });
+    const { sale_id } = (await sellOne(shop)).body.data.sale;
+    expect(await fundsOf(shop, first)).toEqual([60, 40]);
+    await SalePayment.update({ received_at: wrong }, { sale_id });
+    await close(shop, first);
+    const second = await open(shop);
+    await owner.put(`/api/pos-sales/${sale_id}`, { payment_method_id: shop.card });
+    expect([await fundsOf(shop, first), await fundsOf(shop, second)]).toEqual([
+      [60, 40],
+      [0, 0],
+    ]);
+  },
+);
+
+test('money that is given back leaves the present cycle, and not one that has ended', async () => {
+  const shop = await aStall(60);
+  const { cash, card } = shop;
+  const first = await open(shop);
+  const { sale_id } = (await sellOne(shop, { payment_method_id: card })).body.data.sale;
+  await close(shop, first);
+  const second = await open(shop);
+  const change = (quantity: number, ...payments: [payment_method_id: number, amount: number][]) =>
+    shop.owner.put(`/api/pos-sales/${sale_id}`, {
+      saleItems: [{ product_id: shop.products[0], quantity, unit_price: 100 }],
+      payments: payments.map(([payment_method_id, amount]) => ({ payment_method_id, amount })),
+    });
+  await change(2, [cash, 100], [card, 100]);
+  await change(2, [cash, 200]);
+  expect([await fundsOf(shop, first), await fundsOf(shop, second)]).toEqual([
+    [60, 40],
+    [60, 40],
+  ]);
+  await change(1, [cash, 100]);
+  expect([await fundsOf(shop, first), await fundsOf(shop, second)]).toEqual([
+    [60, 40],
+    [0, 0],
+  ]);
+});
+
+test('a cancelled sale leaves the funds, also one that is out of use', async () => {
+  const shop = await aStall(60);
+  const cycle = await open(shop);
+  const { sale_id } = (await sellOne(shop)).body.data.sale;
+  await close(shop, cycle);
+  await CashFund.update({ is_active: 0 }, { company_id: shop.company_id });
+  await shop.owner.post(`/api/pos-sales/${sale_id}/cancel`);
+  expect(await fundsOf(shop, cycle)).toEqual([0, 0]);
+});
 
 test('each payment on a credit sale counts in the cycle that received it, and stays there', async () => {
   const shop = await aStall(60);

@@ -93,18 +93,22 @@ function fillDisk() {
 test.for([
   { others: 0, left: [], said: 'legacy mobile seed removed' },
   { others: 1, left: ['seed', 'ana'], said: 'retained because company has other users' },
-])('the old seed records of a company with $others other users: $said', async ({ others, left, said }) => {
-  makeOldDatabase(others);
-  const phone = await startPhone();
-  await phone.kill();
-  const database = new DatabaseSync(inHome('data', 'lumidora.sqlite'));
-  const users = database.prepare('SELECT username FROM users ORDER BY user_id').all();
-  expect(users.map(({ username }) => username)).toEqual(left);
-  expect(log()).toContain(said);
-});
+  { others: 0, sales: 1, left: ['seed'], said: 'retained because company has sold' },
+])(
+  'the old seed records of a company with $others other users: $said',
+  async ({ others, sales, left, said }) => {
+    makeOldDatabase(others, sales);
+    const phone = await startPhone();
+    await phone.kill();
+    const database = new DatabaseSync(inHome('data', 'lumidora.sqlite'));
+    const users = database.prepare('SELECT username FROM users ORDER BY user_id').all();
+    expect(users.map(({ username }) => username)).toEqual(left);
+    expect(log()).toContain(said);
+  },
+);
 
 /** An early phone's database, whose tables lack most of today's columns. */
-function makeOldDatabase(otherUsers: number) {
+function makeOldDatabase(otherUsers: number, sales = 0) {
   mkdirSync(inHome('data'));
   const database = new DatabaseSync(inHome('data', 'lumidora.sqlite'));
   database.exec(`
@@ -117,5 +121,9 @@ function makeOldDatabase(otherUsers: number) {
     database.exec(
       "INSERT INTO users (username, password_hash, email, company_id) VALUES ('ana', 'x', 'ana@shop.co', 1)",
     );
+  if (sales)
+    database.exec(`
+      CREATE TABLE pos_sales (sale_id INTEGER PRIMARY KEY AUTOINCREMENT, company_id INTEGER NOT NULL);
+      INSERT INTO pos_sales (company_id) VALUES (1)`);
   database.close();
 }

@@ -6,6 +6,7 @@ import { createSale } from '../../services/sales/cashSaleService.ts';
 import type { SaleForm } from '../../services/sales/posSaleService.ts';
 import { cancelSale, deleteSale, updateSale } from '../../services/sales/saleChanges.ts';
 import { getSaleById, listSales } from '../../services/sales/saleReading.ts';
+import { readWantedSale } from '../../services/sales/wantedSale.ts';
 import { requireMayCancel } from '../../services/terminals/saleRights.ts';
 import { ENUMS } from '../../utils/constants.ts';
 import { leadingInteger } from '../../utils/pagination.ts';
@@ -47,24 +48,6 @@ function readNewSale({ body }: Request): SaleForm {
   };
 }
 
-/** What a request can change, beside the two statuses. */
-const CHANGEABLE = [
-  'location_id',
-  'terminal_id',
-  'client_id',
-  'sale_date',
-  'subtotal',
-  'discount',
-  'tax',
-  'total_amount',
-  'payment_method_id',
-  'payments',
-  'notes',
-  'saleItems',
-  'paid_before',
-  'known_sale',
-];
-
 export const PosSaleController = {
   ...recordController({
     name: 'POS sale',
@@ -75,10 +58,8 @@ export const PosSaleController = {
     async update(request) {
       const saleId = requireSaleId(request);
       const { body } = request;
-      const statuses = readStatuses(body);
-      const named = CHANGEABLE.filter(name => name in body).map(name => [name, body[name]]);
-      const form = { ...Object.fromEntries(named), ...statuses };
-      const { sale, changed } = await updateSale(saleId, form, sellerOf(request));
+      const wanted = readWantedSale(body, readStatuses(body));
+      const { sale, changed } = await updateSale(saleId, wanted, sellerOf(request));
       const changes = { invoice_number: sale.invoice_number, ...changed };
       return { record: await withInvoiceDue(sale), changes };
     },

@@ -19,4 +19,5 @@ export const CashRegister = defineModel('CashRegister', {
   unique: [
     { name: 'ux_pos_registers_terminal_payment_method', columns: ['terminal_id', 'payment_method_id'] },
   ],
+  indexes: [['company_id']],
 });

@@ -16,6 +16,8 @@ export const OperationalCycle = defineModel('OperationalCycle', {
     closing_note: longText().nullable(),
     opened_by: integer().nullable(),
     closed_by: integer().nullable(),
+    /** The register session that was open when it began, or else the next one. Its key tells, and no clock. */
+    first_session_id: integer().nullable(),
     opened_at: now,
     closed_at: dateTime().nullable(),
     ...stamps,

@@ -24,6 +24,7 @@ export const RegisterSession = defineModel('RegisterSession', {
   },
   stamps: 'none',
   indexes: [
+    ['company_id'],
     { name: 'ix_pos_register_sessions_terminal_status', columns: ['terminal_id', 'status'] },
     // To find the one that was open at a time.
     ['terminal_id', 'opened_at'],

@@ -21,5 +21,8 @@ export const SaleAccount = defineModel('SaleAccount', {
     ...stamps,
   },
   stamps: 'none',
-  indexes: [{ name: 'ix_pos_sale_accounts_terminal_status', columns: ['terminal_id', 'status'] }],
+  indexes: [
+    ['company_id'],
+    { name: 'ix_pos_sale_accounts_terminal_status', columns: ['terminal_id', 'status'] },
+  ],
 });

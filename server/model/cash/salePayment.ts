@@ -14,6 +14,8 @@ export const SalePayment = defineModel('SalePayment', {
     payment_method_id: integer().references('PaymentMethod', 'keep'),
     amount,
     received_at: now,
+    /** The cash cycle that counts it, from its booking on. Whatever a change of the sale makes of it stays there. */
+    operational_cycle_id: integer().nullable(),
     notes: longText().nullable(),
     ...stamps,
   },

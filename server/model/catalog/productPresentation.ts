@@ -22,7 +22,7 @@ export const ProductPresentation = defineModel('product_presentation', {
     allows_decimal_quantity: boolean().nullable(),
     quantity_step: quantity().nullable(),
   },
-  indexes: [['product_id']],
+  indexes: [['company_id'], ['product_id']],
   beforeChange: noteChanges('product_presentations', 'product_id'),
   relations: {
     sale_items: hasMany('PosSaleItem', 'presentation_id'),

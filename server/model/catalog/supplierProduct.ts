@@ -11,5 +11,5 @@ export const SupplierProduct = defineModel('SupplierProduct', {
     product_id: integer().references('Product'),
   },
   unique: [['supplier_id', 'product_id']],
-  indexes: [['supplier_id'], ['product_id']],
+  indexes: [['company_id'], ['supplier_id'], ['product_id']],
 });

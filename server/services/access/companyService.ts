@@ -3,8 +3,10 @@ import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { Company } from '../../model/access/company.ts';
 import { Role } from '../../model/access/role.ts';
+import { User } from '../../model/access/user.ts';
 import { DEFAULTS } from '../../utils/constants.ts';
 import { readKey } from '../../utils/input.ts';
+import { findPictures, removePictures } from '../companyPictures.ts';
 import { deleteRowsOf } from '../deletedRecords.ts';
 import { discardImage } from '../fileService.ts';
 import { findOwnerCompany, isServerOwner } from '../ownershipService.ts';
@@ -102,28 +104,31 @@ export async function setCompanyActiveState(id: unknown, isActive: boolean, user
 
 /**
  * Deletes a company that has nothing but settings and one administrator, and never the one that runs the server. One that
- * was taken out of service goes with all that it has stored, unless there is money in its books.
+ * was taken out of service goes with all that it has stored. Money in its books keeps either.
  */
 export async function deleteCompany(id: unknown, user: RequestUser) {
   const company = await lockManagedCompany(id, user, 'delete');
   const { company_id } = company;
   if (company_id === (await findOwnerCompany())) throw new HttpError(403, 'Forbidden');
+  // What its people are storing at this moment is there afterwards, and counts.
+  await User.findAll({ where: { company_id }, columns: ['user_id'], lock: true });
   const counts = await countBusinessRows(company_id);
   // A company keeps its last administrator for as long as it exists.
   const isLeftAlone = counts.users === 1 && (await countAdministrators(company_id)) === 1;
   const inTheWay = isLeftAlone ? { ...counts, users: 0 } : counts;
-  const isGivenUp = !company.is_active && !(await hasBooks(company_id));
-  if (isGivenUp) for (const table of Object.keys(inTheWay)) inTheWay[table] = 0;
-  if (Object.values(inTheWay).some(count => count > 0)) {
+  const isInUse = company.is_active && Object.values(inTheWay).some(count => count > 0);
+  if (isInUse || (await hasBooks(company))) {
     throw new HttpError(409, 'Company has related business data and cannot be deleted automatically', {
       counts,
     });
   }
   // Earlier versions lent its roles to others.
   await separatePeople(await Role.findAll({ where: { company_id } }));
+  const pictures = await findPictures(company_id);
   await deleteRowsOf(company_id);
   await company.destroy();
-  return { company_id, counts: inTheWay };
+  await db.afterCommit(() => removePictures(pictures));
+  return { company_id, counts: Object.fromEntries(Object.keys(counts).map(table => [table, 0])) };
 }
 
 function requireAdmin(user: RequestUser) {
@@ -152,19 +157,21 @@ const BUSINESS_ROWS = {
   locations: 'AND deleted_at IS NULL',
 };
 
-/**
- * What tells of money that was taken, spent or invoiced, with what makes a row count. A phone belongs to its owner, and
- * each of her sales waits for all that strangers have stored there: only what has reached the tax authority stays.
- */
-const BOOKS = settings.phoneDataDir
-  ? { dian_documents: 'AND is_submitted = 1 AND is_practice = 0' }
-  : { pos_sales: '', pos_cash_fund_movements: '', dian_documents: '' };
+/** What tells of money that was taken, spent or invoiced, with what makes a row count. */
+const BOOKS = { pos_sales: '', pos_cash_fund_movements: '', dian_documents: '' };
 
-async function hasBooks(companyId: number): Promise<boolean> {
-  const entries = Object.entries(BOOKS).map(
-    ([table, condition]) => `EXISTS (SELECT 1 FROM ${table} WHERE company_id = :companyId ${condition})`,
+/**
+ * A phone belongs to its owner, and each of her sales waits for all that strangers have stored there: of those whom she
+ * has taken out of service, only what has reached the tax authority stays.
+ */
+const BOOKS_OF_STRANGERS = { dian_documents: 'AND is_submitted = 1 AND is_practice = 0' };
+
+async function hasBooks({ company_id, is_active }: { company_id: number; is_active: boolean }) {
+  const books = settings.phoneDataDir && !is_active ? BOOKS_OF_STRANGERS : BOOKS;
+  const entries = Object.entries(books).map(
+    ([table, condition]) => `EXISTS (SELECT 1 FROM ${table} WHERE company_id = :company_id ${condition})`,
   );
-  const [row] = await db.lists(`SELECT ${entries.join(' OR ')}`, { companyId });
+  const [row] = await db.lists(`SELECT ${entries.join(' OR ')}`, { company_id });
   return row?.[0] === 1;
 }
 

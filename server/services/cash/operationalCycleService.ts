@@ -1,5 +1,6 @@
 import { HttpError } from '../../lib/errors.ts';
 import { OperationalCycle as CycleModel } from '../../model/cash/operationalCycle.ts';
+import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { type JsonRecord, readKey, readNumber, readText } from '../../utils/input.ts';
@@ -39,11 +40,20 @@ export async function openOperationalCycle(form: JsonRecord, { company_id, user_
   const { cycle_id } = await CycleModel.create({
     company_id,
     terminal_id,
+    first_session_id: await findFirstSession(terminal_id),
     opening_base_amount: base,
     opening_note: readText(form.opening_note) || readText(form.description) || null,
     opened_by: user_id,
   }).catch(refuse);
   return findOperationalCycleById(company_id, cycle_id);
+}
+
+/** The open register session of a locked terminal, or else the next one: keys only grow. */
+async function findFirstSession(terminal_id: number): Promise<number> {
+  const where = { terminal_id };
+  const newest = await RegisterSession.findOne({ where, order: { session_id: 'desc' } });
+  if (!newest) return 1;
+  return newest.status === 'OPEN' ? newest.session_id : newest.session_id + 1;
 }
 
 /** Closes a cycle for good, with every sale booked that should be. Most of them are looked at before. */

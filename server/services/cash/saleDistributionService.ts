@@ -3,10 +3,11 @@ import { HttpError } from '../../lib/errors.ts';
 import { CashFundMovement } from '../../model/cash/cashFundMovement.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { checkAllAgain, findNewestPayment, findUnchecked, noteChecked } from './checkedCycles.ts';
-import { findHeldSplits, findReceipts } from './cycleReceipts.ts';
+import { findHeldSplits, findReceipts, nameCycle } from './cycleReceipts.ts';
 import { NO_FUND } from './fundService.ts';
 import { NO_CATEGORY } from './movementCategoryService.ts';
 import {
+  type Cycle,
   findCyclesOfSale,
   findOpenCycle,
   lockCycle,
@@ -39,9 +40,7 @@ export async function reconcileOperationalSaleDistributionForSale(saleId: number
   const cycles = await findCyclesOfSale(saleId);
   if (cycles.length === 0) return;
   const distributeAnew = async () => {
-    await lockCycles(cycles);
-    await CashFundMovement.destroy({ source_sale_id: saleId });
-    for (const cycle of cycles) await distributeSales(cycle, [saleId], user_id, []);
+    for (const cycle of await lockCycles(cycles)) await distributeSales(cycle, [saleId], user_id);
   };
   await db.transaction(distributeAnew).catch(checkAllAgain);
 }
@@ -64,38 +63,36 @@ export const distributeRest = async (cycle: OperationalCycle) =>
 function distributeWhileOpen(cycle: OperationalCycle, saleIds: number[], userId?: number) {
   const distribute = async () => {
     const current = await lockCycle(cycle);
-    if (current?.status === 'OPEN') await distributeSales(cycle, saleIds, userId);
+    if (current?.status === 'OPEN') await distributeSales(current, saleIds, userId);
   };
   return db.transaction(distribute, { isRepairable: true });
 }
 
 /** Books anew the sales of a locked cycle, or some of them, whose movements are not what their money asks for. */
-async function distributeSales(
-  cycle: OperationalCycle,
-  saleIds?: readonly number[],
-  created_by?: number,
-  known?: HeldSplits,
-) {
-  const wrong = await findWrongSplits(cycle, saleIds, known);
-  if (wrong.length === 0) return;
+async function distributeSales(cycle: Cycle, saleIds?: readonly number[], created_by?: number) {
+  const wrong = await findWrongSplits(cycle, saleIds);
   const { company_id, terminal_id, cycle_id: operational_cycle_id } = cycle;
-  const books = await findBooks(company_id);
   const place = { company_id, terminal_id, operational_cycle_id, created_by };
   for (let from = 0; from < wrong.length; from += MOST_SALES) {
     const some = wrong.slice(from, from + MOST_SALES);
     const source_sale_id = some.flatMap(({ saleId, held }) => (held ? saleId : []));
     if (source_sale_id.length > 0) await CashFundMovement.destroy({ operational_cycle_id, source_sale_id });
-    const movements = some.flatMap(({ receipts, split }) => movementsOf(receipts, split, books));
+    const paid = some.filter(({ receipts }) => receipts.length > 0);
+    if (paid.length === 0) continue;
+    const books = await findBooks(company_id);
+    const movements = paid.flatMap(({ receipts, split }) => movementsOf(receipts, split, books));
     await CashFundMovement.createMany(movements.map(movement => ({ ...place, ...movement })));
+    await nameCycle(
+      cycle,
+      paid.flatMap(({ receipts }) => receipts),
+    );
   }
 }
 
-type HeldSplits = Awaited<ReturnType<typeof findHeldSplits>>;
-
-async function findWrongSplits(cycle: OperationalCycle, saleIds?: readonly number[], known?: HeldSplits) {
+async function findWrongSplits(cycle: Cycle, saleIds?: readonly number[]) {
   const received = Map.groupBy(await findReceipts(cycle, saleIds), receipt => receipt.sale_id);
-  const splits = known ?? (await findHeldSplits(cycle, saleIds));
-  const bySale = new Map(splits.map(split => [split.sale_id, split]));
+  const held = await findHeldSplits(cycle, saleIds);
+  const bySale = new Map(held.map(split => [split.sale_id, split]));
   const sales = [...new Set([...received.keys(), ...bySale.keys()])].map(saleId => {
     const receipts = received.get(saleId) ?? [];
     return { saleId, receipts, held: bySale.get(saleId), split: splitSale(receipts) };

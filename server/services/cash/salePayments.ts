@@ -21,6 +21,8 @@ export interface SalePayment {
   register_id?: number | null;
   /** Now unless it is given. */
   received_at?: string | undefined;
+  /** The cash cycle that counts it already. */
+  operational_cycle_id?: number | null;
 }
 
 /** The payments of a request. They add up to the total, and their methods are the company's. */

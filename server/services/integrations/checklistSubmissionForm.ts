@@ -11,13 +11,16 @@ export interface SubmissionForm {
   photos: Pick<Express.Multer.File, 'fieldname' | 'filename'>[];
 }
 
+/** What an answer keeps of its uploaded photo. */
+export const photoPath = (fileName: string) => `/uploads/checklists/${fileName}`;
+
 const PHOTO_FIELD = /^image_(.+)$/s;
 
 /** The answers to store. Photos without other answers add to those that are stored already. */
 export function readAnswers({ answers, photos }: SubmissionForm, stored: JsonRecord = {}): JsonRecord {
   const taken = photos.flatMap(({ fieldname, filename }) => {
     const field = PHOTO_FIELD.exec(fieldname)?.[1];
-    return field ? [[field, `/uploads/checklists/${filename}`]] : [];
+    return field ? [[field, photoPath(filename)]] : [];
   });
   const given = (answers ?? null) === null ? stored : readRecord(answers);
   return { ...given, ...Object.fromEntries(taken) };

@@ -1,69 +1,47 @@
 import { roundMoney } from '../../../shared/amounts.ts';
-import { asWritten, difference } from '../../../shared/money.ts';
+import { difference } from '../../../shared/money.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { businessDay } from '../../utils/businessTime.ts';
-import { normalizePayments, requireMatchingTotal, type SalePayment, sumOf } from '../cash/salePayments.ts';
+import { type SalePayment, sumOf } from '../cash/salePayments.ts';
 import { REGISTER_CLOSED } from '../terminals/saleRegister.ts';
-import type { SaleForm } from './posSaleService.ts';
 import type { ReceivedPayment } from './receivedPayments.ts';
 import type { SavedSale } from './savedSale.ts';
+import { findWanted } from './wantedPayments.ts';
+import type { WantedSale } from './wantedSale.ts';
 
 type Next = Pick<SavedSale['sale'], 'terminal_id' | 'payment_status' | 'total_amount'>;
 
 /** Which payments of a sale stay row by row, go and come; none when those received stay as they are. */
-export function planMoney(saved: SavedSale, next: Next, form: SaleForm) {
+export function planMoney(saved: SavedSale, next: Next, wanted: WantedSale) {
   const { sale, received, currency } = saved;
   // The money of a cancelled sale was given back, so that all of it is paid anew.
   const held = sale.status === 'CANCELLED' ? [] : received;
-  const wanted = findWanted(saved, held, next, form);
-  if (!wanted) return undefined;
+  const payments = findWanted({ ...saved, held }, next, wanted);
+  if (!payments) return undefined;
   const kept = held.filter(money => money.is_final);
-  const rows = divideMoney(held, wanted, currency).map(parts => parts.filter(({ from }) => !from?.is_final));
+  const rows = divideMoney(held.toSorted(asItCame), payments, currency).map(parts =>
+    parts.filter(({ from }) => !from?.is_final),
+  );
   const parts = rows.flat();
   const register = parts.every(({ from }) => from) ? undefined : findRegister(saved, next, held);
   return {
     kept,
     gone: kept.length > 0 ? received.filter(money => !money.is_final) : received,
-    come: placeMoney(saved, rows, register),
+    come: placeMoney(rows, register),
     /** By which money lay nowhere yet. */
     methods: parts.filter(({ payment_method_id, from }) => payment_method_id !== from?.payment_method_id),
     /** The one that takes what comes on top, if there is one. */
     register,
-    payment_method_id: (kept[0] ?? wanted[0])?.payment_method_id ?? null,
+    payment_method_id: (kept[0] ?? payments[0])?.payment_method_id ?? null,
   };
 }
 
-/** The payments that the sale shall have; none when those received stay as they are. */
-function findWanted(
-  { sale, received, currency }: SavedSale,
-  held: readonly ReceivedPayment[],
-  { payment_status, total_amount }: Next,
-  form: SaleForm,
-): readonly SalePayment[] | undefined {
-  const { payments, payment_method_id } = form;
-  const isDue = sale.payment_status === 'PENDING' || sale.total_amount !== total_amount;
-  const isAboutPayments =
-    Array.isArray(payments) ||
-    Boolean(payment_method_id) ||
-    (isDue && [form.total_amount, form.discount, form.tax].some(amount => amount !== undefined));
-
-  if (payment_status !== 'PENDING') {
-    const method = payment_method_id || sale.payment_method_id;
-    const wanted = isAboutPayments
-      ? normalizePayments({ payments, payment_method_id: method }, asWritten(total_amount, currency))
-      : received;
-    if (isAboutPayments || isDue) requireMatchingTotal(wanted, total_amount, currency);
-    return isAboutPayments || sale.status === 'CANCELLED' ? wanted : undefined;
-  }
-  if (!isAboutPayments && !form.payment_status) return undefined;
-  // The rest is lent. What lies in a register stays there if nothing is said.
-  const isGiven = Array.isArray(payments) && payments.some(Boolean);
-  const paid = isGiven
-    ? normalizePayments({ payments }, total_amount)
-    : held.filter(money => money.is_final || money.session_id);
-  if (paid.length === 0 || difference(total_amount, sumOf(paid), currency) > 0) return paid;
-  throw new HttpError(400, 'Esta cuenta ya no tiene saldo pendiente');
-}
+/**
+ * The order in which payments are stored is that of a request. What is given back is what came last, and money of a cash
+ * cycle that has ended goes after all other.
+ */
+const asItCame = (one: ReceivedPayment, other: ReceivedPayment) =>
+  Number(other.is_cycle_over) - Number(one.is_cycle_over) || one.received_at.localeCompare(other.received_at);
 
 /** As much of a wanted payment as one piece of money covers. What nothing covers has still to be paid. */
 interface Part extends SalePayment {
@@ -134,28 +112,27 @@ function findRegister(
 }
 
 /**
- * Received money stays where it lies, and keeps its day. What comes on top joins its payment there if that is of today
- * and of the same cash cycle, or else lies in the open register by itself.
+ * Received money stays where it lies, and keeps its day and its cash cycle. What comes on top joins its payment there if
+ * that is of today and its cycle is not over, or else lies in the open register by itself.
  */
-function placeMoney({ registers }: SavedSale, rows: readonly Part[][], register?: TakingRegister) {
+function placeMoney(rows: readonly Part[][], register?: TakingRegister) {
   const { session_id = null } = register ?? {};
-  const since = registers.find(each => each.session_id === session_id)?.last_cycle_end ?? '';
   const isAtHand = ({ from }: Part) =>
-    from?.session_id === session_id &&
-    from.received_at > since &&
-    businessDay(from.received_at) === businessDay();
+    from?.session_id === session_id && !from.is_cycle_over && businessDay(from.received_at) === businessDay();
   return rows.flatMap(parts => {
     const payment = parts.find(isAtHand)?.from;
-    const byPlace = Map.groupBy(parts, ({ from = payment }) => `${from?.session_id} ${from?.received_at}`);
-    return [...byPlace.values()].map(together => {
+    const placeOf = ({ from = payment }: Part) =>
+      [from?.session_id, from?.received_at, from?.operational_cycle_id].join();
+    return [...Map.groupBy(parts, placeOf).values()].map(together => {
       const { payment_method_id, from } = together[0] as Part;
-      const place = from ?? payment ?? { session_id, received_at: undefined };
+      const place = from ?? payment ?? { session_id, received_at: undefined, operational_cycle_id: null };
       return {
         payment_method_id,
         amount: roundMoney(sumOf(together)),
         notes: from?.notes ?? null,
         session_id: place.session_id,
         received_at: place.received_at,
+        operational_cycle_id: place.operational_cycle_id,
       };
     });
   });

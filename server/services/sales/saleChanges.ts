@@ -2,7 +2,6 @@ import { difference } from '../../../shared/money.ts';
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
 import { PosSaleItem } from '../../model/sales/posSaleItem.ts';
-import { readDecimal } from '../../utils/input.ts';
 import { getCompany } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { reconcileOperationalSaleDistributionForSale } from '../cash/saleDistributionService.ts';
@@ -13,19 +12,20 @@ import { refusing } from '../refuse.ts';
 import { requireRightAt } from '../terminals/rightAt.ts';
 import { requireMayCancel } from '../terminals/saleRights.ts';
 import { type ChangePlan, planChange, readFacts } from './changePlan.ts';
-import { insertLines, type SaleForm } from './posSaleService.ts';
+import { insertLines } from './posSaleService.ts';
 import { requireChangeable, requireRightToChange } from './saleDifferences.ts';
 import { describeChange } from './saleLog.ts';
 import { getSaleById } from './saleReading.ts';
 import { moveGoods } from './saleStock.ts';
 import { lockSale, type SavedSale } from './savedSale.ts';
+import { readWantedSale, type WantedSale } from './wantedSale.ts';
 
 /** Changes what the request names. Stock and payments follow. Gives the sale as it is, and what the log says of it. */
-export const updateSale = refusing(async (saleId: number, form: SaleForm, editor: RequestUser) => {
-  const saved = await lockSale(saleId, editor, form);
-  requireKnown(saved, form.paid_before);
-  requireChangeable(saved, form);
-  const plan = planChange(await readFacts(saved, form), form);
+export const updateSale = refusing(async (saleId: number, wanted: WantedSale, editor: RequestUser) => {
+  const saved = await lockSale(saleId, editor, wanted);
+  requireSeen(saved, wanted.seen);
+  requireChangeable(saved, wanted);
+  const plan = planChange(await readFacts(saved, wanted), wanted);
   await requireRightToChange(saved, plan, editor);
   const sale = await storeChange(saved, plan, editor);
   return { sale, changed: describeChange(saved, sale, plan.products) };
@@ -38,7 +38,7 @@ export const cancelSale = refusing(async (saleId: number, seller: RequestUser) =
   return storeChange(saved, planChange(await readFacts(saved, CANCELLED), CANCELLED), seller);
 });
 
-const CANCELLED = { status: 'CANCELLED' } as const;
+const CANCELLED = readWantedSale({}, { status: 'CANCELLED' });
 
 export const deleteSale = refusing(async (saleId: number, seller: RequestUser) => {
   const saved = await lockSale(saleId, seller);
@@ -64,9 +64,8 @@ export const deleteSale = refusing(async (saleId: number, seller: RequestUser) =
 });
 
 /** Two tills must not take the same rest: whoever charges says what the sale had received when she saw it. */
-function requireKnown({ received, currency }: SavedSale, paidBefore: unknown) {
-  if (paidBefore === undefined || paidBefore === null) return;
-  if (difference(readDecimal(paidBefore) ?? Number.NaN, sumOf(received), currency) === 0) return;
+function requireSeen({ received, currency }: SavedSale, { paid_before }: WantedSale['seen']) {
+  if (paid_before === undefined || difference(paid_before, sumOf(received), currency) === 0) return;
   throw new HttpError(
     400,
     'Otra caja recibió o devolvió dinero de esta venta. Revisa la cuenta y cobra de nuevo.',

@@ -16,9 +16,9 @@ import {
 } from '../terminals/saleRights.ts';
 import type { ChangePlan } from './changePlan.ts';
 import { isLowered, type Worth } from './loweredSales.ts';
-import type { SaleForm } from './posSaleService.ts';
 import { debtOf, isOnCredit } from './saleDebts.ts';
 import type { SavedSale } from './savedSale.ts';
+import type { WantedSale } from './wantedSale.ts';
 
 /** What decides who may change a sale. */
 interface Sale extends Worth, Place {
@@ -91,19 +91,12 @@ export async function requireRightToChange(
   else if (register?.session_id === null) await requireNoRegister(after, seller);
 }
 
-/** What a request says that pays a sale on credit, and leaves the rest of it alone. */
-const PAYING = ['payments', 'payment_method_id', 'payment_status', 'status'];
-
 /** A sale on credit that was paid off changes no more. One that has received a part takes more goods, and money. */
-export function requireChangeable({ sale, received }: SavedSale, form: SaleForm): void {
-  if (sale.status === 'CANCELLED' && form.status !== 'COMPLETED') {
+export function requireChangeable({ sale, received }: SavedSale, { about, status }: WantedSale): void {
+  if (sale.status === 'CANCELLED' && status !== 'COMPLETED') {
     throw new HttpError(400, 'Cannot update a cancelled sale');
   }
-  const isOwed = isOnCredit(sale);
-  if (isOwed && form.saleItems) return;
-  const named = Object.entries(form).flatMap(([name, value]) => (value === undefined ? [] : name));
-  const free = ['notes', 'paid_before', 'known_sale', ...(isOwed ? PAYING : [])];
-  if (named.every(name => free.includes(name))) return;
+  if (about === 'notes' || (about !== 'sale' && isOnCredit(sale))) return;
   if (received.some(({ notes }) => sale.payment_status === 'PENDING' || isSettlementNote(notes))) {
     throw new HttpError(400, NO_MORE_CHANGES);
   }

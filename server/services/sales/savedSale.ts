@@ -7,8 +7,8 @@ import { formatBusinessDateTimeForApi } from '../../utils/businessTime.ts';
 import { readKey } from '../../utils/input.ts';
 import { currencyOf } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
-import type { SaleForm } from './posSaleService.ts';
 import { findReceived } from './receivedPayments.ts';
+import type { WantedSale } from './wantedSale.ts';
 
 export type SavedSale = Awaited<ReturnType<typeof lockSale>>;
 
@@ -16,7 +16,11 @@ export type SavedSale = Awaited<ReturnType<typeof lockSale>>;
  * A saved sale as it is before a change, with its money and the registers that hold it or take more. Nobody else changes
  * the sale or closes a register before the transaction ends. The record is what changes.
  */
-export async function lockSale(sale_id: number, { company_id }: RequestUser, form: SaleForm = {}) {
+export async function lockSale(
+  sale_id: number,
+  { company_id }: RequestUser,
+  { place = {}, seen = {} }: Partial<WantedSale> = {},
+) {
   const record = await PosSale.findOne({
     where: { sale_id, company_id },
     include: {
@@ -28,9 +32,9 @@ export async function lockSale(sale_id: number, { company_id }: RequestUser, for
     },
     lock: true,
   });
-  requireMeant(record, form.known_sale);
+  requireMeant(record, seen.known_sale);
   if (!record) throw new HttpError(404, 'POS sale not found');
-  const { terminal_id = record.terminal_id } = form;
+  const { terminal_id = record.terminal_id } = place;
   return {
     record,
     sale: { ...record },
@@ -60,10 +64,10 @@ function requireMeant(sale: Sale | undefined, known: unknown) {
 
 type Keys<Name extends string> = Record<Name, number>;
 
-/** A payment method in a register session, with the end of the last cash cycle of its terminal. */
+/** A payment method in a register session. */
 type Register = Keys<
   'session_id' | 'terminal_id' | 'session_method_id' | 'register_id' | 'payment_method_id'
-> & { status: string; last_cycle_end: string | null };
+> & { status: string };
 
 /** The registers that hold money of a sale, and the open one of its terminal, which was opened last. */
 async function lockRegisters(values: Keys<'sale_id' | 'company_id' | 'terminal_id'>): Promise<Register[]> {
@@ -84,9 +88,7 @@ async function lockRegisters(values: Keys<'sale_id' | 'company_id' | 'terminal_i
   });
   return db.select(
     `SELECT sessions.session_id, sessions.terminal_id, sessions.status,
-       methods.session_method_id, methods.register_id, methods.payment_method_id,
-       (SELECT MAX(closed_at) FROM pos_cash_operational_cycles AS cycles
-        WHERE cycles.terminal_id = sessions.terminal_id AND cycles.status = 'CLOSED') AS last_cycle_end
+       methods.session_method_id, methods.register_id, methods.payment_method_id
      FROM pos_register_sessions AS sessions
      JOIN pos_register_session_methods AS methods ON methods.session_id = sessions.session_id
      WHERE sessions.session_id IN (:session_id)

@@ -1,0 +1,23 @@
+import { db } from '../lib/database.ts';
+import { not } from '../lib/model/conditions.ts';
+import { Product } from '../model/catalog/product.ts';
+import { File } from '../model/file.ts';
+import { deleteProductImageFile } from './catalog/productImages.ts';
+import { removeUpload } from './fileService.ts';
+import { deletePhoto, findPhotos } from './integrations/checklistPhotos.ts';
+
+/** The pictures that a company has stored, of each kind. */
+export async function findPictures(company_id: number) {
+  const files = await File.findAll({ where: { company_id }, columns: ['file_url'] });
+  const products = await Product.findAll({ where: { company_id, image: not(null) }, columns: ['image'] });
+  return { files, products, photos: await findPhotos(company_id) };
+}
+
+/** Call this when the company has gone: anybody who knows the address of a picture can read it. */
+export async function removePictures({ files, products, photos }: Awaited<ReturnType<typeof findPictures>>) {
+  for (const { file_url } of files) await removeUpload(file_url);
+  for (const { image } of products) await deleteProductImageFile(image);
+  await db.aside(async () => {
+    for (const photo of photos) await deletePhoto(photo);
+  });
+}

@@ -1,0 +1,46 @@
+import { asWritten, difference } from '../../../shared/money.ts';
+import { HttpError } from '../../lib/errors.ts';
+import { normalizePayments, requireMatchingTotal, type SalePayment, sumOf } from '../cash/salePayments.ts';
+import type { ReceivedPayment } from './receivedPayments.ts';
+import type { SavedSale } from './savedSale.ts';
+import type { WantedMoney, WantedSale } from './wantedSale.ts';
+
+/** A saved sale with the money that it still has. */
+type Held = SavedSale & { held: readonly ReceivedPayment[] };
+type Next = Pick<SavedSale['sale'], 'payment_status' | 'total_amount'>;
+type Way = Exclude<WantedMoney, { by: 'sum' }>;
+
+/** The payments that the sale shall have; none when those received stay as they are. */
+export function findWanted(
+  saved: Held,
+  next: Next,
+  { money, payment_status }: WantedSale,
+): readonly SalePayment[] | undefined {
+  const { sale } = saved;
+  const isDue = sale.payment_status === 'PENDING' || sale.total_amount !== next.total_amount;
+  const way: Way = money.by === 'sum' ? { by: isDue ? 'method' : 'nothing' } : money;
+  if (next.payment_status === 'PENDING') {
+    return way.by === 'nothing' && !payment_status ? undefined : payPart(saved, next, way);
+  }
+  if (way.by !== 'nothing') return payAll(saved, next, way);
+  if (isDue) requireMatchingTotal(saved.received, next.total_amount, saved.currency);
+  return sale.status === 'CANCELLED' ? saved.received : undefined;
+}
+
+function payAll({ sale, currency }: Held, { total_amount }: Next, way: Exclude<Way, { by: 'nothing' }>) {
+  const method = way.by === 'method' && way.payment_method_id;
+  const form = way.by === 'payments' ? way : { payment_method_id: method || sale.payment_method_id };
+  const paid = normalizePayments(form, asWritten(total_amount, currency));
+  requireMatchingTotal(paid, total_amount, currency);
+  return paid;
+}
+
+/** The rest is lent. What lies in a register stays there if no payments are named. */
+function payPart({ held, currency }: Held, { total_amount }: Next, way: Way) {
+  const paid =
+    way.by === 'payments'
+      ? normalizePayments(way, total_amount)
+      : held.filter(money => money.is_final || money.session_id);
+  if (paid.length === 0 || difference(total_amount, sumOf(paid), currency) > 0) return paid;
+  throw new HttpError(400, 'Esta cuenta ya no tiene saldo pendiente');
+}
