@@ -1,6 +1,7 @@
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { aMailServer, readable } from '../support/mailServer.ts';
 import { send } from '../support/server.ts';
+import { letMinutesPass } from '../support/spans.ts';
 
 const mailServer = await aMailServer();
 afterAll(mailServer.close);
@@ -20,11 +21,7 @@ beforeEach(() => {
   });
 });
 /** What was sent so far is forgotten. */
-beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['Date'] });
-  vi.setSystemTime(Date.now() + 15 * 60_000);
-});
-afterAll(() => vi.useRealTimers());
+beforeEach(() => letMinutesPass(15));
 
 const ask = async (body: unknown, headers = {}) => {
   const reply = await send('POST', '/api/download-links/email', { body, headers });
@@ -88,7 +85,7 @@ test('a mailbox gets five messages in fifteen minutes, from wherever they are as
     message: 'Too many download-link requests. Please try again later.',
   });
   expect((await ask({ email: 'other@shop.co' })).status).toBe(200);
-  vi.setSystemTime(Date.now() + 15 * 60_000);
+  letMinutesPass(15);
   expect((await from(1)).status).toBe(200);
   expect(mailServer.mails).toHaveLength(7);
 });

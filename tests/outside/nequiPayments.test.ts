@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { anOwner, type Person, send } from '../support/server.ts';
+import { letMinutesPass } from '../support/spans.ts';
 import { aWallet } from '../support/wallet.ts';
 
 const wallet = await aWallet();
@@ -10,13 +11,9 @@ beforeAll(async () => {
   owner = await anOwner();
 });
 
-let hours = 0;
-const now = performance.now.bind(performance);
-vi.spyOn(performance, 'now').mockImplementation(() => now() + hours * 3_600_000);
-
 beforeEach(() => {
   // Each test begins without a token that is still good.
-  hours += 1;
+  letMinutesPass(60);
   wallet.asked.length = 0;
   wallet.token = wallet.json({ access_token: 'token-1' });
   Object.assign(process.env, {

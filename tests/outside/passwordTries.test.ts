@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { preparePassword } from '../../server/model/access/user.ts';
 import { anOwner, send } from '../support/server.ts';
+import { letMinutesPass } from '../support/spans.ts';
 
 /** No new password is ready before this. */
 const hashing = vi.hoisted(() => ({ begin: Promise.resolve() }));
@@ -18,14 +19,8 @@ const AWAY = { 'x-forwarded-for': '203.0.113.9' };
 const attempt = (password: string, { route = 'login', by = email, headers = {} } = {}) =>
   send('POST', `/api/auth/${route}`, { headers, body: { email: by, password } });
 
-let waited = 0;
-const now = performance.now.bind(performance);
-vi.spyOn(performance, 'now').mockImplementation(() => now() + waited);
-const waitAQuarterOfAnHour = () => {
-  waited += 15 * 60_000;
-};
 /** What was wrong so far is forgotten by the next test. */
-afterEach(waitAQuarterOfAnHour);
+afterEach(() => letMinutesPass(15));
 
 const countOf = (replies: { status: number }[], status: number) =>
   replies.filter(reply => reply.status === status).length;
@@ -45,7 +40,7 @@ test('after ten wrong passwords an account is closed to that connection, whateve
   ]) {
     expect([status, body.message]).toEqual([429, 'Too many wrong passwords. Try again in 15 minutes']);
   }
-  waitAQuarterOfAnHour();
+  letMinutesPass(15);
   // Meanwhile somebody has set the clock of the machine right.
   vi.setSystemTime(Date.now() - 5 * 60 * 60_000);
   expect((await attempt(owner.password)).status).toBe(200);
@@ -93,7 +88,7 @@ test('forty companies can be made from one connection in a quarter of an hour, a
   const replies = await Promise.all(registrations);
   expect([countOf(replies, 201), countOf(replies, 429)]).toEqual([40, 5]);
   expect((await register(46)).body.message).toBe('Too many registrations. Try again in 15 minutes');
-  waitAQuarterOfAnHour();
+  letMinutesPass(15);
   expect((await register(46)).status).toBe(201);
 });
 
