@@ -1,6 +1,12 @@
 import './older/standIns.ts';
 import { createRoot } from 'react-dom/client';
 import '@fontsource-variable/inter/opsz.css';
+import '../shell/ui/tokens.css';
+import '../shell/ui/ground.css';
+import '../shell/ui/text.css';
+import '../shell/ui/layout.css';
+import '../shell/ui/surfaces.css';
+import '../shell/ui/contrast.css';
 import { recoverLasting } from '../shell/disk.ts';
 import { watchSent } from '../shell/sending/sendOnce.ts';
 import { followOtherWindows, restoreSession } from '../shell/session/session.ts';
@@ -11,9 +17,6 @@ import { storedLanguage } from '../shell/texts/language.ts';
 import { setLanguage } from '../shell/texts/useTexts.ts';
 import { App } from './App.tsx';
 import { getFirstAccessiblePath } from './menu.ts';
-import '../shell/ui/tokens.css';
-import '../shell/ui/ground.css';
-import '../shell/ui/controls.css';
 
 applyServerPowerMode(isLocalServerMode());
 if (isLocalServerMode() || asksOwnServer()) ensureEmbeddedServerStarted();

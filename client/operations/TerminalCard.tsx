@@ -38,6 +38,7 @@ export function TerminalCard({ terminal, rights, onOpen }: TerminalCardProps) {
           kind="soft"
           icon={ShoppingCart}
           disabled={!isActive}
+          aria-label={`${t('posTerminals.login')}: ${terminal_name}`}
           title={t(isActive ? 'posTerminals.login' : 'posTerminals.loginDisabled')}
           onClick={() => openSaleScreen(terminal)}
         >

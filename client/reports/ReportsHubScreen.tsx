@@ -2,7 +2,6 @@ import { ChartColumn, type LucideIcon, Table2 } from 'lucide-react';
 import { Link } from 'react-router';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { CardHead } from '../shell/ui/CardHead.tsx';
-import '../shell/ui/lists.css';
 import { REPORTS } from './frame/reports.ts';
 import './reports.css';
 

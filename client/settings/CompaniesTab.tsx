@@ -13,6 +13,7 @@ import { type Column, DataTable } from '../shell/ui/DataTable.tsx';
 import { ConfirmationDialog } from '../shell/ui/Dialog.tsx';
 import { Badge, Empty } from '../shell/ui/Signs.tsx';
 import { WordButton } from '../shell/ui/WordButton.tsx';
+import '../shell/ui/listCard.css';
 
 type ListedCompany = Answer<typeof listCompanies>[number];
 

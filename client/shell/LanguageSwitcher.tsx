@@ -5,6 +5,7 @@ import spain from '../../public/flags/es.svg';
 import { toastService } from './notifications.ts';
 import type { Language } from './texts/language.ts';
 import { currentTexts, setLanguage, useTexts } from './texts/useTexts.ts';
+import './languageSwitcher.css';
 
 const FLAGS: Record<Language, string> = { es: spain, en: unitedKingdom };
 

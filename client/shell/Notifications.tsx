@@ -2,6 +2,7 @@ import { CircleAlert, CircleCheck, X } from 'lucide-react';
 import { toastService } from './notifications.ts';
 import { useTexts } from './texts/useTexts.ts';
 import { IconButton } from './ui/Button.tsx';
+import './notifications.css';
 
 export function ToastViewport() {
   const { t } = useTexts();

@@ -33,6 +33,9 @@ test('a product keeps its category and a unit that was switched off, whoever pas
   await page.goto('/categories');
   await page.getByRole('button', { name: 'Eliminar' }).click();
   await page.getByRole('alertdialog').getByText('1 producto queda sin categoría.').waitFor();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Eliminar' }).click();
+  // The row has gone, and the button that had the focus with it.
+  await page.locator('h1:focus').waitFor();
 });
 
 /** What a camera writes down when somebody holds the phone upright. */

@@ -25,8 +25,12 @@ test('somebody sells with the keyboard alone, and never loses the place', async 
     await page.locator(`${place}:focus`).waitFor();
   };
 
-  await page.getByRole('button', { name: /Leche/ }).press('Enter');
-  await page.getByRole('button', { name: 'Eliminar artículo' }).focus();
+  const milk = page.getByRole('button', { name: /^Leche/ });
+  for (const count of [1, 2]) {
+    await milk.press('Enter');
+    await page.locator('[aria-live]', { hasText: `Leche: ${count} en la cuenta` }).waitFor();
+  }
+  await page.getByRole('button', { name: 'Eliminar artículo: Leche' }).focus();
   await pressOnto('Enter', 'main');
   await page.getByRole('button', { name: /Arroz/ }).press('Enter');
   await page.getByRole('textbox', { name: 'Cantidad' }).focus();

@@ -69,7 +69,8 @@ async function expectRoomForAll(page: Page) {
 
 async function openRegister(page: Page) {
   await openMenuEntry(page, 'Terminales POS');
-  const [counter] = await Promise.all([page.waitForEvent('popup'), press(page, 'Iniciar Sesión')]);
+  const signIn = page.getByRole('button', { name: 'Iniciar Sesión: ' });
+  const [counter] = await Promise.all([page.waitForEvent('popup'), signIn.click()]);
   await fill(counter, 'Caja principal · Base', '50.000');
   await counter.getByRole('dialog').getByRole('button', { name: 'Abrir caja' }).click();
   await counter.getByRole('dialog').waitFor({ state: 'hidden' });
@@ -86,7 +87,7 @@ test('a new shop registers, sells its first rice and counts its drawer', async (
   // Whoever is signed in sells, whatever the address says.
   await counter.goto(`${counter.url()}&userId=999`);
 
-  const rice = counter.getByRole('button', { name: /Arroz blanco/ });
+  const rice = counter.getByRole('button', { name: /^Arroz blanco/ });
   await rice.click();
   await rice.click();
   await expectRoomForAll(counter);

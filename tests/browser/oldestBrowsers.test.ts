@@ -15,6 +15,8 @@ const SPARED = [
   'properties.accent-color',
   'properties.box-decoration-break',
   'properties.font-family',
+  // Safari, which lacks it, takes no colours away.
+  'properties.forced-color-adjust',
   'properties.mask',
   'properties.overscroll-behavior',
   'properties.scrollbar-color',

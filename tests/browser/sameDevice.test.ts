@@ -146,7 +146,7 @@ moment('nobody shares a product that another window has taken out', async () => 
   await bar.order('Cerveza');
   const desk = await besideOf(bar);
   await bar.press('Dividir producto');
-  await desk.press('Eliminar artículo');
+  await desk.press('Eliminar artículo: Cerveza');
   await bar.page.getByRole('dialog').waitFor({ state: 'detached' });
 });
 

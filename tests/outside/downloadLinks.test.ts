@@ -1,4 +1,4 @@
-import { afterAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeEach, expect, test } from 'vitest';
 import { aMailServer, readable } from '../support/mailServer.ts';
 import { send } from '../support/server.ts';
 import { letMinutesPass } from '../support/spans.ts';

@@ -1,12 +1,15 @@
 import { QueryClientProvider } from '@tanstack/react-query';
 import { createRoot } from 'react-dom/client';
 import '@fontsource-variable/inter/opsz.css';
+import '../../client/shell/ui/tokens.css';
+import '../../client/shell/ui/ground.css';
+import '../../client/shell/ui/text.css';
+import '../../client/shell/ui/layout.css';
+import '../../client/shell/ui/surfaces.css';
+import '../../client/shell/ui/contrast.css';
 import { ToastViewport } from '../../client/shell/Notifications.tsx';
 import { queryClient } from '../../client/shell/queryClient.ts';
 import { openTexts } from '../../client/shell/texts/useTexts.ts';
-import '../../client/shell/ui/tokens.css';
-import '../../client/shell/ui/ground.css';
-import '../../client/shell/ui/controls.css';
 import { Buttons, Choosing, Fields, FieldTables, Signs } from './Controls.tsx';
 import { Lists } from './Lists.tsx';
 import './showcase.css';

@@ -1,7 +1,7 @@
 /**
  * What does not fit the window, in words: every control whose middle somebody else catches, every amount that is cut,
- * every word that is broken, and whatever scrolls sideways. Runs in the page, on the dialog that is open or else on
- * all of it.
+ * every word that is broken, whatever scrolls sideways, and what a phone would enlarge. Runs in the page, on the dialog
+ * that is open or else on all of it.
  */
 export function misfitsInSight(): string[] {
   const layer = [...document.querySelectorAll('.dialog, .menu')].at(-1) ?? document.body;
@@ -115,7 +115,17 @@ export function misfitsInSight(): string[] {
     });
   }
 
+  /** An iPhone zooms into a field with letters of less than 16 px, and stays there. */
+  function findSmallLetters() {
+    if (innerWidth >= 768) return;
+    for (const field of find('input:not([type=file]), select, textarea')) {
+      if (Number.parseFloat(getComputedStyle(field).fontSize) < 16)
+        tell(`${nameOf(field)} has small letters`);
+    }
+  }
+
   findWhatScrollsSideways();
+  findSmallLetters();
   findCoveredControls();
   findCutTexts();
   return [...found.values()];

@@ -8,6 +8,7 @@ import { useReading } from '../../shell/records/useReading.ts';
 import { desktop, inTime } from '../../shell/start/desktop.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
+import '../../shell/ui/menu.css';
 
 /** How long somebody who could sell waits to hear of another counter, in milliseconds. */
 const PATIENCE = 5000;

@@ -12,6 +12,7 @@ import { IconButton } from '../../shell/ui/Button.tsx';
 import { classes } from '../../shell/ui/classes.ts';
 import { menuOf } from '../menu.ts';
 import { SCREENS } from '../screens.ts';
+import '../../shell/ui/dialog.css';
 
 /** The menu. On a narrow window it lies over the page while it is open. */
 export function Sidebar({ isOpen, onClose }: { isOpen: boolean; onClose: () => void }) {

@@ -7,6 +7,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
 import { menuOf } from '../menu.ts';
 import { SCREENS } from '../screens.ts';
+import '../../shell/ui/menu.css';
 
 /** The screens of the user, from every place: the sale has no other menu. */
 export function WindowMenu() {

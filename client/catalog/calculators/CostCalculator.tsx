@@ -10,6 +10,7 @@ import { VolumeUnitField } from '../../shell/values/VolumeUnitField.tsx';
 import { handyUnit, litre, type VolumeUnit } from '../../shell/values/volumes.ts';
 import { Calculator, type CalculatorPlace } from './Calculator.tsx';
 import { costPerUnit } from './sums.ts';
+import '../../shell/ui/figures.css';
 
 interface CostCalculatorProps extends CalculatorPlace {
   /** The measure in which the product is counted; none when it is counted in something else. */

@@ -8,6 +8,7 @@ import { AmountField, NumberField } from '../../shell/ui/Field.tsx';
 import { isUnreadable, readAmount } from '../../shell/values/amounts.ts';
 import { Calculator, type CalculatorPlace } from './Calculator.tsx';
 import { suggestPrice } from './sums.ts';
+import '../../shell/ui/figures.css';
 
 const USUAL_PROFITS = ['10', '20', '30', '40'];
 

@@ -6,6 +6,7 @@ import { asked } from '../../shell/ui/asked.ts';
 import { Button, IconButton } from '../../shell/ui/Button.tsx';
 import { Switch } from '../../shell/ui/Choices.tsx';
 import { AmountField, NumberField, Options, SelectField, TextField } from '../../shell/ui/Field.tsx';
+import { namesOf } from '../../shell/ui/FieldTable.tsx';
 import { FormHead } from '../../shell/ui/FormHead.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { doubtAbout, readAmount, readQuantity } from '../../shell/values/amounts.ts';
@@ -76,7 +77,10 @@ export function PresentationFields(props: PresentationFieldsProps) {
         {...field(`${row}.name`, { validate: filled(t('presentations.nameRequired')) })}
       />
       <AmountField
-        label={t('presentations.price')}
+        {...namesOf(
+          t('presentations.price'),
+          values.name || t('presentations.option', { number: index + 1 }),
+        )}
         {...field(`${row}.sale_price`, {
           validate: text => readAmount(text) !== undefined || t('controls.badAmount'),
           onChange: () => form.setValue(`${row}.hasOwnPrice`, true),

@@ -2,6 +2,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import type { StockRow } from './stockGrid.ts';
 import type { useReservations } from './useReservations.ts';
+import '../../shell/ui/field.css';
 import './stock.css';
 
 interface ReservationFieldProps {

@@ -72,6 +72,10 @@ export function asOnShelf(line: CartLine, product?: ProductChoice): CartLine {
   return { ...line, available_quantity, presentation };
 }
 
+/** What it is called where nothing stands beside it. */
+export const nameOf = ({ product, presentation }: CartLine) =>
+  [product.name, presentation?.name].filter(Boolean).join(' ');
+
 export const isServiceLine = ({ product }: CartLine) => product.item_type === 'service';
 
 /** How many units of the stock are in one of what is sold. */

@@ -11,6 +11,7 @@ import {
   fallsShort,
   isMeasured,
   isServiceLine,
+  nameOf,
   oneLess,
   shortageOf,
 } from '../bill/cart.ts';
@@ -80,7 +81,12 @@ export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
           aria-expanded={isOpen}
           onClick={() => setOpen(!isOpen)}
         />
-        <IconButton icon={Trash2} label={t('common.remove')} {...setting(0)} />
+        <IconButton
+          icon={Trash2}
+          label={t('common.remove')}
+          aria-label={`${t('common.remove')}: ${nameOf(line)}`}
+          {...setting(0)}
+        />
       </div>
       {isOpen && <PricePanel line={line} cart={cart} />}
     </li>

@@ -9,6 +9,7 @@ import { Button } from '../../shell/ui/Button.tsx';
 import { Empty, Notice } from '../../shell/ui/Signs.tsx';
 import type { SaleTabs } from '../account/useSaleTabs.ts';
 import { isPartPaid } from '../bill/bill.ts';
+import { nameOf } from '../bill/cart.ts';
 import { firstRows, mayDivide } from '../bill/payments.ts';
 import { useLostFocus } from '../useLostFocus.ts';
 import { CartLineRow } from './CartLineRow.tsx';
@@ -34,7 +35,7 @@ export function OrderCard({ tabs, cart, mayCharge, onCharge, onOpen, children }:
   const place = useLostFocus();
   const { active: bill, sent } = tabs;
   const { name, restoreMovement, balance } = bill;
-  const { lines, isLocked, mayDecrease } = cart;
+  const { lines, added, isLocked, mayDecrease } = cart;
   const count = lines.length;
   const fate = sent?.fate;
   const isStored = fate?.state === 'stored';
@@ -72,6 +73,11 @@ export function OrderCard({ tabs, cart, mayCharge, onCharge, onOpen, children }:
         {addButton(t('sale.products'))}
         <p className="money title strong not-phone">{money(bill.total)}</p>
       </header>
+      <p className="unseen" aria-live="polite">
+        {added && (
+          <span key={added.key}>{t('sale.added', { product: nameOf(added), count: added.quantity })}</span>
+        )}
+      </p>
       <div className="cart">
         {restoreMovement && (
           <Notice tone="brand" icon={History}>

@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import type { ProductChoice } from '../../catalog/catalog.ts';
 import { toastService } from '../../shell/notifications.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -36,6 +37,7 @@ export type Cart = ReturnType<typeof useCart>;
 /** What is being bought, and how it changes. An obstacle is told and changes nothing. */
 export function useCart({ tabs, counter, isLocked, onOpen }: CartOptions) {
   const { t } = useTexts();
+  const [added, setAdded] = useState<CartLine>();
   const { active } = tabs;
   const { lines, isGone, isVerifying } = useStock(active.lines, counter);
   const mayDecrease = counter.may('cart.quantity.decrease');
@@ -73,6 +75,7 @@ export function useCart({ tabs, counter, isLocked, onOpen }: CartOptions) {
       return toastService.error(t('sale.insufficientStock'), t(reason, shortageOf(next)));
     }
     tabs.edit(tab => putIn(tab, line));
+    setAdded({ ...next, key: line.key });
     // Nothing of it has been sold yet: whatever is measured first takes nothing away.
     if (!known && isMeasured(line)) measure({ ...line, quantity: 0 });
   };
@@ -80,6 +83,8 @@ export function useCart({ tabs, counter, isLocked, onOpen }: CartOptions) {
 
   return {
     lines,
+    /** What was put in last, under a new key each time: whoever sees nothing is told. */
+    added,
     isLocked,
     isVerifying,
     mayDecrease,

@@ -4,6 +4,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Check } from '../../shell/ui/Choices.tsx';
 import { CLOSE_COLUMNS, type CloseColumn, isRequiredColumn } from './cashSession.ts';
+import '../../shell/ui/menu.css';
 
 interface CloseColumnSettingsProps {
   visible: readonly CloseColumn[];

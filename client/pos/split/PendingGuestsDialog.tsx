@@ -9,6 +9,7 @@ import { type BillDialogProps, billOf } from '../bill/bill.ts';
 import { mainMethod, settle } from '../bill/payments.ts';
 import { payAllShares, pendingGuests, sharedLine } from '../bill/splitGuests.ts';
 import { SplitGuestsDialog } from './SplitGuestsDialog.tsx';
+import '../../shell/ui/detailsList.css';
 import './split.css';
 
 interface PendingGuestsDialogProps extends BillDialogProps {

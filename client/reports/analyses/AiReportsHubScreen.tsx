@@ -10,7 +10,6 @@ import {
 import { Link } from 'react-router';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { CardHead } from '../../shell/ui/CardHead.tsx';
-import '../../shell/ui/lists.css';
 import './analyses.css';
 
 const ANALYSES = [

@@ -2,6 +2,7 @@ import { Brain, KeyRound, Settings } from 'lucide-react';
 import { Link } from 'react-router';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
+import '../../shell/ui/signs.css';
 
 const STEPS = [
   ['getApiKey', Brain],

@@ -7,6 +7,7 @@ import { formatQuantity } from '../../shell/values/formatting.ts';
 import { PartHead } from '../frame/PartHead.tsx';
 import type { Shift } from './stats.ts';
 import { useClock } from './useClock.ts';
+import '../../shell/ui/figures.css';
 
 /** The register session that is chosen on the timeline. */
 export function ChosenShift({ shift }: { shift: Shift }) {

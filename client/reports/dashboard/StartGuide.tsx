@@ -4,6 +4,7 @@ import { usePermissions } from '../../shell/session/permissions.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
 import { usePersistentState } from '../../shell/usePersistentState.ts';
+import '../../shell/ui/figures.css';
 
 const DISMISSED = 'lumidora:startGuideDismissed';
 

@@ -8,7 +8,8 @@ import { Empty, Failure, Skeleton } from '../../shell/ui/Signs.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
 import { ReportBars, type ReportBarsProps } from './ReportBars.tsx';
 import { REPORTS, type ReportName } from './reports.ts';
-import '../../shell/ui/lists.css';
+import '../../shell/ui/cardHead.css';
+import '../../shell/ui/figures.css';
 import '../reports.css';
 
 interface ReportChartFrameProps<Row> extends ReportBarsProps<Row> {

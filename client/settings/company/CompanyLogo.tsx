@@ -5,6 +5,7 @@ import { pictureAddress } from '../../shell/start/device.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { PicturePicker, useAddressOf } from '../../shell/ui/PicturePicker.tsx';
 import { WordButton } from '../../shell/ui/WordButton.tsx';
+import '../../shell/ui/field.css';
 
 interface CompanyLogoProps {
   stored: string | null;

@@ -5,6 +5,7 @@ import { Button } from '../ui/Button.tsx';
 import { QueryFilterDialog } from './QueryFilterDialog.tsx';
 import { activeQueryRules, describeQueryRule, fieldOf } from './queryFilter.ts';
 import type { EditedFilter, QueryFilter } from './useQueryFilter.ts';
+import '../ui/signs.css';
 
 interface QueryFilterButtonProps<Row> {
   filter: EditedFilter<Row>;

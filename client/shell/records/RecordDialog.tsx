@@ -4,6 +4,7 @@ import { type Details, DetailsList } from '../ui/DetailsList.tsx';
 import { Dialog } from '../ui/Dialog.tsx';
 import { Failure, SkeletonLines } from '../ui/Signs.tsx';
 import { useRecord } from './lists.ts';
+import './recordDialog.css';
 
 interface RecordDialogProps<Row> {
   path: string;

@@ -6,6 +6,7 @@ import { Dialog } from '../ui/Dialog.tsx';
 import { Notice } from '../ui/Signs.tsx';
 import { type AppVersionStatus, getClientVersion, launchAppUpdate } from './appVersion.ts';
 import type { UpdateProgress } from './desktop.ts';
+import '../ui/detailsList.css';
 
 interface AppUpdateDialogProps {
   status: AppVersionStatus;

@@ -3,6 +3,7 @@ import { useTexts } from '../texts/useTexts.ts';
 import { Button } from '../ui/Button.tsx';
 import { resetToFrontOnlyMode } from './device.ts';
 import type { useServerReadiness } from './serverReadiness.ts';
+import './startUpScreen.css';
 
 /** Stands in front of the screens until the server answers. */
 export function StartUpScreen({

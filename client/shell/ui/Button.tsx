@@ -1,6 +1,7 @@
 import { LoaderCircle, type LucideIcon } from 'lucide-react';
 import type { ComponentProps } from 'react';
 import { classes, type Tone } from './classes.ts';
+import './button.css';
 
 interface ButtonProps extends ComponentProps<'button'> {
   /** The primary one is the next step; a screen has one. */

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { classes } from './classes.ts';
-import './lists.css';
+import './cardHead.css';
 
 interface CardHeadProps {
   title: string;
@@ -23,7 +23,9 @@ export function CardHead(props: CardHeadProps) {
   return (
     <div className={classes('list-head', className)}>
       <div>
-        <Title className="title">{title}</Title>
+        <Title className="title" tabIndex={-1}>
+          {title}
+        </Title>
         {note && <p className={classes('note', hasSpareNote && 'not-phone')}>{note}</p>}
       </div>
       {tools && <div className="tools">{tools}</div>}

@@ -1,4 +1,6 @@
 import { type ComponentProps, useId } from 'react';
+import './tabs.css';
+import './choices.css';
 
 interface CheckProps extends ComponentProps<'input'> {
   label: string;

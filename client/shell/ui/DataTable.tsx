@@ -6,7 +6,8 @@ import { Failure, Skeleton } from './Signs.tsx';
 import { type Sort, SortTitle, wayOf } from './SortTitle.tsx';
 import { useDrawnRows } from './useDrawnRows.tsx';
 import { WholeRow } from './WholeRow.tsx';
-import './lists.css';
+import './dataTable.css';
+import './rowCards.css';
 
 export interface Column<Row> {
   title: string;

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import './detailsList.css';
 
 /** What has no value is left out. */
 export type Details = readonly (readonly [label: string, value: ReactNode])[];

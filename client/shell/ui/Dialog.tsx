@@ -5,6 +5,7 @@ import { useTexts } from '../texts/useTexts.ts';
 import { Button, IconButton } from './Button.tsx';
 import { classes } from './classes.ts';
 import { DOUBLE_PRESS } from './useDoublePress.ts';
+import './dialog.css';
 
 interface DialogProps {
   title: ReactNode;

@@ -2,6 +2,7 @@ import { useTexts } from '../texts/useTexts.ts';
 import { formatQuantity } from '../values/formatting.ts';
 import type { Tone } from './classes.ts';
 import { Skeleton } from './Signs.tsx';
+import './figures.css';
 
 export interface Figure {
   label: string;

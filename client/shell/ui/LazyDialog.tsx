@@ -1,6 +1,7 @@
 import { type ComponentType, useEffect, useState } from 'react';
 import { toastService } from '../notifications.ts';
 import { currentTexts } from '../texts/useTexts.ts';
+import './dialog.css';
 
 type LazyDialogProps<Props> = Props & { load: () => Promise<{ default: ComponentType<Props> }> };
 

@@ -8,7 +8,8 @@ import { IconButton } from './Button.tsx';
 import { CardHead } from './CardHead.tsx';
 import { Options } from './Field.tsx';
 import { ResponsivePagination } from './ResponsivePagination.tsx';
-import './lists.css';
+import { useKeptFocus } from './useKeptFocus.ts';
+import './listCard.css';
 
 interface SearchBoxProps {
   search: { typed: string; type: (text: string) => void };
@@ -62,8 +63,9 @@ interface ListCardProps {
 export function ListCard({ title, note, action, tools, list, noun, hasSizes, children }: ListCardProps) {
   const { t } = useTexts();
   const { page, pages, size, resize, turnTo } = list;
+  const place = useKeptFocus();
   return (
-    <section className="card">
+    <section ref={place} className="card">
       <CardHead title={title} note={note} tools={tools}>
         {action}
       </CardHead>

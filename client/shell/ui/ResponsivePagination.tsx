@@ -2,6 +2,7 @@ import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { useTexts } from '../texts/useTexts.ts';
 import { Button, IconButton } from './Button.tsx';
 import { pagesAround } from './pagesAround.ts';
+import './responsivePagination.css';
 
 interface ResponsivePaginationProps {
   page: number;

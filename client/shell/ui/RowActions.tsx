@@ -3,6 +3,7 @@ import { DropdownMenu as Menu } from 'radix-ui';
 import { useRef } from 'react';
 import { useTexts } from '../texts/useTexts.ts';
 import { IconButton } from './Button.tsx';
+import './menu.css';
 
 export interface RowAction {
   icon: LucideIcon;

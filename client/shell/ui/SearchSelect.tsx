@@ -4,6 +4,7 @@ import { type ComponentProps, type KeyboardEvent, type ReactNode, useId, useRef 
 import { useTexts } from '../texts/useTexts.ts';
 import { type Explained, Field } from './Field.tsx';
 import { type Searchable, useSearchSelect } from './useSearchSelect.ts';
+import './menu.css';
 import './searchSelect.css';
 
 type InputProps = Pick<ComponentProps<'input'>, 'placeholder' | 'disabled' | 'ref' | 'aria-label'>;

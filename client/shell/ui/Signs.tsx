@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import { useTexts } from '../texts/useTexts.ts';
 import { Button } from './Button.tsx';
 import { classes, type Tone } from './classes.ts';
+import './signs.css';
 
 const ICONS: Record<Tone, LucideIcon> = {
   brand: Info,

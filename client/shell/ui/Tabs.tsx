@@ -1,5 +1,6 @@
 import { Tabs as Library } from 'radix-ui';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
+import './tabs.css';
 
 interface TabsProps<Name extends string> {
   label: string;

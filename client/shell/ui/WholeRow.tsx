@@ -5,6 +5,7 @@ import { classes } from './classes.ts';
 import type { Column } from './DataTable.tsx';
 import { DetailsList } from './DetailsList.tsx';
 import { Dialog } from './Dialog.tsx';
+import './wholeRow.css';
 
 interface WholeRowProps<Row> {
   row: Row;
