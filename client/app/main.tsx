@@ -15,12 +15,16 @@ import { applyServerPowerMode, ensureEmbeddedServerStarted } from '../shell/star
 import { watchTerminalSwitches } from '../shell/start/terminalSwitches.ts';
 import { storedLanguage } from '../shell/texts/language.ts';
 import { setLanguage } from '../shell/texts/useTexts.ts';
+import { guardPresses } from '../shell/ui/presses.ts';
+import { guardWayBack } from '../shell/ui/wayBack.ts';
 import { App } from './App.tsx';
 import { getFirstAccessiblePath } from './menu.ts';
 
 applyServerPowerMode(isLocalServerMode());
 if (isLocalServerMode() || asksOwnServer()) ensureEmbeddedServerStarted();
 
+guardPresses();
+guardWayBack();
 watchTerminalSwitches();
 // Without its dictionary the client speaks Spanish.
 const speaks = setLanguage(storedLanguage()).catch(console.error);

@@ -1,8 +1,11 @@
 import { useNavigate } from 'react-router';
+import { stepsToLastScreen } from '../shell/ui/wayBack.ts';
 
 /** Leaves the counter for the screen before it. What the window showed before the system is no such screen. */
 export function useWayBack() {
   const navigate = useNavigate();
-  // The router counts its screens there.
-  return () => (window.history.state?.idx > 0 ? navigate(-1) : navigate('/pos-terminals'));
+  return () => {
+    const steps = stepsToLastScreen();
+    return steps > 0 ? navigate(-steps) : navigate('/pos-terminals');
+  };
 }

@@ -67,9 +67,10 @@ test('an owner prepares electronic invoicing step by step until the first accept
   await page.getByText('Lista para pruebas').waitFor();
 
   await step(page, /Pruebas/).click();
-  await press(page, 'Crear prueba');
+  await page.getByRole('button', { name: 'Crear prueba' }).dblclick();
   await page.getByText('Documento creado').waitFor();
   await step(page, /Enviadas/).click();
+  expect((await owner.get('/api/dian/documents')).body.data).toHaveLength(1);
   expect(await barriersOf(page)).toEqual([]);
   await press(page, 'Enviar a DIAN');
   await page.getByText('Habilitacion autorizada').waitFor();

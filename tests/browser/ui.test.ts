@@ -143,3 +143,28 @@ test('a field finds one of many by its words, with the keys or the mouse, and dr
   await page.keyboard.press('Tab');
   expect(await field.inputValue()).toBe('');
 });
+
+test('whoever goes on from a list takes along what she was led to, and nothing where she only looked', async () => {
+  await openControls(1280, 800);
+  const field = page.getByRole('combobox', { name: 'Producto' });
+  const first = page.getByRole('listbox').getByRole('option').first();
+  const list = page.getByRole('dialog', { name: 'Producto' });
+  const goOn = async () => {
+    await page.keyboard.press('Tab');
+    await list.waitFor({ state: 'detached' });
+    return field.inputValue();
+  };
+  await field.click();
+  await page.keyboard.press('ArrowDown');
+  expect(await goOn()).toBe('Café molido 2 g');
+  await field.click();
+  expect(await goOn()).toBe('Café molido 2 g');
+
+  // What fits stands in sight, however far somebody had scrolled.
+  await field.click();
+  await list.evaluate(element => element.scrollTo(0, element.scrollHeight));
+  await field.pressSequentially('molido 1');
+  await expect.poll(() => first.innerText()).toBe('Café molido 1 g');
+  await expect.poll(() => list.evaluate(element => element.scrollTop)).toBe(0);
+  expect(await goOn()).toBe('Café molido 1 g');
+});

@@ -13,7 +13,7 @@ export async function comeBack(page: Page) {
 }
 
 /** How long a hand needs from one button to the next. What comes sooner counts as a double press. */
-const HAND = 400;
+export const HAND = 400;
 
 export type Waiter = ReturnType<typeof aWaiter>;
 

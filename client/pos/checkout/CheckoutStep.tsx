@@ -43,15 +43,7 @@ export function CheckoutStep({ total, missing, change = 0, end, onClose, childre
         )
       }
     >
-      <form
-        ref={fields}
-        id={form}
-        className="stack"
-        noValidate
-        onSubmit={submit}
-        // A finger that rests on the key would go through all steps, and charge.
-        onKeyDown={event => event.repeat && event.key === 'Enter' && event.preventDefault()}
-      >
+      <form ref={fields} id={form} className="stack" noValidate onSubmit={submit}>
         {/* The largest thing in sight. */}
         <dl className="tally">
           {Object.entries(figures).map(([name, amount]) => (

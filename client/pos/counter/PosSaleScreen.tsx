@@ -7,7 +7,6 @@ import { useMoney } from '../../shell/session/companySettings.ts';
 import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Failure, Notice } from '../../shell/ui/Signs.tsx';
-import { useDoublePress } from '../../shell/ui/useDoublePress.ts';
 import { SaleTabBar } from '../account/SaleTabBar.tsx';
 import { type Charge, saleRequest } from '../account/saleRequests.ts';
 import { useCharge } from '../account/useCharge.ts';
@@ -28,6 +27,7 @@ import { SaleHeader } from './SaleHeader.tsx';
 import { TerminalSwitch } from './TerminalSwitch.tsx';
 import { useOpenDialog } from './useOpenDialog.ts';
 import { useRegisterDoor } from './useRegisterDoor.ts';
+import { useScanner } from './useScanner.ts';
 import '../sale.css';
 
 /** The counter: products on one side, what is being bought on the other. */
@@ -61,8 +61,8 @@ export default function PosSaleScreen() {
     },
   });
   const isLocked = busyWith !== undefined || sent !== undefined;
+  useScanner();
   const cart = useCart({ tabs, counter, isLocked, onOpen: show });
-  const guardPresses = useDoublePress();
 
   const { create, update } = useRights('posOrders', { withCashiers: true });
   const maySell = restoreMovement ? update : create;
@@ -87,7 +87,7 @@ export default function PosSaleScreen() {
   };
 
   return (
-    <div className="sale" onClickCapture={guardPresses}>
+    <div className="sale">
       <SaleHeader
         {...{ tabs, cart, showsTabs }}
         onShowTabs={setShowsTabs}

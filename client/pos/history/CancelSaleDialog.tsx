@@ -4,7 +4,6 @@ import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { ConfirmationDialog, Dialog } from '../../shell/ui/Dialog.tsx';
-import { useDoublePress } from '../../shell/ui/useDoublePress.ts';
 import type { PosSale } from '../sale.ts';
 import { type ChangedSale, useDuties } from '../useDuties.ts';
 
@@ -12,8 +11,6 @@ import { type ChangedSale, useDuties } from '../useDuties.ts';
 export function CancelSaleDialog({ sale, onClose }: { sale: PosSale; onClose: () => void }) {
   const { t } = useTexts();
   const money = useMoney();
-  // A second press on the question would close what follows it, unread.
-  const guardPresses = useDoublePress();
   const dutiesOf = useDuties();
   // The list may be old, and another till have taken more money since.
   const { data: current } = useRecord<PosSale>('/pos-sales', sale.sale_id);
@@ -27,28 +24,24 @@ export function CancelSaleDialog({ sale, onClose }: { sale: PosSale; onClose: ()
     onDone: cancelled => dutiesOf(cancelled).length === 0 && onClose(),
   });
   const due = dutiesOf(cancelling.data ?? {});
-  return (
-    <div onClickCapture={guardPresses}>
-      {due.length > 0 ? (
-        <Dialog
-          title={t('posOrders.saleCancelled')}
-          footer={<Button onClick={onClose}>{t('common.close')}</Button>}
-        >
-          {due.map(duty => (
-            <p key={duty}>{duty}</p>
-          ))}
-        </Dialog>
-      ) : (
-        <ConfirmationDialog
-          title={t('posOrders.cancelSale')}
-          action={t('posOrders.confirmCancelSaleButton')}
-          saving={cancelling}
-          onClose={onClose}
-          onConfirm={() => cancelling.mutate()}
-        >
-          {t('posOrders.confirmCancelSale')} <strong>{handBack}</strong>
-        </ConfirmationDialog>
-      )}
-    </div>
+  return due.length > 0 ? (
+    <Dialog
+      title={t('posOrders.saleCancelled')}
+      footer={<Button onClick={onClose}>{t('common.close')}</Button>}
+    >
+      {due.map(duty => (
+        <p key={duty}>{duty}</p>
+      ))}
+    </Dialog>
+  ) : (
+    <ConfirmationDialog
+      title={t('posOrders.cancelSale')}
+      action={t('posOrders.confirmCancelSaleButton')}
+      saving={cancelling}
+      onClose={onClose}
+      onConfirm={() => cancelling.mutate()}
+    >
+      {t('posOrders.confirmCancelSale')} <strong>{handBack}</strong>
+    </ConfirmationDialog>
   );
 }

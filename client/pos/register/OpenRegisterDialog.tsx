@@ -73,7 +73,11 @@ export function OpenRegisterDialog({ terminalId, opened, onClose }: OpenRegister
       isReady={hasRows}
       saving={opening}
       onSubmit={form.handleSubmit(values => opening.mutate(values))}
-      onClose={goBack}
+      onClose={() => {
+        // While it is open, every way back leads to it.
+        onClose();
+        goBack();
+      }}
       wayOut={t('sale.back')}
     >
       {hasRows ? (

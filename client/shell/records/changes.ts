@@ -1,5 +1,5 @@
-import { useMutation } from '@tanstack/react-query';
-import { useEffect, useRef } from 'react';
+import { hashKey, useMutation } from '@tanstack/react-query';
+import { useEffect, useRef, useState } from 'react';
 import { toastService } from '../notifications.ts';
 import { readAgain } from '../queryClient.ts';
 import { whyNotStored } from '../sending/fate.ts';
@@ -27,10 +27,15 @@ interface ChangeOptions<Values, Saved> extends Words<Saved> {
   title: string | ((values: Values) => string);
 }
 
-/** Does something, says how it went, and lets every screen show it. A refusal changes nothing. */
+/**
+ * Does something, says how it went, and lets every screen show it. A refusal changes nothing, and what is under way is
+ * not begun again.
+ */
 export function useDeed<Values, Done>(deed: (values: Values) => Promise<Done>, words: Words<Done>) {
   const { t } = useTexts();
-  return useMutation({
+  // The button learns later that it has to wait.
+  const [underWay] = useState(() => new Set<string>());
+  const doing = useMutation({
     mutationFn: deed,
     onSuccess: data => {
       const { done, doneNote } = words;
@@ -41,11 +46,19 @@ export function useDeed<Values, Done>(deed: (values: Values) => Promise<Done>, w
       if (!words.onRefused?.(message)) toastService.error(words.failed ?? t('common.error'), message);
     },
     // Also after a refusal: the server holds something that the screen does not show yet.
-    onSettled: (data, error) => {
+    onSettled: (data, error, values) => {
+      underWay.delete(hashKey([values]));
       // Nobody waits for it to do the next thing.
       readAgain().then(() => error || words.onShown?.(data as Done));
     },
   });
+  const begin: typeof doing.mutate = (...wanted) => {
+    const name = hashKey([wanted[0]]);
+    if (underWay.has(name)) return;
+    underWay.add(name);
+    doing.mutate(...wanted);
+  };
+  return { ...doing, mutate: begin };
 }
 
 /** What a component shows by the time when an answer comes; nothing once somebody has left it. */

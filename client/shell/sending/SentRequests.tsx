@@ -5,7 +5,6 @@ import { createStore } from '../store.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import { Button, IconButton } from '../ui/Button.tsx';
 import { Notice } from '../ui/Signs.tsx';
-import { useDoublePress } from '../ui/useDoublePress.ts';
 import { isNotStored, isOver, whyNotStored } from './fate.ts';
 import { sendAgain } from './sendOnce.ts';
 import { forget, type Sent, useSent } from './sent.ts';
@@ -29,7 +28,6 @@ export function SentRequests({ about, except = 'none', onShow, dutiesOf = () => 
   const { t } = useTexts();
   const money = useMoney();
   const writeTime = useDateTime();
-  const guardPresses = useDoublePress();
   const aside = putAside.use();
   const [shown, show] = useState<string>();
   const open = useSent().filter(
@@ -49,7 +47,7 @@ export function SentRequests({ about, except = 'none', onShow, dutiesOf = () => 
   const stored = fate.state === 'stored' ? fate.stored : undefined;
   return (
     <Notice tone={stored ? 'good' : 'warn'}>
-      <div className="marks" onClickCapture={guardPresses}>
+      <div className="marks">
         <span>
           <strong>{title}</strong> <small>{writeTime(sentAt)}</small>{' '}
           {isNotStored(fate) ? whyNotStored(fate, t) : t(stored ? 'sent.stored' : 'sent.unknown')}

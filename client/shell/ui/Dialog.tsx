@@ -4,7 +4,8 @@ import { type ReactNode, type SyntheticEvent, useRef, useState } from 'react';
 import { useTexts } from '../texts/useTexts.ts';
 import { Button, IconButton } from './Button.tsx';
 import { classes } from './classes.ts';
-import { DOUBLE_PRESS } from './useDoublePress.ts';
+import { DOUBLE_PRESS } from './presses.ts';
+import { useOwnPlace } from './wayBack.ts';
 import './dialog.css';
 
 interface DialogProps {
@@ -56,6 +57,7 @@ export function Dialog(props: DialogProps) {
   const { title, onClose, children, footer, className } = props;
   const { t } = useTexts();
   const returnFocus = useFocusReturn();
+  useOwnPlace();
   const [openedAt] = useState(Date.now);
   const holdsWork = useRef(false);
   const notice = (event: SyntheticEvent) => {
@@ -117,6 +119,7 @@ export function ConfirmationDialog(props: ConfirmationDialogProps) {
   const { isPending: isBusy = false, isLost = false } = saving ?? {};
   const { t } = useTexts();
   const returnFocus = useFocusReturn();
+  useOwnPlace();
   return (
     <Alert.Root open onOpenChange={() => (isBusy && !isLost) || onClose()}>
       <Alert.Portal>

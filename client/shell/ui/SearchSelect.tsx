@@ -20,14 +20,17 @@ export function SearchSelect<Item>(props: SearchSelectProps<Item>) {
   const { t } = useTexts();
   const frame = useRef<HTMLSpanElement>(null);
   const id = useId();
-  const { isOpen, open, close, shown, type, found, end, active, move, choose } = useSearchSelect(props);
+  const list = useRef<HTMLDivElement>(null);
+  const select = useSearchSelect(props);
+  const { isOpen, open, close, shown, type, found, end, active, move, choose } = select;
 
   const keys: Record<string, () => void> = {
     ArrowDown: () => move(1),
     ArrowUp: () => move(-1),
-    ...(isOpen && { Enter: () => active && choose(active) }),
+    ...(isOpen && { Enter: select.take }),
   };
   const press = (event: KeyboardEvent) => {
+    if (event.key === 'Tab' && isOpen) select.leave();
     const act = keys[event.key];
     if (!act) return;
     event.preventDefault();
@@ -49,7 +52,11 @@ export function SearchSelect<Item>(props: SearchSelectProps<Item>) {
                   aria-autocomplete="list"
                   autoComplete="off"
                   value={shown}
-                  onChange={event => type(event.target.value)}
+                  onChange={event => {
+                    // Another search begins at the top.
+                    list.current?.scrollTo(0, 0);
+                    type(event.target.value);
+                  }}
                   onFocus={event => event.target.select()}
                   onClick={open}
                   onKeyDown={press}
@@ -64,6 +71,7 @@ export function SearchSelect<Item>(props: SearchSelectProps<Item>) {
       </Field>
       <Popover.Portal>
         <Popover.Content
+          ref={list}
           className="menu found"
           aria-label={field['aria-label'] ?? field.label}
           align="start"

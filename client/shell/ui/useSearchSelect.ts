@@ -12,13 +12,25 @@ export interface Searchable<Item> {
   onChoose: (key: string) => void;
 }
 
+interface Found<Item> {
+  item: Item;
+  words: string;
+}
+
+function match<Item>(among: readonly Found<Item>[], search: string) {
+  const wanted = search.split(/\s+/);
+  return among.filter(({ words }) => wanted.every(word => words.includes(word)));
+}
+
 /** What a field does that finds one of many items by its words. */
 export function useSearchSelect<Item>({ items, keyOf, textOf, value, onChoose }: Searchable<Item>) {
   const [isOpen, setOpen] = useState(false);
   /** None while the field shows what is chosen. */
   const [typed, setTyped] = useState<string>();
-  const [place, setPlace] = useState(0);
-  const search = useDeferredValue(plainText(typed ?? ''));
+  /** Where the keys or the search have led; none while somebody only looks. */
+  const [place, setPlace] = useState<number>();
+  const wanted = plainText(typed ?? '');
+  const search = useDeferredValue(wanted);
 
   // Nobody should wait for thousands of words before the form shows.
   // biome-ignore lint/correctness/useExhaustiveDependencies: how an item is written does not change
@@ -26,23 +38,29 @@ export function useSearchSelect<Item>({ items, keyOf, textOf, value, onChoose }:
     () => (isOpen ? items.map(item => ({ item, words: plainText(textOf(item)) })) : []),
     [isOpen, items],
   );
-  const matching = useMemo(() => {
-    const wanted = search.split(/\s+/);
-    return searchable.filter(({ words }) => wanted.every(word => words.includes(word)));
-  }, [searchable, search]);
+  const matching = useMemo(() => match(searchable, search), [searchable, search]);
   const { drawn = [], end } = useDrawnRows(matching, { search });
   const found = drawn.map(({ item }) => item);
-  const active = found[Math.min(place, found.length - 1)];
+  const active = found[Math.min(place ?? 0, found.length - 1)];
   const chosen = useMemo(() => items.find(item => keyOf(item) === value), [items, keyOf, value]);
 
   const open = () => {
     if (isOpen) return;
-    setPlace(0);
+    setPlace(undefined);
     setOpen(true);
   };
   const close = () => {
     setOpen(false);
     setTyped(undefined);
+  };
+  const choose = (item: Item) => {
+    onChoose(keyOf(item));
+    close();
+  };
+  /** The list may still show what fitted before the last key. */
+  const take = () => {
+    const item = search === wanted ? active : match(searchable, wanted)[0]?.item;
+    if (item !== undefined) choose(item);
   };
   return {
     isOpen,
@@ -55,7 +73,7 @@ export function useSearchSelect<Item>({ items, keyOf, textOf, value, onChoose }:
     shown: typed ?? (chosen ? textOf(chosen) : ''),
     type: (text: string) => {
       open();
-      setPlace(0);
+      setPlace(text ? 0 : undefined);
       setTyped(text);
     },
     found,
@@ -63,12 +81,12 @@ export function useSearchSelect<Item>({ items, keyOf, textOf, value, onChoose }:
     /** What Enter chooses. */
     active,
     move: (steps: number) => {
-      if (isOpen) setPlace(Math.max(0, Math.min(place + steps, found.length - 1)));
+      if (isOpen) setPlace(Math.max(0, Math.min((place ?? 0) + steps, found.length - 1)));
       else open();
     },
-    choose: (item: Item) => {
-      onChoose(keyOf(item));
-      close();
-    },
+    choose,
+    take,
+    /** Whoever goes on to the next field takes along what she was led to. */
+    leave: () => place !== undefined && take(),
   };
 }
