@@ -18,9 +18,9 @@ const FILES = [
   // What the sign-in needs as well.
   {
     name: 'door',
-    test: /lucide|hook-form|shell.(Lang|records.(lists|rules)|ui.(Choices|Field|LazyDialog)\.)/,
+    test: /lucide|hook-form|icon.svg|shell.(Lang|records.(lists|rules)|ui.(Choices|Field|LazyDialog)\.)/,
   },
-  { name: 'desk', test: /radix|client.shell.(?!texts)/ },
+  { name: 'desk', test: /radix|bill.money|client.shell.(?!texts)/ },
 ];
 
 export default defineConfig(({ mode }) => {
@@ -45,6 +45,8 @@ export default defineConfig(({ mode }) => {
       outDir: resolve(folder),
       emptyOutDir: true,
       assetsInlineLimit: 0,
+      // WebKit remembers what did not arrive ahead of time, and gives the failure to new pages as well.
+      modulePreload: false,
       rolldownOptions: { output: { codeSplitting: { groups: FILES } } },
     },
   };

@@ -5,7 +5,7 @@ import { type RegisterOptions, type UseFormReturn, useForm } from 'react-hook-fo
 import { Link, useNavigate } from 'react-router';
 import { toastService } from '../shell/notifications.ts';
 import { fieldsOf, rulesOf } from '../shell/records/rules.ts';
-import { requestPublicly } from '../shell/session/api.ts';
+import { RequestError, requestPublicly } from '../shell/session/api.ts';
 import type { SignedInUser } from '../shell/session/session.ts';
 import { isWebDeployment, markLocalCompanyCreated } from '../shell/start/device.ts';
 import type { TextKey } from '../shell/texts/translator.ts';
@@ -50,6 +50,33 @@ const RULES: Record<Field, RegisterOptions<typeof EMPTY>> = {
   confirmPassword: { validate: (text, { password }) => text === password || NO_MATCH },
 };
 
+const isLost = (error: unknown) => error instanceof RequestError && error.status === undefined;
+
+interface Registration {
+  full_name: string;
+  username: string;
+  company_name: string;
+  email: string;
+  password: string;
+  company: object;
+}
+
+/** Where the answer was lost, also that to an earlier try, the shop exists and its first user can sign in. */
+async function register(body: Registration): Promise<SignedInUser> {
+  const ask = <Data,>(path: string, body: object) => requestPublicly<Data>(path, { method: 'POST', body });
+  try {
+    return (await ask<SignedInUser>('/auth/register', body)).data;
+  } catch (error) {
+    const { email, password, company_name } = body;
+    const known = await ask<{ user: SignedInUser }>('/auth/login', { email, password }).catch(
+      () => undefined,
+    );
+    // Somebody who has another shop already does not get this one.
+    if (known?.data.user.company?.name !== company_name.trim()) throw error;
+    return known.data.user;
+  }
+}
+
 /** A shop begins: its first user, its name, and how that user signs in. */
 export default function RegisterScreen() {
   const { t } = useTexts();
@@ -63,13 +90,15 @@ export default function RegisterScreen() {
   useEffect(becomeOwnServer, []);
 
   const registration = useMutation({
-    mutationFn: (body: object) => requestPublicly<SignedInUser>('/auth/register', { method: 'POST', body }),
-    onSuccess: ({ data: { company } }) => {
+    mutationFn: register,
+    onSuccess: ({ company }) => {
       if (!isWebDeployment()) markLocalCompanyCreated();
       toastService.success(t('auth.register.registerSuccess'), t('auth.register.registerSuccessDesc'));
       setTimeout(() => navigate('/login', { state: { company } }), TIME_TO_READ);
     },
     onError: error => {
+      // Nobody knows yet whether it has failed. The next press finds out.
+      if (isLost(error)) return toastService.error(t('common.error'), error.message);
       toastService.error(t('auth.register.registerFailed'), error.message || t('common.unexpectedError'));
       form.resetField('password');
       form.resetField('confirmPassword');

@@ -41,9 +41,8 @@ export function SignInForm({ company, status, onChange }: SignInFormProps) {
     onSuccess: ({ data: { user, token } }) => {
       const path = landingPathOf(user);
       if (!path) return toastService.error(t('auth.login.noRouteTitle'), t('auth.login.noRouteDesc'));
-      signIn(user, token);
       // Whoever goes back leaves: behind the door there is no sign-in any more.
-      navigate(path, { replace: true });
+      if (!signIn(user, token)) navigate(path, { replace: true });
       toastService.success(t('auth.login.loginSuccess'), t('auth.login.loginSuccessDesc'));
     },
     onError: error => {

@@ -1,11 +1,11 @@
 import { QueryClientProvider } from '@tanstack/react-query';
-import { type ComponentType, lazy, Suspense, useEffect } from 'react';
+import { Activity, type ComponentType, lazy, Suspense, useEffect } from 'react';
 import { BrowserRouter, Route, Routes, useLocation } from 'react-router';
 import { ToastViewport } from '../shell/Notifications.tsx';
 import { queryClient } from '../shell/queryClient.ts';
 import { ScreenPlace } from '../shell/ScreenPlace.tsx';
 import { useProfileRefresh } from '../shell/session/profileRefresh.ts';
-import { useSession } from '../shell/session/session.ts';
+import { personOf, useIsSignedIn, useSession } from '../shell/session/session.ts';
 import { AppUpdate } from '../shell/start/AppUpdate.tsx';
 import { desktop } from '../shell/start/desktop.ts';
 import { StartUpScreen } from '../shell/start/StartUpScreen.tsx';
@@ -62,6 +62,7 @@ export function App() {
 
 function View() {
   const session = useSession();
+  const isSignedIn = useIsSignedIn();
   const readiness = useServerReadiness();
   const { pathname } = useLocation();
   usePageTitle();
@@ -70,11 +71,11 @@ function View() {
   // Whoever signs in has reached the server, though it had been given up.
   // biome-ignore lint/correctness/useExhaustiveDependencies: a server that is given up later stays so
   useEffect(() => {
-    if (session && readiness.state === 'failed') readiness.retry();
-  }, [session]);
+    if (isSignedIn && readiness.state === 'failed') readiness.retry();
+  }, [isSignedIn]);
 
   const isReady = readiness.state === 'ready';
-  const isPublicVisit = !session && PUBLIC_PATHS.includes(pathname);
+  const isPublicVisit = !isSignedIn && PUBLIC_PATHS.includes(pathname);
   return (
     <>
       {desktop() && (
@@ -83,9 +84,20 @@ function View() {
         </Suspense>
       )}
       {isReady || isPublicVisit ? (
-        <ScreenPlace key={session ? 'shop' : 'door'}>
-          {session ? <AuthenticatedRoutes /> : <PublicRoutes />}
-        </ScreenPlace>
+        <>
+          {session && (
+            <Activity key={personOf(session.user)} mode={isSignedIn ? 'visible' : 'hidden'}>
+              <ScreenPlace>
+                <AuthenticatedRoutes />
+              </ScreenPlace>
+            </Activity>
+          )}
+          {!isSignedIn && (
+            <ScreenPlace>
+              <PublicRoutes />
+            </ScreenPlace>
+          )}
+        </>
       ) : (
         <StartUpScreen {...readiness} />
       )}

@@ -36,7 +36,8 @@ export function TerminalAccessDialog({ terminal, access, onClose }: TerminalAcce
   const { path } = access;
   const { t } = useTexts();
   // Whoever opens it again right after saving would press a box that still shows what was before.
-  const staff = useReading<StaffMember[]>(`${path}?terminal_id=${terminal_id}`, { gcTime: 0 });
+  const address = `${path}?terminal_id=${terminal_id}`;
+  const staff = useReading<StaffMember[]>(address, { gcTime: 0 });
   // Hundreds of people have thousands of boxes, and a press draws none of them again.
   const changes = useRef(new Map<string, { user_id: number; action: string; is_allowed: boolean }>());
   const allow = (user_id: number, action: string, { checked, defaultChecked }: HTMLInputElement) => {
@@ -49,6 +50,7 @@ export function TerminalAccessDialog({ terminal, access, onClose }: TerminalAcce
       method: 'PATCH',
       path,
       body: { terminal_id, changes: [...changes.current.values()] },
+      before: { address, data: staff.data },
     }),
     title: `${t(access.title)}: ${terminal_name}`,
     done: t('terminalAccess.saved'),

@@ -1,3 +1,4 @@
+import { laidOver } from './lateCopy.ts';
 import { readStored, store, storedKeys } from './storage.ts';
 
 /**
@@ -10,8 +11,10 @@ const NUMBER = 'lasting';
 
 /** How long anybody waits for the copy, in milliseconds. A browser may refuse it, close it, or never open it. */
 const MOMENT = 2000;
-/** So many changes later, `localStorage` has long had on the disk that something was deleted. */
+/** So many deletions later, `localStorage` has long had on the disk that something was deleted. */
 const MARKS_KEPT = 1000;
+/** The most marks that go with one change: nobody waits for those of years. */
+const MARKS_AT_ONCE = 100;
 
 interface Change {
   number: number;
@@ -36,6 +39,8 @@ function count(): number {
 
 /** What the copy does not hold yet. */
 const due = new Map<string, Change>();
+/** The deletions that the copy still knows, the oldest first. */
+const marks: [key: string, mark: Change][] = [];
 let copied: Promise<unknown> = Promise.resolve();
 let patience = MOMENT;
 
@@ -45,6 +50,7 @@ function copyLater() {
 
 function copy(key: string, change: Change) {
   due.set(key, change);
+  if (change.value === null) marks.push([key, { number: change.number }]);
   copyLater();
 }
 
@@ -70,7 +76,11 @@ async function copyDue() {
   try {
     returned ??= await compare();
     const changes = [...due];
-    if (changes.length > 0) await onCopy(entries => changes.map(change => write(entries, ...change)));
+    const old = marks.slice(0, -MARKS_KEPT).slice(0, MARKS_AT_ONCE);
+    if (changes.length > 0) {
+      await onCopy(entries => [...old, ...changes].map(change => write(entries, ...change)));
+      marks.splice(0, old.length);
+    }
     for (const [key, change] of changes) if (due.get(key) === change) due.delete(key);
     patience = MOMENT;
   } catch {
@@ -95,17 +105,19 @@ export async function recoverLasting(): Promise<boolean> {
 
 async function compare() {
   const kept = await readCopy();
-  store(NUMBER, `${Math.max(numberHere(), ...[...kept.values()].map(({ number }) => number))}`);
+  store(NUMBER, `${[...kept.values()].reduce((most, { number }) => Math.max(most, number), numberHere())}`);
   const behind = new Map<string, string | null>();
   for (const key of new Set([...lastingKeys(), ...kept.keys()])) {
     const here = readStored(key);
     const { number, value = null } = kept.get(key) ?? { number: 0 };
-    // What somebody has done since the start goes first.
-    const isUntouched = here === (found.values.get(key) ?? null);
-    if (here !== value && number > found.number && isUntouched) behind.set(key, value);
-    else if (here !== value) due.set(key, { number: count(), value: here });
-    else if (here === null && number < numberHere() - MARKS_KEPT) due.set(key, { number });
+    const next = number > found.number ? laidOver(value, here, found.values.get(key) ?? null) : here;
+    if (next !== here) behind.set(key, next);
+    if (next !== value) due.set(key, { number: count(), value: next });
+    // What this page has written already is older then.
+    else due.delete(key);
+    if (next === null) marks.push([key, { number: due.get(key)?.number ?? number }]);
   }
+  marks.sort(([, one], [, other]) => one.number - other.number);
   for (const [key, value] of behind) store(key, value);
   // Whoever has read it already hears of it as of a change in another window.
   for (const [key, newValue] of behind) window.dispatchEvent(new StorageEvent('storage', { key, newValue }));

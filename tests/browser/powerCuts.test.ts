@@ -176,6 +176,26 @@ test('a copy that comes late takes nothing back that was done meanwhile, and sti
   await page.getByText('$ 9.000').first().waitFor();
 });
 
+test('whoever sells at one table before the copy has come finds the others all the same', async () => {
+  const page = await aDevice({ [accountsOf(bar)]: tables('Ana') });
+  const till = aWaiter(page);
+  await page.goto(`/pos-sale/${bar}`);
+  await page.getByText('Plato de Ana').first().waitFor();
+  const written = await writtenDown(page);
+  await till.press('Crear mesa');
+  await till.order('Agua');
+  await expect.poll(() => copyOf(page)).toMatch('Agua');
+  const holder = await holdCopy(page);
+  await cutPower(page, written);
+  await till.order('Agua');
+  await page.getByText('$ 6.000').first().waitFor();
+  await holder.close();
+  await till.press(/^Mesas/);
+  await expect.poll(() => till.main.locator('.sale-tabs .name').allInnerTexts()).toEqual(['Ana', 'Mesa 1']);
+  await page.reload();
+  await page.getByText('$ 6.000').first().waitFor();
+});
+
 test.each([
   {
     browser: 'refuses the copy',

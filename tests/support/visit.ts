@@ -49,10 +49,10 @@ export async function fillSignIn(page: Page, { email, password }: Pick<Person, '
 }
 
 /** Registers a company with the form, as its first person does, who can sign in with what comes back. */
-export async function fillRegistration(page: Page, company: string) {
-  const account = { email: 'rosa@tienda.example', password: 'secreto-1' };
+export async function fillRegistration(page: Page, company: string, email = 'rosa@tienda.example') {
+  const account = { email, password: 'secreto-1' };
   await fill(page, 'Nombre Completo', 'Rosa Díaz');
-  await fill(page, 'Nombre de Usuario', 'rosa');
+  await fill(page, 'Nombre de Usuario', email.split('@')[0] ?? '');
   await press(page, 'Siguiente');
   await fill(page, 'Nombre de la compañía', company);
   await press(page, 'Siguiente');

@@ -1,6 +1,6 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { type Fate, follow, type News } from '../../client/shell/sending/fate.ts';
-import { askForLost, send, sendAgain } from '../../client/shell/sending/sendOnce.ts';
+import { askForLost, canBeRepeated, send, sendAgain } from '../../client/shell/sending/sendOnce.ts';
 import { allSent, forget, keep, newSent } from '../../client/shell/sending/sent.ts';
 import { type SignedInUser, signIn } from '../../client/shell/session/session.ts';
 import { openTexts } from '../../client/shell/texts/useTexts.ts';
@@ -19,8 +19,8 @@ const STORED = { sale_id: 7 };
 const workFor = (company_id: number) => signIn({ user_id: 1, company_id } as SignedInUser, 'token');
 const aSale = () => newSent({ path: '/pos-cash/sales', method: 'POST', body: { total: 5 }, title: 'Mesa 1' });
 
-/** What the server answers: a status, what it knows of the first try, or nothing that arrives. */
-type Reply = number | typeof STORED | null | 'lost';
+/** What is answered: a status, what the server knows of the first try, the page of a proxy, or nothing that arrives. */
+type Reply = number | typeof STORED | null | 'proxy' | 'lost';
 
 const refusal = { message: 'No', data: undefined };
 const refused = { state: 'refused', refusal };
@@ -39,6 +39,8 @@ test.each<{ sent: Reply; asked: Reply[]; outcome: object }>([
   { sent: 'lost', asked: [null], outcome: { state: 'neverArrived' } },
   { sent: 502, asked: ['lost', 503, 404, STORED], outcome: { state: 'stored', stored: STORED } },
   { sent: 502, asked: ['lost', 503, 404, null], outcome: refused },
+  // Whoever reads of a proxy's trouble does not know that nothing is stored.
+  { sent: 'proxy', asked: [null], outcome: { state: 'neverArrived' } },
 ])(
   'a request answered $sent, and $asked when it was asked for, comes to $outcome',
   async ({ sent, asked, outcome }) => {
@@ -51,6 +53,7 @@ test.each<{ sent: Reply; asked: Reply[]; outcome: object }>([
       told.push(address.replace('/api/pos-cash', ''));
       const reply = replies.length > 0 ? replies.shift() : last;
       if (reply === 'lost') throw new TypeError('Failed to fetch');
+      if (reply === 'proxy') return new Response('<html>', { status: 502 });
       if (typeof reply === 'number') return Response.json({ message: 'No' }, { status: reply });
       return Response.json({ success: true, data: reply });
     });
@@ -131,4 +134,49 @@ test('what was read after one question does not come back with the answer to ano
   answers[1]?.();
   await asking;
   expect(allSent()).toEqual([]);
+});
+
+test.each([
+  { price: 2500, sent: [250], told: 'stored' },
+  { price: 2600, sent: [], told: 'No quedó guardado, y desde entonces alguien cambió lo mismo.' },
+])(
+  'an edit that was not stored is sent again while the price is still $price: $told',
+  async ({ price, sent, told }) => {
+    workFor(1);
+    const address = '/products/1';
+    const before = { address, data: { selling_price: 2500 } };
+    const edit = newSent({
+      ...{ method: 'PUT', path: address, body: { selling_price: 250 }, title: 'Queso' },
+      before,
+    });
+    keep({ ...edit, fate: { state: 'neverArrived' } });
+    const stored: number[] = [];
+    vi.stubGlobal('fetch', async (_address: string, { method, body }: { method: string; body: string }) => {
+      if (method === 'PUT') stored.push(JSON.parse(body).selling_price);
+      return Response.json({ success: true, data: { selling_price: price } });
+    });
+    for (const each of allSent()) await sendAgain(each);
+    expect(stored).toEqual(sent);
+    expect(JSON.stringify(allSent().map(({ fate }) => fate))).toContain(told);
+    expect(allSent().some(canBeRepeated)).toBe(sent.length > 0);
+  },
+);
+
+test('a window that has slept says nothing of what another one has decided since', async () => {
+  const device = new Map<string, string>();
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => device.get(key) ?? null,
+    setItem: (key: string, text: string) => device.set(key, text),
+    removeItem: (key: string) => device.delete(key),
+  });
+  workFor(1);
+  const delivery = newSent({ method: 'POST', path: '/stockMovements', title: '24 Cerveza' });
+  keep(delivery);
+  vi.stubGlobal('fetch', async (address: string) => {
+    if (!address.includes('sent-sales')) throw new TypeError('Failed to fetch');
+    return Response.json({ success: true, data: null });
+  });
+  device.delete(`sent:${delivery.id}`);
+  expect(await send(delivery)).toBeUndefined();
+  expect([...device.keys()].filter(key => key.startsWith('sent:'))).toEqual([]);
 });

@@ -21,7 +21,7 @@ export default function AuthenticatedRoutes() {
       </Route>
       <Route element={<AppLayout />}>
         {Object.entries(SCREENS).map(([path, { Screen }]) => (
-          <Route key={path} element={<ProtectedRoute key={path} resource={resourceOf(path)} />}>
+          <Route key={path} element={<ProtectedRoute key={placeOf(Screen)} resource={resourceOf(path)} />}>
             <Route path={path} element={<Screen />} />
           </Route>
         ))}
@@ -30,6 +30,9 @@ export default function AuthenticatedRoutes() {
     </Routes>
   );
 }
+
+/** A screen with two addresses is one place, and keeps what was typed there on the way from one to the other. */
+const placeOf = (screen: unknown) => Object.values(SCREENS).findIndex(({ Screen }) => Screen === screen);
 
 /** Shows a screen to those who may read it, and leads the others to one that they may. */
 function ProtectedRoute({ resource, action = 'read' }: { resource: string | undefined; action?: string }) {

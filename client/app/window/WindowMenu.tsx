@@ -2,7 +2,7 @@ import { Menu as MenuIcon, Package, Sparkles } from 'lucide-react';
 import { DropdownMenu as Menu } from 'radix-ui';
 import { Fragment } from 'react';
 import { useLocation, useNavigate } from 'react-router';
-import { useSession } from '../../shell/session/session.ts';
+import { useIsSignedIn, useSession } from '../../shell/session/session.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
 import { menuOf } from '../menu.ts';
@@ -15,7 +15,7 @@ export function WindowMenu() {
   const navigate = useNavigate();
   const { pathname } = useLocation();
   const user = useSession()?.user;
-  const groups = user ? menuOf(user) : [];
+  const groups = useIsSignedIn() && user ? menuOf(user) : [];
   if (groups.length === 0) return null;
   const here = pathname === '/' ? '/dashboard' : pathname;
   return (

@@ -71,7 +71,12 @@ export function ProductPresentationsModal({ id, name, onClose }: ProductPresenta
   const missing = form.formState.errors.presentations?.root?.message;
 
   const saving = useChange({
-    change: (body: object) => ({ method: 'PUT', path: `${PATH}/bulk`, body: { product_id: id, ...body } }),
+    change: (body: object) => ({
+      method: 'PUT',
+      path: `${PATH}/bulk`,
+      body: { product_id: id, ...body },
+      before: { address: `${PATH}/by-product/${id}`, data: stored.data?.presentations },
+    }),
     title: t('presentations.title', { name }),
     done: t('presentations.saved'),
     failed: t('presentations.failed'),

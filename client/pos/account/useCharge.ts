@@ -72,11 +72,11 @@ export function useCharge({ tabs, sessionId, front, onSold }: ChargeOptions) {
   const charge = async (bill: Bill, sent: Sent) => {
     if (!(await claim(bill, sent))) return;
     const outcome = await send(sent);
-    const stored = outcome.state === 'stored' ? outcome.stored : undefined;
+    const stored = outcome?.state === 'stored' ? outcome.stored : undefined;
     // Otherwise it stays in sight until somebody reads it, and so does what never arrived: its money may lie there.
     const isHere = latest.current === bill.id;
     if (isHere && stored) await finish(sent, stored);
-    if (isHere && outcome.state === 'refused') {
+    if (isHere && outcome?.state === 'refused') {
       forget(sent);
       toastService.error(t('common.error'), outcome.refusal.message);
       // Whoever sells may have another role by now, or less of it.

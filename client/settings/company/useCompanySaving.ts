@@ -30,7 +30,12 @@ export function useCompanySaving(reading: UseQueryResult<Company>, company: Comp
     refreshProfile();
   };
   const change = (body: object) =>
-    ({ method: 'PUT', path: `/companies/${company.company_id}`, body }) as const;
+    ({
+      method: 'PUT',
+      path: `/companies/${company.company_id}`,
+      body,
+      before: { address: '/companies/current', data: company },
+    }) as const;
   const saving = useChange<object, Company>({
     change,
     title: company.name,

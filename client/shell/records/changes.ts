@@ -88,7 +88,9 @@ export function useChange<Values = void, Saved = unknown>(options: ChangeOptions
     current.current = sent.id;
     keep(sent);
     const outcome = await send(sent);
-    if (!here.current) {
+    // Its form would have it entered twice.
+    if (here.current && !outcome) location.reload();
+    if (!here.current || !outcome) {
       readAgain();
       return new Promise<never>(() => {});
     }

@@ -70,7 +70,9 @@ export function useRecordForm<Row, Values extends FieldValues>(options: RecordFo
   const saving = useChange<object, Row>({
     change: fields => {
       const body = withFile(fields);
-      return id ? { method: 'PUT', path: `${path}/${id}`, body } : { method: 'POST', path, body, isSecret };
+      if (!id) return { method: 'POST', path, body, isSecret };
+      const address = `${path}/${id}`;
+      return { method: 'PUT', path: address, body, before: { address, data: record.data } };
     },
     ...words,
     title: fields => [words.title, nameIn({ ...record.data, ...fields })].filter(Boolean).join(': '),

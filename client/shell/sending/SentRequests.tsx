@@ -6,7 +6,7 @@ import { useTexts } from '../texts/useTexts.ts';
 import { Button, IconButton } from '../ui/Button.tsx';
 import { Notice } from '../ui/Signs.tsx';
 import { isNotStored, isOver, whyNotStored } from './fate.ts';
-import { sendAgain } from './sendOnce.ts';
+import { canBeRepeated, sendAgain } from './sendOnce.ts';
 import { forget, type Sent, useSent } from './sent.ts';
 
 interface SentRequestsProps {
@@ -42,7 +42,7 @@ export function SentRequests({ about, except = 'none', onShow, dutiesOf = () => 
   if (sent?.id !== shown) show(sent?.id);
   if (!sent) return null;
   const at = open.indexOf(sent) + 1;
-  const { id, title, fate, account, body, sentAt } = sent;
+  const { id, title, fate, account, sentAt } = sent;
   const change = account?.changeDue ?? 0;
   const stored = fate.state === 'stored' ? fate.stored : undefined;
   return (
@@ -60,7 +60,7 @@ export function SentRequests({ about, except = 'none', onShow, dutiesOf = () => 
           {account && !onShow && (
             <Button onClick={() => putAside.set([...putAside.get(), id])}>{t('sent.aside')}</Button>
           )}
-          {!account && isNotStored(fate) && body && (
+          {!account && isNotStored(fate) && canBeRepeated(sent) && (
             <Button onClick={() => sendAgain(sent)}>{t('sent.again')}</Button>
           )}
           {!account && isOver(fate) && (

@@ -1,15 +1,20 @@
 import { isOnDisk } from '../disk.ts';
+import { toastService } from '../notifications.ts';
 import { readAgain } from '../queryClient.ts';
 import { type RequestError, request } from '../session/api.ts';
+import { currentTexts } from '../texts/useTexts.ts';
 import { follow, isOver, type News, type Outcome, type Refusal } from './fate.ts';
 import { allSent, findSent, followSent, forget, isOurs, keep, newSent, type Sent } from './sent.ts';
 
 /** Who waits on this page to hear what became of a request. */
-const waiting = new Map<string, (outcome: Outcome) => void>();
+const waiting = new Map<string, (outcome?: Outcome) => void>();
 
-/** Sends what is kept, and gives what became of it as soon as anybody can tell. */
-export async function send(sent: Sent): Promise<Outcome> {
-  const outcome = new Promise<Outcome>(resolve => waiting.set(sent.id, resolve));
+/**
+ * Sends what is kept, and gives what became of it as soon as anybody can tell; nothing when somebody has sent it again or
+ * dropped it in another window while this one slept.
+ */
+export async function send(sent: Sent): Promise<Outcome | undefined> {
+  const outcome = new Promise<Outcome | undefined>(resolve => waiting.set(sent.id, resolve));
   // After a power cut nobody sends it a second time.
   await isOnDisk();
   const news = await deliver(sent);
@@ -25,8 +30,10 @@ async function deliver(sent: Sent): Promise<News> {
   } catch (error) {
     const { message, status, data } = error as RequestError;
     if (status === undefined) return { news: 'lost' };
+    // Without a reason it is nobody's refusal, and whoever reads of some trouble does not know that nothing is stored.
+    const isReason = message !== currentTexts().t('requests.failed');
     // Something on the way may have refused it, or a browser have sent it twice by itself: only the server knows.
-    return ask(sent, { message, data });
+    return ask(sent, isReason ? { message, data } : undefined);
   }
 }
 
@@ -50,9 +57,9 @@ async function ask(sent: Sent, refusal?: Refusal): Promise<News> {
 
 /** The only way to another fate. Whoever waits for it here goes on from there; all others read it where it is kept. */
 function hear(sent: Sent, news: News) {
-  const known = findSent(sent.id) ?? (waiting.has(sent.id) ? sent : undefined);
-  // Somebody has read it in the meantime.
-  if (!known) return;
+  const known = findSent(sent.id);
+  // Somebody has read it in the meantime, and decided what to do.
+  if (!known) return leave(sent.id);
   const next = { ...known, fate: follow(known.fate, news) };
   const isNew = next.fate.state !== known.fate.state;
   if (isNew) keep(next);
@@ -68,6 +75,12 @@ function tell({ id, fate }: Sent): boolean {
   return true;
 }
 
+/** Whoever waits here for what was decided elsewhere. */
+function leave(id: string) {
+  waiting.get(id)?.();
+  waiting.delete(id);
+}
+
 /** Asks for all whose answer was lost, also by pages that are gone. */
 export async function askForLost() {
   for (const sent of allSent()) if (sent.fate.state === 'unknown') hear(sent, await ask(sent));
@@ -81,10 +94,30 @@ export function wishAgain(sent: Sent): Sent {
   return newSent(sent, `${first}.${Number(tries) + 1}`);
 }
 
-/** Sends anew what was not stored. What the server has told since goes along, for somebody has read it. */
+/** What would undo a newer change unseen is done anew in its form instead. */
+export const canBeRepeated = ({ method, body, before }: Sent) =>
+  body !== undefined && (method === 'POST' || before !== undefined);
+
+/** Whether what was to be changed is still as it was when somebody typed. */
+async function isAsBefore({ before }: Sent): Promise<boolean> {
+  if (!before) return true;
+  const { data } = await request(before.address);
+  return JSON.stringify(data) === JSON.stringify(before.data);
+}
+
+/** Sends anew what was not stored, unless a newer change has ended that wish. */
 export async function sendAgain(sent: Sent) {
+  const say = ({ message }: Error) => toastService.error(sent.title, message);
+  const isNewest = await isAsBefore(sent).catch(say);
   // A hand may be quicker than the screen.
-  if (!allSent().some(({ id }) => id === sent.id)) return;
+  if (isNewest === undefined || !allSent().some(({ id }) => id === sent.id)) return;
+  if (isNewest) return repeat(sent);
+  const refusal = { message: currentTexts().t('sent.outdated'), data: undefined };
+  keep({ ...sent, body: undefined, fate: { state: 'refused', refusal } });
+}
+
+/** What the server has told since goes along, for somebody has read it. */
+async function repeat(sent: Sent) {
   const refusal = sent.fate.state === 'refused' ? sent.fate.refusal : undefined;
   const { now } = (refusal?.data ?? {}) as { now?: object };
   const next = wishAgain(now ? { ...sent, body: { ...sent.body, ...now } } : sent);
@@ -101,7 +134,7 @@ const patienceFor = ({ body }: Sent) => (body ? 30_000 : 70_000);
 export async function watchSent(afterPowerCut: boolean) {
   const lose = (sent: Sent) => hear(sent, { news: 'lost' });
   // Another window waits for it, or did until it crashed. After a power cut nobody does.
-  followSent(sent => tell(sent) || setTimeout(lose, patienceFor(sent), sent));
+  followSent(sent => tell(sent) || setTimeout(lose, patienceFor(sent), sent), leave);
   for (const sent of allSent()) setTimeout(lose, afterPowerCut ? 0 : patienceFor(sent), sent);
   // Whoever closes the page has not read the answer, even if it was there already.
   window.addEventListener('pagehide', () => {

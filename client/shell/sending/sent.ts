@@ -17,6 +17,8 @@ export interface Wish {
   title: string;
   /** What it charges at a counter. */
   account?: { id: string; terminalId: string; changeDue: number } | undefined;
+  /** What it changes, as the server told it at this address when somebody typed. */
+  before?: { address: string; data: unknown } | undefined;
 }
 
 /** A change, from the moment when it is sent until somebody has read what became of it. */
@@ -51,7 +53,7 @@ function readSent(text: string | null): Sent[] {
 }
 
 /** Reads what the device has kept, and hears of what other windows send and find out. */
-export function followSent(onNews: (sent: Sent) => void) {
+export function followSent(onNews: (sent: Sent) => void, onGone: (id: string) => void) {
   const damaged = storedKeys(PREFIX).filter(key => readSent(readStored(key)).length === 0);
   for (const key of damaged) storeLasting(key, null);
   all.set(read());
@@ -60,6 +62,7 @@ export function followSent(onNews: (sent: Sent) => void) {
     if (!key.startsWith(PREFIX)) return;
     // All others stay: the device may have had no room for what this page has sent.
     all.set([...without(key.slice(PREFIX.length)), ...readSent(readStored(key))]);
+    if (newValue === null) onGone(key.slice(PREFIX.length));
     for (const sent of readSent(newValue)) onNews(sent);
   });
 }
@@ -78,13 +81,17 @@ export const sentFor = (accountId: string) =>
   // Another window may have sent it a moment ago, and this one has not heard of it yet.
   read().find(sent => sent.account?.id === accountId && isOurs(sent));
 
+/** What the device had no room for, so that this page alone knows of it. */
+const withoutRoom = new Set<string>();
+
 /** As the device keeps it. Nothing once somebody has read in any window what became of it. */
-export const findSent = (id: string): Sent | undefined => readSent(readStored(PREFIX + id))[0];
+export const findSent = (id: string): Sent | undefined =>
+  withoutRoom.has(id) ? all.get().find(sent => sent.id === id) : readSent(readStored(PREFIX + id))[0];
 
 export const newSent = (wish: Wish, id = newId()): Sent => {
-  const { method, path, body = {}, isSecret, title, account } = wish;
+  const { method, path, body = {}, isSecret, title, account, before } = wish;
   return {
-    ...{ method, path, body, isSecret, title, account, id },
+    ...{ method, path, body, isSecret, title, account, before, id },
     company: currentCompany(),
     sentAt: Date.now(),
     fate: { state: 'onItsWay' },
@@ -96,7 +103,10 @@ const without = (id: string) => all.get().filter(sent => sent.id !== id);
 /** False when the device has no room, and would forget with the page what was sent. */
 export function keep(sent: Sent): boolean {
   all.set([...without(sent.id), sent]);
-  return storeLasting(PREFIX + sent.id, JSON.stringify(withoutSecrets(sent)));
+  const isKept = storeLasting(PREFIX + sent.id, JSON.stringify(withoutSecrets(sent)));
+  if (readStored(PREFIX + sent.id) === null) withoutRoom.add(sent.id);
+  else withoutRoom.delete(sent.id);
+  return isKept;
 }
 
 /** What may lie on the device. It has no room for a picture either. */

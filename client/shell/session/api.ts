@@ -2,7 +2,7 @@ import { toastService } from '../notifications.ts';
 import { apiConfig } from '../start/device.ts';
 import { readStored } from '../storage.ts';
 import { currentTexts } from '../texts/useTexts.ts';
-import { currentSession, followStoredSession, forgetSession } from './session.ts';
+import { currentSession, followStoredSession, suspendSession } from './session.ts';
 import { withSmallPictures } from './smallPictures.ts';
 
 /** What the server answers. */
@@ -98,7 +98,7 @@ function endSession(token: string) {
   // Another window may have changed the password, and hold the token that counts now.
   if (readStored('token') && followStoredSession()) return;
   const { t } = currentTexts();
-  // A new page would take the message with it.
-  forgetSession();
+  // A new page would take the message with it, and what somebody has typed.
+  suspendSession();
   toastService.error(t('requests.sessionExpired'), t('requests.sessionExpiredDesc'));
 }

@@ -35,25 +35,36 @@ interface Session {
 
 const session = createStore<Session | undefined>(undefined);
 
+/** Whose page waits behind the door until she signs in again: she may have typed in it. */
+let left: Session | undefined;
+
 export const currentSession = session.get;
-export const useSession = session.use;
+export const useIsSignedIn = () => session.use() !== undefined;
+
+/** The session that the page is for, also while it waits. */
+export const useSession = () => session.use() ?? left;
 
 /**
- * Tells a company from all others that a device ever works for. Each server counts its companies from 1, and so does a
- * shop that begins anew; the moment when a company was made goes with it into a backup, and to another address.
+ * Tells a person, or a company, from all others that a device ever works for. Each server counts them from 1, and so does
+ * a shop that begins anew; the moment of their making goes with them into a backup, and to another address.
  */
-const markOf = ({ company_id, company }: SignedInUser) => `${company_id}@${company?.created_at}`;
+const markOf = (key?: number | null, made?: { created_at?: string } | null) => `${key}@${made?.created_at}`;
 
-/** The one that the signed-in user works for; what the device keeps of its work belongs to it. */
+export const personOf = (user?: SignedInUser) => markOf(user?.user_id, user);
+
+/** The one that the page works for; what the device keeps of its work belongs to it. */
 export function currentCompany() {
-  const { user } = currentSession() ?? {};
-  return user ? markOf(user) : '';
+  const { user } = session.get() ?? left ?? {};
+  return user ? markOf(user.company_id, user.company) : '';
 }
 
-export function signIn(user: SignedInUser, token: string) {
+/** Tells whether somebody comes back to the page that she has left. */
+export function signIn(user: SignedInUser, token: string): boolean {
+  const isBack = personOf(user) === personOf(left?.user);
   updateUser(user, token);
   // Last, for other windows read both when they hear of it.
   storeLasting('token', token);
+  return isBack;
 }
 
 /** The user goes on with a newer token, unless somebody signed out or in since the old one was sent. */
@@ -72,6 +83,14 @@ export function updateUser(user: SignedInUser, token = currentSession()?.token) 
 export function forgetSession() {
   storeLasting('token', null);
   storeLasting('user', null);
+  leaveSession();
+}
+
+/** The server takes the token no more. It stays on the device: its other windows shall not begin anew either. */
+export const suspendSession = () => leaveSession(currentSession());
+
+function leaveSession(waiting?: Session) {
+  left = waiting;
   queryClient.clear();
   session.set(undefined);
 }
@@ -100,14 +119,14 @@ export function followOtherWindows() {
 /** Does here what another window has done with the session, and tells whether there was anything. */
 export function followStoredSession(): boolean {
   const token = readStored('token');
-  const current = currentSession();
+  const current = currentSession() ?? left;
   if (token === (current?.token ?? null)) return false;
   // The same user with a newer token goes on with the sale. Another company has a user of the same number.
   const isSameUser =
     token &&
     current &&
     readToken(token).user_id === current.user.user_id &&
-    markOf(parseStored(readStored('user')) ?? current.user) === currentCompany();
+    personOf(parseStored(readStored('user')) ?? current.user) === personOf(current.user);
   if (isSameUser) session.set({ ...current, token });
   else location.reload();
   return true;

@@ -13,11 +13,16 @@ interface TabsProps<Name extends string> {
   panel?: string;
 }
 
-/** Several views in one place. Only the open one is there; the arrow keys go from one tab to the next. */
+/**
+ * Several views in one place; the arrow keys go from one tab to the next. A view is there from when it is first opened, and
+ * keeps what somebody has typed in it while she looks at others.
+ */
 export function Tabs<Name extends string>(props: TabsProps<Name>) {
   const { label, tabs, look = 'tabs many', panel = 'stack' } = props;
   const [remembered, remember] = useState(tabs[0]?.name);
   const { open = remembered, onOpen = remember } = props;
+  const [seen, see] = useState([open]);
+  if (!seen.includes(open)) see([...seen, open]);
   const list = useRef<HTMLDivElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another open tab may stand outside a narrow window
   useEffect(() => {
@@ -48,9 +53,20 @@ export function Tabs<Name extends string>(props: TabsProps<Name>) {
           </Library.Trigger>
         ))}
       </Library.List>
-      <Library.Content className={panel} value={open ?? ''} tabIndex={undefined}>
-        {tabs.find(({ name }) => name === open)?.content}
-      </Library.Content>
+      {tabs
+        .filter(({ name }) => seen.includes(name))
+        .map(({ name, content }) => (
+          <Library.Content
+            key={name}
+            className={panel}
+            value={name}
+            forceMount
+            hidden={name !== open}
+            tabIndex={undefined}
+          >
+            {content}
+          </Library.Content>
+        ))}
     </Library.Root>
   );
 }

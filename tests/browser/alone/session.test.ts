@@ -14,6 +14,27 @@ test('whoever registers a company signs in to that one, whatever the device chos
   await page.waitForURL('**/dashboard');
 });
 
+test('a registration whose answers are lost makes one shop, and the next press leads into it', async () => {
+  const page = await visit('/register');
+  const lose = async (path: string, isHeard: boolean) =>
+    page.route(`**/api/auth/${path}`, async route => {
+      if (isHeard) await route.fetch();
+      await route.abort();
+    });
+  await lose('register', true);
+  await lose('login', false);
+  const email = 'ana@tienda.example';
+  const account = await fillRegistration(page, 'Tienda Perdida', email);
+  await page.getByText('No pudimos conectar con el servidor').waitFor();
+  await page.unroute('**/api/auth/register');
+  await page.unroute('**/api/auth/login');
+  await press(page, 'Crear Cuenta');
+  await page.getByText('Inicia sesión en tu cuenta de Tienda Perdida').waitFor();
+  await fillSignIn(page, account);
+  await page.waitForURL('**/dashboard');
+  expect(await Company.count({ name: 'Tienda Perdida' })).toBe(1);
+});
+
 test('whoever signs in after another company finds nothing of it', async () => {
   const first = await anOwner({ company_name: 'Tienda Uno' });
   const second = await anOwner({ company_name: 'Tienda Dos' });
@@ -46,6 +67,36 @@ test('whoever signs in after another company finds nothing of it', async () => {
   expect(await page.getByText('Doña Rosa').count()).toBe(0);
   expect(await page.getByAltText('Tienda Uno logo').count()).toBe(0);
   answer.resolve();
+});
+
+test('what somebody has typed waits while she signs in again, and nobody else sees it', async () => {
+  await anOwner();
+  const owner = await anOwner({ company_name: 'Tienda Noche' });
+  const colleague = await aColleague(owner, 'admin');
+  const page = await visit('/categories', { person: owner });
+  const beside = await page.context().newPage();
+  await beside.goto('/suppliers');
+  await beside.getByRole('textbox').fill('Molino');
+  const name = page.getByLabel('Nombre de la Categoría');
+  const endSession = async () => {
+    await page.route('**/api/categories', route => route.fulfill({ status: 401, json: { success: false } }));
+    await page.getByRole('button', { name: /^Crear/ }).click();
+    await page.getByRole('button', { name: /Tienda Noche/ }).waitFor();
+    expect(await name.isVisible()).toBe(false);
+    await page.unroute('**/api/categories');
+    await page.getByRole('button', { name: /Tienda Noche/ }).click();
+  };
+  await page.getByRole('button', { name: 'Añadir Categoría' }).first().click();
+  await name.fill('Quesos');
+  await endSession();
+  await fillSignIn(page, owner);
+  await expect.poll(() => name.inputValue()).toBe('Quesos');
+  expect(await beside.getByRole('textbox').inputValue()).toBe('Molino');
+
+  await endSession();
+  await fillSignIn(page, colleague);
+  await page.getByRole('heading', { name: /Panel de Control|Categorías/ }).waitFor();
+  expect(await name.count()).toBe(0);
 });
 
 test('whose role was replaced signs in again, and then works with the new one', async () => {

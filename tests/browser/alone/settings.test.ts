@@ -70,6 +70,19 @@ test('an outdated window changes the phone of the company, and leaves the new lo
   });
 });
 
+test('what somebody has typed stays while she looks at other tabs', async () => {
+  const page = await visit(SETTINGS, { person: owner });
+  const phone = page.getByLabel('Teléfono', { exact: true }).first();
+  await phone.fill('310 555');
+  await openTab(page, 'Gestionar Conexiones');
+  await page.waitForURL('**/gestionar-conexiones');
+  await phone.waitFor({ state: 'hidden' });
+  await openTab(page, 'Empresas');
+  await openTab(page, 'Organización');
+  await phone.waitFor();
+  expect(await phone.inputValue()).toBe('310 555');
+});
+
 test('a company that could not be read cannot be stored over', async () => {
   const page = await visit('/health', { person: owner });
   await page.route('**/api/companies/current', route => route.abort());

@@ -57,6 +57,7 @@ export const sent: typeof es.sent = {
   stored: 'It was saved.',
   change: 'Change: {{amount}}.',
   notStored: 'It was not saved.',
+  outdated: 'It was not saved, and somebody has changed the same since. Look how it is now.',
   again: 'Send again',
   drop: 'Discard',
   read: 'OK',
