@@ -26,7 +26,11 @@ export default defineConfig({
       // What the server says to those around it hardly depends on the kind of database.
       project('outside', 'outside'),
       project('process', 'process'),
-      project('browser', 'browser', { isolate: false, globalSetup: 'tests/support/buildClient.ts' }),
+      project('browser', 'browser', {
+        isolate: false,
+        globalSetup: 'tests/support/buildClient.ts',
+        include: ['tests/browser/*.test.ts', 'tests/otherBrowsers/typedNumbers.test.ts'],
+      }),
       project('browser-alone', 'browser/alone', { globalSetup: 'tests/support/buildClient.ts' }),
       ...['firefox', 'webkit'].map(name =>
         project(name, 'otherBrowsers', {

@@ -60,24 +60,28 @@ export function amountsBesideLines(sale: DiscountAndTax, lines: readonly Discoun
 }
 
 /** "1.234.567", "1,234.50" and "50.000", but not "0.125", where the mark can only be the decimal one. */
-const WITH_THOUSANDS = /^(?!0[.,]\d{3}$)\d+([.,])\d{3}(?:\1\d{3})*(?:(?!\1)[.,]\d*)?$/;
+const WITH_THOUSANDS = /^(?!0[.,]\d{3}$)\d{1,3}([.,])\d{3}(?:\1\d{3})*(?:(?!\1)[.,]\d*)?$/;
 const PLAIN = /^(?=.*\d)\d*[.,]?\d*$/;
+/** "50.0000" is none: nobody can tell whether a digit is missing, or which one is too many. */
+const MONEY = /^(?=.*\d)(?:\d*[.,]?\d{0,2}|0[.,]\d+)$/;
+
+function withoutThousands(typed: string): string {
+  const mark = WITH_THOUSANDS.exec(typed)?.[1];
+  return mark ? typed.replaceAll(mark, '') : typed;
+}
+
+const readDigits = (digits: string, form: RegExp) =>
+  form.test(digits) ? Number(digits.replace(',', '.')) : undefined;
 
 /**
  * The money that somebody typed, with points and commas as in Colombia or the other way round. What cannot be read
  * is no amount: the form refuses it and never takes it for 0.
  */
-export function readAmount(text: string): number | undefined {
-  const typed = text.trim();
-  const thousands = WITH_THOUSANDS.exec(typed)?.[1];
-  if (!thousands && !PLAIN.test(typed)) return undefined;
-  const digits = thousands ? typed.replaceAll(thousands, '') : typed;
-  return Number(digits.replace(',', '.'));
-}
+export const readAmount = (text: string) => readDigits(withoutThousands(text.trim()), MONEY);
 
 /** A quantity that somebody typed. A single mark stands before its decimals: 1.500 is one and a half. */
 export function readQuantity(text: string): number | undefined {
   const typed = text.trim();
-  const quantity = PLAIN.test(typed) ? Number(typed.replace(',', '.')) : readAmount(typed);
+  const quantity = readDigits(typed, PLAIN) ?? readDigits(withoutThousands(typed), PLAIN);
   return quantity === undefined ? undefined : roundQuantity(quantity);
 }

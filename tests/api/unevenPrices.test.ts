@@ -68,7 +68,7 @@ async function aCounter(seed: number, currency: string) {
     const bill = billOf(tab, currency);
     const due = read(bill.balance);
     const settlement = settle(bill, methods as SessionMethod[], {
-      text: writeAmount(due),
+      amount: due,
       due: bill.balance,
     });
     expect(settlement).toMatchObject({ problem: undefined, change: 0, missing: 0 });

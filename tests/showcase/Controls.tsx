@@ -1,13 +1,12 @@
 import { KeyRound, Lock, Pencil, Plus, Ruler, ShoppingCart, Trash2 } from 'lucide-react';
 import { useState } from 'react';
-import { useTexts } from '../../client/shell/texts/useTexts.ts';
 import { Button, IconButton } from '../../client/shell/ui/Button.tsx';
 import { Check, Choice, Switch } from '../../client/shell/ui/Choices.tsx';
-import { AmountField, NumberField, SelectField, TextArea, TextField } from '../../client/shell/ui/Field.tsx';
+import { SelectField, TextArea, TextField } from '../../client/shell/ui/Field.tsx';
 import { type FieldColumn, FieldTable, namesOf } from '../../client/shell/ui/FieldTable.tsx';
+import { AmountField, NumberField } from '../../client/shell/ui/NumberField.tsx';
 import { SearchSelect } from '../../client/shell/ui/SearchSelect.tsx';
 import { Badge, Notice, Skeleton } from '../../client/shell/ui/Signs.tsx';
-import { readAmount } from '../../client/shell/values/amounts.ts';
 import { Specimen } from './Specimen.tsx';
 
 export function Buttons() {
@@ -59,16 +58,8 @@ export function Fields() {
 }
 
 function Cost() {
-  const { t } = useTexts();
-  const [typed, type] = useState('9.300');
-  return (
-    <AmountField
-      label="Costo"
-      value={typed}
-      onChange={event => type(event.target.value)}
-      error={readAmount(typed) === undefined ? t('controls.badAmount') : undefined}
-    />
-  );
+  const [cost, setCost] = useState<number | undefined>(9300);
+  return <AmountField label="Costo" amount={cost} onAmount={setCost} />;
 }
 
 const DRAWERS = [

@@ -3,8 +3,9 @@ import { toastService } from '../../client/shell/notifications.ts';
 import { Button } from '../../client/shell/ui/Button.tsx';
 import { DetailsList } from '../../client/shell/ui/DetailsList.tsx';
 import { ConfirmationDialog, Dialog } from '../../client/shell/ui/Dialog.tsx';
-import { AmountField, TextField } from '../../client/shell/ui/Field.tsx';
+import { TextField } from '../../client/shell/ui/Field.tsx';
 import { FormDialog } from '../../client/shell/ui/FormDialog.tsx';
+import { AmountField } from '../../client/shell/ui/NumberField.tsx';
 import { Specimen } from './Specimen.tsx';
 
 type Opened = 'form' | 'confirmation' | 'details';

@@ -11,8 +11,13 @@ import { findProgram } from './programs.ts';
 interface Window {
   /** What an expression comes to in the page. */
   evaluate<Result>(expression: string): Promise<Result>;
-  act(actions: object[]): Promise<unknown>;
+  act(devices: { type: 'pointer' | 'key'; id: string; actions: Gesture[] }[]): Promise<unknown>;
 }
+
+type Gesture =
+  | { type: 'pointerMove'; x: number; y: number }
+  | { type: 'pointerDown' | 'pointerUp'; button: 0 }
+  | { type: 'keyDown' | 'keyUp'; value: string };
 
 // biome-ignore lint/suspicious/noExplicitAny: each command has its own answer
 type Answer = any;
@@ -73,6 +78,25 @@ async function openWebKit(): Promise<Window> {
   };
 }
 
+/** The browser of all other tests, for what has to be so in every one. */
+async function openChromium(): Promise<Window> {
+  const { openBrowser } = await import('./browser.ts');
+  const page = await (await openBrowser()).newPage();
+  const carryOut = (gesture: Gesture) => {
+    if (gesture.type === 'pointerMove') return page.mouse.move(gesture.x, gesture.y);
+    if ('button' in gesture) return gesture.type === 'pointerDown' ? page.mouse.down() : page.mouse.up();
+    return gesture.type === 'keyDown' ? page.keyboard.down(gesture.value) : page.keyboard.up(gesture.value);
+  };
+  return {
+    evaluate: expression => page.evaluate(expression),
+    async act(devices) {
+      for (const gesture of devices.flatMap(({ actions }) => actions)) await carryOut(gesture);
+    },
+  };
+}
+
+const BROWSERS = { firefox: openFirefox, webkit: openWebKit, chromium: openChromium };
+
 const PATIENCE = { timeout: 60_000 };
 
 function start(program: Parameters<typeof findProgram>[0], options: string[], environment = {}) {
@@ -102,17 +126,35 @@ function findControl(words: string) {
   const layer = [...document.querySelectorAll('.dialog')].at(-1) ?? document;
   const nameOf = (control: HTMLInputElement) =>
     control.getAttribute('aria-label') ?? control.labels?.[0]?.textContent ?? control.textContent;
-  return [...layer.querySelectorAll<HTMLInputElement>('a, :is(button, input, select):enabled')].find(
+  const found = [...layer.querySelectorAll<HTMLInputElement>('a, :is(button, input, select):enabled')].find(
     each => each.checkVisibility() && nameOf(each).replace(/\s+/g, ' ').trim().startsWith(words),
   );
+  // What is ticked lies under its words.
+  return found?.matches('[type=radio], [type=checkbox]') ? found.labels?.[0] : found;
 }
 
-/** The middle of the control, unless something else catches a press. */
+/** All fields for numbers that somebody sees and can change. */
+function findNumbers() {
+  const layer = [...document.querySelectorAll('.dialog')].at(-1) ?? document;
+  const fields = layer.querySelectorAll<HTMLInputElement>(':is(.number, .stepper) input:enabled');
+  return [...fields].filter(each => each.checkVisibility());
+}
+
+function choose(list: HTMLElement | undefined, text: string) {
+  const option = [...(list as HTMLSelectElement).options].find(each => each.text.startsWith(text));
+  Object.assign(list ?? {}, { value: option?.value });
+  return option !== undefined && list?.dispatchEvent(new Event('change', { bubbles: true }));
+}
+
+/** The middle of the control, unless something else catches a press. What is in sight is not moved: it would never rest. */
 function placeOf(control?: HTMLElement) {
-  control?.scrollIntoView({ block: 'center' });
-  const { x = 0, y = 0, width = 0, height = 0 } = control?.getBoundingClientRect() ?? {};
-  const place = { x: Math.round(x + width / 2), y: Math.round(y + height / 2) };
-  return control?.contains(document.elementFromPoint(place.x, place.y)) ? JSON.stringify(place) : null;
+  for (const isHidden of [false, true]) {
+    if (isHidden) control?.scrollIntoView({ block: 'center' });
+    const { x = 0, y = 0, width = 0, height = 0 } = control?.getBoundingClientRect() ?? {};
+    const place = { x: Math.round(x + width / 2), y: Math.round(y + height / 2) };
+    if (control?.contains(document.elementFromPoint(place.x, place.y))) return JSON.stringify(place);
+  }
+  return null;
 }
 
 /** The page may move in the last moment: then the next press hits nothing, instead of what has come there. */
@@ -129,13 +171,15 @@ function aimAt(control?: HTMLElement) {
 }
 
 function write(field: HTMLElement | undefined, text: string) {
-  const hasFocus = field !== undefined && field === document.activeElement;
-  return hasFocus && document.execCommand('selectAll') && document.execCommand('insertText', false, text);
+  if (!field || field !== document.activeElement) return false;
+  document.execCommand('selectAll');
+  return document.execCommand('insertText', false, text);
 }
 
 /** Somebody in front of the browser that these tests are for. */
 export async function somebody() {
-  const { evaluate, act } = await (process.env.TEST_BROWSER === 'firefox' ? openFirefox() : openWebKit());
+  const { evaluate, act } =
+    await BROWSERS[(process.env.TEST_BROWSER ?? 'chromium') as keyof typeof BROWSERS]();
 
   /** A page on its way answers nothing. */
   const wait = <Result>(expression: string, what: string) =>
@@ -147,19 +191,20 @@ export async function somebody() {
 
   const control = (name: string) => `(${findControl})(${JSON.stringify(name)})`;
 
-  const press = async (name: string): Promise<void> => {
-    const look = () => wait<string>(`(${placeOf})(${control(name)})`, `Nobody can press "${name}"`);
+  const press = async (name: string, target = control(name)): Promise<void> => {
+    const look = () => wait<string>(`(${placeOf})(${target})`, `Nobody can press "${name}"`);
     let place = await look();
     // What still moves would be missed.
     for (let before = ''; place !== before; place = await look()) before = place;
     const steps = [
       { type: 'pointerMove', ...JSON.parse(place) },
       { type: 'pointerDown', button: 0 },
-    ];
-    await evaluate(`(${aimAt})(${control(name)})`);
-    await act([{ type: 'pointer', id: 'hand', actions: [...steps, { type: 'pointerUp', button: 0 }] }]);
+      { type: 'pointerUp', button: 0 },
+    ] as const;
+    await evaluate(`(${aimAt})(${target})`);
+    await act([{ type: 'pointer', id: 'hand', actions: [...steps] }]);
     // A press that has led to another page did not miss.
-    if (await evaluate('window.isMissed').catch(() => false)) await press(name);
+    if (await evaluate('window.isMissed').catch(() => false)) await press(name, target);
   };
 
   return {
@@ -171,9 +216,28 @@ export async function somebody() {
       const words = JSON.stringify(text);
       await wait(`(${write})(${control(field)}, ${words})`, `Nobody can write in "${field}"`);
     },
+    choose: (list: string, option: string) =>
+      wait(`(${choose})(${control(list)}, ${JSON.stringify(option)})`, `No "${option}" in "${list}"`),
     async open(address: string) {
-      await evaluate(`void (location.href = ${JSON.stringify(address)})`);
-      await wait(`location.href === ${JSON.stringify(address)}`, `No way to ${address}`);
+      const place = JSON.stringify(address);
+      // It may be where somebody is already, and begin anew.
+      await evaluate(`void (window.isLeft = location.href = ${place})`);
+      await wait(`!window.isLeft && location.href === ${place}`, `No way to ${address}`);
+    },
+    /** How many numbers can be typed. */
+    countNumbers: () => evaluate<number>(`(${findNumbers})().length`),
+    /** Presses into one of the numbers, types with the keys and leaves it. Tells what stood there by then. */
+    async typeNumber(place: number, text: string) {
+      const field = `(${findNumbers})()[${place}]`;
+      await press(`number ${place}`, field);
+      const keys = [...text].flatMap(value => [
+        { type: 'keyDown', value } as const,
+        { type: 'keyUp', value } as const,
+      ]);
+      await act([{ type: 'key', id: 'keys', actions: keys }]);
+      const typed = await evaluate<string>(`${field}.value`);
+      await evaluate(`${field}.blur()`);
+      return typed;
     },
     async goBack() {
       const here = await evaluate('location.href');

@@ -132,7 +132,7 @@ test.each([
   const cartItems = [{ ...pizza, unit_price: total }];
   const rows = { splitPayments: [typed(CARD, '200'), typed(CARD, '9.000')], splitTotal: reads };
   expect(settle(aBill({ cartItems, ...rows }, currency))).toMatchObject({ problem });
-  const handed = { text: String(reads), due: reads };
+  const handed = { amount: reads, due: reads };
   const paid = { payments: [pay(CASH, reads)], change: 0, problem: undefined };
   expect(settleIn(aBill({ cartItems }, currency), methods, handed)).toMatchObject(paid);
 });
@@ -284,6 +284,16 @@ test('nobody pays more than the share, and a payment that is undone is owed agai
   expect(balancesOf(undone)).toEqual([3000, 4200]);
 });
 
+test.each(['2000', ''])(
+  'whose share is lowered to "%s" after she has paid 5000 leaves the others the rest',
+  amount => {
+    const split = shared(newGuest('Eva'), ana, newGuest('Sol'));
+    const paid = editGuest(split, ana.id, 'COP', payShare(CASH));
+    const lowered = editGuest(paid, ana.id, 'COP', () => ({ amount }));
+    expect(guestsOf(lowered, 'COP').map(({ balance }) => balance)).toEqual([2100, 0, 2100]);
+  },
+);
+
 test('a person without a share is pending until somebody settles the bill', () => {
   const split = shared(newGuest('Eva', '0'));
   expect(pendingGuests(split, 'USD')).toHaveLength(1);
@@ -313,7 +323,7 @@ test('money that was typed for another sum is no payment of this one', () => {
   const rows = { splitPayments: [typed(CASH, '9.200'), typed(CARD, '')], splitTotal: 9200 };
   const twice = [pizza, { ...pizza, key: 'more' }];
   expect(settle(aBill({ ...rows, cartItems: twice }))).toMatchObject({ due: 18_400, missing: 0, change: 0 });
-  const handed = { text: '50.000', due: 9200 };
+  const handed = { amount: 50_000, due: 9200 };
   expect(settleIn(aBill(), methods, handed).change).toBe(40_800);
   // Another till has taken it meanwhile.
   const restoreMovement = savedSale([pay(CASH, 9200)]);

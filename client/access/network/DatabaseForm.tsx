@@ -6,7 +6,8 @@ import { inTime, type ServerDatabaseBridge, type ServerDatabaseConfig } from '..
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Choice } from '../../shell/ui/Choices.tsx';
-import { NumberField, TextField } from '../../shell/ui/Field.tsx';
+import { TextField } from '../../shell/ui/Field.tsx';
+import { NumberField } from '../../shell/ui/NumberField.tsx';
 
 const PORT = 3306;
 const EMPTY = { mode: 'sqlite', host: '', port: PORT, database: '', username: '' } as const;

@@ -2,9 +2,8 @@ import { useState } from 'react';
 import { formatMoney } from '../../../shared/money.ts';
 import { useSettings } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { AmountField, NumberField } from '../../shell/ui/Field.tsx';
+import { AmountField, NumberField } from '../../shell/ui/NumberField.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
-import { isUnreadable, readAmount } from '../../shell/values/amounts.ts';
 import { formatQuantity } from '../../shell/values/formatting.ts';
 import { VolumeUnitField } from '../../shell/values/VolumeUnitField.tsx';
 import { handyUnit, litre, type VolumeUnit } from '../../shell/values/volumes.ts';
@@ -24,11 +23,11 @@ interface CostCalculatorProps extends CalculatorPlace {
 export function CostCalculator({ ownUnit, symbol, onUse, ...place }: CostCalculatorProps) {
   const { t } = useTexts();
   const { currency } = useSettings();
-  const [quantity, setQuantity] = useState('');
-  const [total, setTotal] = useState('');
+  const [quantity, setQuantity] = useState<number>();
+  const [total, setTotal] = useState<number>();
   const [chosen, choose] = useState<VolumeUnit>();
   const unit = chosen ?? handyUnit(ownUnit ?? litre);
-  const purchase = { quantity: readAmount(quantity) ?? 0, unit, total: readAmount(total) ?? 0 };
+  const purchase = { quantity: quantity ?? 0, unit, total: total ?? 0 };
   const { bought, cost } = ownUnit ? costPerUnit(purchase, ownUnit) : { bought: 0, cost: 0 };
   return (
     <Calculator
@@ -44,18 +43,16 @@ export function CostCalculator({ ownUnit, symbol, onUse, ...place }: CostCalcula
           <NumberField
             label={t('modals.product.calculator.quantity')}
             placeholder="20"
-            value={quantity}
-            error={isUnreadable(quantity) ? t('controls.badAmount') : undefined}
-            onChange={event => setQuantity(event.target.value)}
+            amount={quantity}
+            onAmount={setQuantity}
           />
           <VolumeUnitField label={t('modals.product.calculator.unit')} value={unit} onChoose={choose} />
           <AmountField
             isWhole
             label={t('modals.product.calculator.total')}
             placeholder="50.000"
-            value={total}
-            error={isUnreadable(total) ? t('controls.badAmount') : undefined}
-            onChange={event => setTotal(event.target.value)}
+            amount={total}
+            onAmount={setTotal}
           />
           <dl className="figures whole">
             <div>

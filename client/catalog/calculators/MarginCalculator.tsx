@@ -4,17 +4,17 @@ import { useSettings } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Choice } from '../../shell/ui/Choices.tsx';
 import { DetailsList } from '../../shell/ui/DetailsList.tsx';
-import { AmountField, NumberField } from '../../shell/ui/Field.tsx';
-import { isUnreadable, readAmount } from '../../shell/values/amounts.ts';
+import { AmountField, NumberField } from '../../shell/ui/NumberField.tsx';
+import { writeAmount } from '../../shell/values/amounts.ts';
 import { Calculator, type CalculatorPlace } from './Calculator.tsx';
 import { suggestPrice } from './sums.ts';
 import '../../shell/ui/figures.css';
 
-const USUAL_PROFITS = ['10', '20', '30', '40'];
+const USUAL_PROFITS = [10, 20, 30, 40];
 
 interface MarginCalculatorProps extends CalculatorPlace {
   /** What the form says that the product costs. */
-  cost: string;
+  cost: number | undefined;
   onUse: (price: number, baseCost: number) => void;
 }
 
@@ -23,41 +23,39 @@ export function MarginCalculator({ cost, onUse, ...place }: MarginCalculatorProp
   const { t } = useTexts();
   const { currency } = useSettings();
   const [typed, setTyped] = useState({ baseCost: cost, cost });
-  const [percentage, setPercentage] = useState('20');
+  const [percentage, setPercentage] = useState<number | undefined>(20);
   // A new cost in the form takes the place of what was typed here beside the old one.
-  const baseCost = cost && cost !== typed.cost ? cost : typed.baseCost;
-  const base = readAmount(baseCost || cost) ?? 0;
-  const { price, profit } = suggestPrice(base, readAmount(percentage) ?? 0);
+  const baseCost = cost !== undefined && cost !== typed.cost ? cost : typed.baseCost;
+  const base = baseCost ?? cost ?? 0;
+  const { price, profit } = suggestPrice(base, percentage ?? 0);
   return (
     <Calculator
       {...place}
       title={t('modals.product.calculator.title')}
       note={t('modals.product.calculator.marginNote')}
       use={t('modals.product.calculator.usePrice')}
-      result={isUnreadable(percentage) ? undefined : price}
+      result={price}
       onUse={result => onUse(result, base)}
     >
       <AmountField
         label={t('modals.product.calculator.baseCost')}
-        placeholder={cost || '0'}
-        value={baseCost}
-        error={isUnreadable(baseCost) ? t('controls.badAmount') : undefined}
-        onChange={event => setTyped({ baseCost: event.target.value, cost })}
+        placeholder={writeAmount(cost ?? 0)}
+        amount={baseCost}
+        onAmount={baseCost => setTyped({ baseCost, cost })}
       />
       <NumberField
         label={t('modals.product.calculator.profit')}
         placeholder="20"
         after={<span>%</span>}
-        value={percentage}
-        error={isUnreadable(percentage) ? t('controls.badAmount') : undefined}
-        onChange={event => setPercentage(event.target.value)}
+        amount={percentage}
+        onAmount={setPercentage}
       />
       <div className="whole">
         <Choice
           label={t('modals.product.calculator.profit')}
-          value={percentage}
-          onChoose={setPercentage}
-          options={USUAL_PROFITS.map(value => ({ value, text: `${value}%` }))}
+          value={`${percentage}`}
+          onChoose={chosen => setPercentage(Number(chosen))}
+          options={USUAL_PROFITS.map(each => ({ value: `${each}`, text: `${each}%` }))}
         />
       </div>
       <DetailsList

@@ -1,8 +1,7 @@
 import { useState } from 'react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { asked } from '../../shell/ui/asked.ts';
-import { NumberField } from '../../shell/ui/Field.tsx';
-import { readQuantity } from '../../shell/values/amounts.ts';
+import { NumberField } from '../../shell/ui/NumberField.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
 import { VolumeUnitField } from '../../shell/values/VolumeUnitField.tsx';
 import { handyUnit, type VolumeUnit, volumeUnits } from '../../shell/values/volumes.ts';
@@ -23,11 +22,11 @@ interface VolumeCalculatorProps extends CalculatorPlace {
 /** Turns what was measured into the quantity that the stock counts. */
 export function VolumeCalculator({ ownUnit, precision, onUse, ...place }: VolumeCalculatorProps) {
   const { t } = useTexts();
-  const [amount, setAmount] = useState('');
+  const [amount, setAmount] = useState<number>();
   const [chosen, choose] = useState<VolumeUnit>();
   const units = volumeUnits.filter(unit => unit === ownUnit || USUAL_UNITS.includes(unit.key));
   const unit = units.find(each => each === chosen) ?? handyUnit(ownUnit);
-  const quantity = countMeasured(readQuantity(amount) ?? 0, unit, ownUnit, precision);
+  const quantity = countMeasured(amount ?? 0, unit, ownUnit, precision);
   return (
     <Calculator
       {...place}
@@ -38,8 +37,9 @@ export function VolumeCalculator({ ownUnit, precision, onUse, ...place }: Volume
     >
       <NumberField
         {...asked(t, 'modals.stockMovement.volume.amount')}
-        value={amount}
-        onChange={event => setAmount(event.target.value)}
+        isQuantity
+        amount={amount}
+        onAmount={setAmount}
       />
       <VolumeUnitField
         label={t('modals.stockMovement.volume.unit')}

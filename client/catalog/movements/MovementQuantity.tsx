@@ -5,7 +5,7 @@ import { useReading } from '../../shell/records/useReading.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { asked } from '../../shell/ui/asked.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
-import { NumberField } from '../../shell/ui/Field.tsx';
+import { NumberField } from '../../shell/ui/NumberField.tsx';
 import { doubtAbout, readQuantity, writeQuantity } from '../../shell/values/amounts.ts';
 import { volumeUnitOf } from '../../shell/values/volumes.ts';
 import { VolumeCalculator } from '../calculators/VolumeCalculator.tsx';

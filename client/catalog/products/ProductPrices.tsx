@@ -7,8 +7,8 @@ import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { IconButton } from '../../shell/ui/Button.tsx';
 import { Choice } from '../../shell/ui/Choices.tsx';
-import { AmountField } from '../../shell/ui/Field.tsx';
 import { FormHead } from '../../shell/ui/FormHead.tsx';
+import { AmountField } from '../../shell/ui/NumberField.tsx';
 import { isUnreadable, readAmount, writeAmount } from '../../shell/values/amounts.ts';
 import { volumeUnitOf } from '../../shell/values/volumes.ts';
 import { CostCalculator } from '../calculators/CostCalculator.tsx';
@@ -30,9 +30,10 @@ export function ProductPrices({ form, unit, stored }: ProductPricesProps) {
   const money = useMoney();
   const [calculator, setCalculator] = useState<'volume' | 'margin'>();
   /** The cost that came along with a price. It follows the next one. */
-  const [takenCost, setTakenCost] = useState<string>();
+  const [takenCost, setTakenCost] = useState<number>();
   const field = fieldsOf(form);
-  const [kind, cost] = form.watch(['item_type', 'cost_price']);
+  const [kind, typedCost] = form.watch(['item_type', 'cost_price']);
+  const cost = readAmount(typedCost);
   const volumeUnit = kind === 'service' ? undefined : volumeUnitOf(unit);
   const isAmount = (text: string) => !isUnreadable(text) || t('controls.badAmount');
   const write = (name: 'cost_price' | 'selling_price', amount: number) =>
@@ -102,10 +103,10 @@ export function ProductPrices({ form, unit, stored }: ProductPricesProps) {
         cost={cost}
         onUse={(price, baseCost) => {
           write('selling_price', price);
-          if (readAmount(cost) && cost !== takenCost) return;
+          if (cost && cost !== takenCost) return;
           // Without a cost, all that is sold would count as profit.
           write('cost_price', baseCost);
-          setTakenCost(writeAmount(baseCost));
+          setTakenCost(baseCost);
         }}
       />
     </>

@@ -2,8 +2,9 @@ import { type RecordModalProps, useRecordForm } from '../../shell/records/record
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { asked } from '../../shell/ui/asked.ts';
 import { Switch } from '../../shell/ui/Choices.tsx';
-import { NumberField, Options, SelectField, TextField } from '../../shell/ui/Field.tsx';
+import { Options, SelectField, TextField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
+import { NumberField } from '../../shell/ui/NumberField.tsx';
 import { readQuantity } from '../../shell/values/amounts.ts';
 import type { CompanyUnit } from '../catalog.ts';
 import { familyLabel, UNIT_FAMILIES } from './unitFamilies.ts';

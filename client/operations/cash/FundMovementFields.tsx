@@ -1,9 +1,11 @@
+import { useEffect } from 'react';
 import type { UseFormReturn } from 'react-hook-form';
 import { fieldsOf } from '../../shell/records/rules.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { asked } from '../../shell/ui/asked.ts';
 import { Choice } from '../../shell/ui/Choices.tsx';
-import { AmountField, Options, SelectField, TextArea } from '../../shell/ui/Field.tsx';
+import { Options, SelectField, TextArea } from '../../shell/ui/Field.tsx';
+import { AmountField } from '../../shell/ui/NumberField.tsx';
 import { readAmount } from '../../shell/values/amounts.ts';
 import { FundMovementParty } from './FundMovementParty.tsx';
 import type { choicesOf, FundMovementValues } from './fundMovementValues.ts';
@@ -20,6 +22,14 @@ type Row = { name: string } & Partial<Record<Key, number>>;
 export function FundMovementFields({ form, choices }: FundMovementFieldsProps) {
   const { t } = useTexts();
   const { types, type, funds, fund, categories, category, methods, method } = choices;
+  const fund_id = String(fund?.fund_id ?? '');
+  const category_id = String(category?.category_id ?? '');
+  const payment_method_id = String(method?.payment_method_id ?? '');
+  // What was chosen for somebody stays so, whatever a colleague puts before it in the list.
+  useEffect(
+    () => form.setValues({ fund_id, category_id, payment_method_id }),
+    [form, fund_id, category_id, payment_method_id],
+  );
   const selectOf = (key: Key, label: string, rows: readonly Row[], chosen: Row | undefined) => (
     <SelectField
       label={label}

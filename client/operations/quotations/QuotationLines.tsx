@@ -6,9 +6,9 @@ import { fieldsOf } from '../../shell/records/rules.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../../shell/ui/Button.tsx';
-import { AmountField, NumberField } from '../../shell/ui/Field.tsx';
 import { type FieldColumn, FieldTable, namesOf } from '../../shell/ui/FieldTable.tsx';
 import { FormHead } from '../../shell/ui/FormHead.tsx';
+import { AmountField, NumberField } from '../../shell/ui/NumberField.tsx';
 import { doubtAbout, readAmount, readQuantity } from '../../shell/values/amounts.ts';
 import { QuotationItemField } from './QuotationItemField.tsx';
 import {

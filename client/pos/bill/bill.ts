@@ -71,7 +71,8 @@ export function linesOf({ restoreMovement: sale, cartItems: added }: PosTab): Ca
     const source = isPartPaid(sale) ? line : more;
     const { unit_price, discount_rate = line.discount_rate, tax_rate = line.tax_rate } = source;
     const quantity = roundQuantity(line.quantity + more.quantity);
-    return { ...line, unit_price, discount_rate, tax_rate, quantity, typed_quantity: more.typed_quantity };
+    const { typed_quantity, typed_prices } = more;
+    return { ...line, unit_price, discount_rate, tax_rate, quantity, typed_quantity, typed_prices };
   });
   // Where somebody else has changed the sale since, its lines have other keys: what was added stands by itself then.
   return [...lines, ...added.filter(({ key, quantity }) => !keys.has(key) && quantity > 0)];

@@ -7,6 +7,9 @@ import { type VolumeUnit, volumeUnitOf } from '../../shell/values/volumes.ts';
 type LinePresentation = Partial<OfferedPresentation> &
   Pick<OfferedPresentation, 'presentation_id' | 'name' | 'equivalence_units' | 'sale_price'>;
 
+/** What somebody with the right can set for a single line. */
+export type PriceName = 'unit_price' | 'discount_rate' | 'tax_rate';
+
 /** What is sold, as the tab keeps it on the device. */
 export interface CartLine {
   /** Nobody else in the account has it: a product may be sold in several ways, and at several prices. */
@@ -17,6 +20,8 @@ export interface CartLine {
   quantity: number;
   /** What somebody typed as the quantity, while it cannot be one. */
   typed_quantity?: string | undefined;
+  /** The same of its price and its rates. */
+  typed_prices?: Partial<Record<PriceName, string | undefined>> | undefined;
   /** None while nobody has set one: 0 is a price like any other. */
   unit_price: number | null;
   /** None lets the catalog say it. */
@@ -137,6 +142,8 @@ export const shortageOf = (line: CartLine) => ({
   needed: unitsOf(line),
   limit: limitOf(line),
 });
+
+export const hasFaultyPrice = ({ typed_prices = {} }: CartLine) => Object.values(typed_prices).some(Boolean);
 
 /** Whatever a rate gives or charges comes to whole cents, but no more than the price is given. */
 export function amountsOf({ quantity, unit_price, discount_rate = 0, tax_rate = 0 }: CartLine) {

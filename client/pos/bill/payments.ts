@@ -78,11 +78,17 @@ export function firstRows({ free }: Bill, method?: SessionMethod): SplitPayment[
 
 export type Settlement = ReturnType<typeof settle>;
 
+/** The cash that somebody has typed, and for which sum. */
+export interface Handed {
+  amount?: number | undefined;
+  due: number;
+}
+
 /**
  * What is to be taken and given for a bill as it stands now. Cash was typed for what was due at that moment: for another
  * sum nobody has handed over anything yet.
  */
-export function settle(bill: Bill, methods: Methods, handed?: { text: string; due: number }) {
+export function settle(bill: Bill, methods: Methods, handed?: Handed) {
   const { currency, total, rest, balance, final, free, splitGuests, splitPayments } = bill;
   const paid = [...free, ...splitGuests.flatMap(guest => guest.payments)];
   const due = Math.max(0, balance);
@@ -93,9 +99,9 @@ export function settle(bill: Bill, methods: Methods, handed?: { text: string; du
   const open = difference(total, sumOf([...final, ...given]), currency);
   const payments = withoutChange(given, Math.max(0, -open), methods);
   const takesCash = rows.length === 0 && due > 0 && isCash(method);
-  const cash = takesCash && handed?.due === due ? handed.text : '';
-  const received = cash.trim() ? readAmount(cash) : due;
-  const back = difference(received ?? due, due, currency);
+  const cash = takesCash && handed?.due === due ? handed.amount : undefined;
+  // What cannot be read gives nothing back.
+  const back = difference(cash ?? due, due, currency) || 0;
 
   /** Why the bill cannot be charged yet. */
   const problemOf = (): keyof Dictionary['checkout'] | undefined => {
@@ -112,9 +118,8 @@ export function settle(bill: Bill, methods: Methods, handed?: { text: string; du
     /** Now: a saved sale has received money, and persons may have paid their shares. */
     due,
     missing: Math.max(0, open),
-    /** What the customer hands over, as far as it was typed, and what that is; undefined if it is no amount. */
+    /** What the customer hands over, as far as somebody has typed it. */
     cash,
-    received,
     /** By how much it is more than what is due, or less. */
     back,
     /** What he gets back. */

@@ -48,14 +48,15 @@ export function guestsOf(split: PosTab, currency: string) {
   const line = sharedLine(split);
   const worth = line ? asWritten(amountsOf(line).total, currency) : 0;
   const total = Math.min(worth, billOf(split, currency).balance + guestsPaid(split));
-  const typed = splitGuests.reduce((sum, { amount }) => sum + (readAmount(amount) ?? 0), 0);
+  // Whoever has paid more than her share is now has paid it for the others.
+  const taken = splitGuests.reduce((sum, guest) => sum + Math.max(shareOf(guest) ?? 0, paidBy(guest)), 0);
   const equal = splitGuests.filter(isEqual);
-  const shares = equalShares(Math.max(0, total - typed), equal.length, currency);
+  const shares = equalShares(Math.max(0, total - taken), equal.length, currency);
   const unpaid = Math.max(0, total - guestsPaid(split));
   let left = unpaid;
   return splitGuests.map(guest => {
-    const share = isEqual(guest) ? shares[equal.indexOf(guest)] : readAmount(guest.amount);
-    const paid = sumOf(guest.payments);
+    const share = isEqual(guest) ? shares[equal.indexOf(guest)] : shareOf(guest);
+    const paid = paidBy(guest);
     // Nobody can say while a share cannot be read.
     const balance =
       share === undefined ? undefined : Math.min(Math.max(0, difference(share, paid, currency)), unpaid);
@@ -66,7 +67,11 @@ export function guestsOf(split: PosTab, currency: string) {
   });
 }
 
-const isEqual = ({ amount }: SplitGuest) => amount.trim() === '';
+const isEqual = ({ amount, payments }: SplitGuest) => amount.trim() === '' && payments.length === 0;
+const paidBy = ({ payments }: SplitGuest) => sumOf(payments);
+
+/** What somebody has typed, or else what was paid. Undefined while it cannot be read. */
+const shareOf = (guest: SplitGuest) => (guest.amount.trim() ? readAmount(guest.amount) : paidBy(guest));
 
 export const isPending = ({ payments, balance }: Guest) =>
   payments.length === 0 || balance === undefined || balance > 0;

@@ -9,6 +9,7 @@ import {
   amountsOf,
   type CartLine,
   fallsShort,
+  hasFaultyPrice,
   isMeasured,
   isServiceLine,
   nameOf,
@@ -22,8 +23,8 @@ import type { Cart } from './useCart.ts';
 export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
   const { t } = useTexts();
   const money = useMoney();
-  // Whoever may type a price is asked for the one that is missing.
-  const [isOpen, setOpen] = useState(line.unit_price === null);
+  // Whoever may type a price is asked for the one that is missing, or cannot be read.
+  const [isOpen, setOpen] = useState(line.unit_price === null || hasFaultyPrice(line));
   const { quantity, product, presentation } = line;
   const { isLocked } = cart;
   const isShared = cart.isShared(line);

@@ -1,50 +1,37 @@
-import { useState } from 'react';
+import type { ComponentProps } from 'react';
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { roleNamesOf } from '../../shell/session/permissions.ts';
 import { useSession } from '../../shell/session/session.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { AmountField, NumberField } from '../../shell/ui/Field.tsx';
+import { AmountField, NumberField } from '../../shell/ui/NumberField.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
-import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
-import { amountsOf, type CartLine } from '../bill/cart.ts';
+import { isUnreadable, readAmount, writeAmount } from '../../shell/values/amounts.ts';
+import { amountsOf, type CartLine, type PriceName } from '../bill/cart.ts';
 import type { Cart } from './useCart.ts';
+import { useOnceLeft } from './useOnceLeft.ts';
+
+interface PricePanelProps {
+  line: CartLine;
+  cart: Cart;
+}
 
 /** The price of one line, with its discount and its tax. */
-export function PricePanel({ line, cart }: { line: CartLine; cart: Cart }) {
+export function PricePanel(props: PricePanelProps) {
+  const { line } = props;
   const user = useSession()?.user;
   const { t } = useTexts();
   const money = useMoney();
-  const [typed, setTyped] = useState({
-    unit_price: line.unit_price === null ? '' : writeAmount(line.unit_price),
-    discount_rate: line.discount_rate ? writeAmount(line.discount_rate) : '',
-    tax_rate: line.tax_rate ? writeAmount(line.tax_rate) : '',
-  });
   const { discount, tax } = amountsOf(line);
-  const fieldOf = (name: keyof typeof typed, empty: number | null, most = Number.POSITIVE_INFINITY) => {
-    const read = (text: string) => (text ? readAmount(text) : empty);
-    const doubtAbout = (amount: number | null | undefined) => {
-      if (amount === undefined) return t('controls.badAmount');
-      return (amount ?? 0) > most ? t('sale.tooMuchDiscount') : undefined;
-    };
-    return {
-      value: typed[name],
-      disabled: !cart.mayPrice(line),
-      error: doubtAbout(read(typed[name])),
-      onChange: ({ target: { value } }: { target: { value: string } }) => {
-        setTyped({ ...typed, [name]: value });
-        if (!doubtAbout(read(value))) cart.changeTo(line, { [name]: read(value) });
-      },
-    };
-  };
   return (
     <div className="price-panel tray">
       {user && roleNamesOf(user).includes('admin') ? (
-        <AmountField
+        <PriceField
+          {...props}
           isWhole
+          name="unit_price"
           placeholder=""
           label={t('sale.unitPrice')}
           note={t('sale.unitPriceNote')}
-          {...fieldOf('unit_price', line.product.selling_price)}
         />
       ) : (
         <div className="field whole">
@@ -56,12 +43,32 @@ export function PricePanel({ line, cart }: { line: CartLine; cart: Cart }) {
           <p className="note">{t('sale.priceLocked')}</p>
         </div>
       )}
-      <NumberField
-        label={t('sale.discountRate')}
-        note={money(discount)}
-        {...fieldOf('discount_rate', 0, 100)}
-      />
-      <NumberField label={t('sale.taxRate')} note={money(tax)} {...fieldOf('tax_rate', 0)} />
+      <PriceField {...props} name="discount_rate" label={t('sale.discountRate')} note={money(discount)} />
+      <PriceField {...props} name="tax_rate" label={t('sale.taxRate')} note={money(tax)} />
     </div>
   );
+}
+
+type PriceFieldProps = PricePanelProps & ComponentProps<typeof NumberField> & { name: PriceName };
+
+/** What cannot be read stays until somebody has put it right. The order waits, and shows what it costs without that. */
+function PriceField({ line, cart, name, ...more }: PriceFieldProps) {
+  const { t } = useTexts();
+  const isRate = name !== 'unit_price';
+  const usual = isRate ? 0 : line.product.selling_price;
+  const now = line[name] ?? null;
+  const faultOf = (text: string) => {
+    if (isUnreadable(text)) return t('controls.badAmount');
+    return name === 'discount_rate' && (readAmount(text) ?? 0) > 100 ? t('sale.tooMuchDiscount') : undefined;
+  };
+  const written = now === null || (isRate && now === 0) ? '' : writeAmount(now);
+  const field = useOnceLeft(line.typed_prices?.[name] ?? written, typed => {
+    const isFaulty = faultOf(typed) !== undefined;
+    cart.changeTo(line, {
+      [name]: isFaulty ? usual : (readAmount(typed) ?? usual),
+      typed_prices: { ...line.typed_prices, [name]: isFaulty ? typed : undefined },
+    });
+  });
+  const Input = isRate ? NumberField : AmountField;
+  return <Input {...more} {...field} disabled={!cart.mayPrice(line)} error={faultOf(field.value)} />;
 }

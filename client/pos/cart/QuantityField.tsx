@@ -1,26 +1,19 @@
-import { useId, useState } from 'react';
-import { flushSync } from 'react-dom';
+import { useId } from 'react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { writeQuantity } from '../../shell/values/amounts.ts';
 import { type CartLine, isVolumeLine, readLineQuantity } from '../bill/cart.ts';
 import type { Cart } from './useCart.ts';
+import { useOnceLeft } from './useOnceLeft.ts';
 
-/**
- * A typed quantity counts once the field is left, or with Enter: "12" is no "1" on its way. What cannot be a quantity
- * stays there until somebody has put it right, and the order waits.
- */
+/** What cannot be a quantity stays there until somebody has put it right, and the order waits. */
 export function QuantityField({ line, cart }: { line: CartLine; cart: Cart }) {
   const { t } = useTexts();
   const doubt = useId();
-  /** None while the field shows what the line has. */
-  const [typed, type] = useState<string>();
-  const settle = () => {
-    if (typed === undefined) return;
-    type(undefined);
+  const field = useOnceLeft(line.typed_quantity ?? writeQuantity(line.quantity), typed => {
     const quantity = typed.trim() ? readLineQuantity(line, typed) : line.quantity;
     if (quantity === undefined) cart.changeTo(line, { typed_quantity: typed });
     else if (quantity !== line.quantity || line.typed_quantity) cart.setQuantity(line, quantity);
-  };
+  });
   const isVolume = isVolumeLine(line);
   return (
     <>
@@ -31,16 +24,7 @@ export function QuantityField({ line, cart }: { line: CartLine; cart: Cart }) {
         // Where the keys have no comma, whoever wants 2,5 types 25.
         inputMode="decimal"
         disabled={cart.isLocked}
-        value={typed ?? line.typed_quantity ?? writeQuantity(line.quantity)}
-        onChange={event => type(event.target.value)}
-        onFocus={event => event.target.select()}
-        onBlur={settle}
-        onKeyDown={event => {
-          if (event.key !== 'Enter') return;
-          flushSync(settle);
-          // Another number takes the place of this one.
-          event.currentTarget.select();
-        }}
+        {...field}
       />
       {line.typed_quantity && (
         <span id={doubt} className="error">

@@ -1,28 +1,33 @@
-import { type ChangeEvent, useState } from 'react';
+import { useState } from 'react';
 import { roundMeasured, roundMoney } from '../../../shared/amounts.ts';
 import { difference } from '../../../shared/money.ts';
 import { useMoney, useSettings } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Choice } from '../../shell/ui/Choices.tsx';
-import { AmountField, NumberField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
-import { readAmount, readQuantity, writeAmount } from '../../shell/values/amounts.ts';
+import { AmountField, NumberField } from '../../shell/ui/NumberField.tsx';
 import { formatQuantity } from '../../shell/values/formatting.ts';
 import { VolumeUnitField } from '../../shell/values/VolumeUnitField.tsx';
-import { convertVolume, handyUnit, litre, millilitre } from '../../shell/values/volumes.ts';
+import { convertVolume, handyUnit, litre, millilitre, type VolumeUnit } from '../../shell/values/volumes.ts';
 import { Amounts } from '../Amounts.tsx';
 import { type CartLine, lineVolumeUnit, normalizeLineQuantity } from '../bill/cart.ts';
 import type { Cart } from './useCart.ts';
 
 const MODES = ['volume', 'money'] as const;
 const QUICK_VOLUMES = [
-  { amount: '250', unit: millilitre },
-  { amount: '500', unit: millilitre },
-  { amount: '750', unit: millilitre },
-  { amount: '1', unit: litre },
+  { amount: 250, unit: millilitre },
+  { amount: 500, unit: millilitre },
+  { amount: 750, unit: millilitre },
+  { amount: 1, unit: litre },
 ];
 const QUICK_AMOUNTS = [2000, 5000, 10_000, 20_000];
+
+interface Entry {
+  mode: (typeof MODES)[number];
+  amount?: number | undefined;
+  unit: VolumeUnit;
+}
 
 interface VolumeCalculatorDialogProps {
   /** The line as it was when somebody began to measure. */
@@ -41,12 +46,12 @@ export function VolumeCalculatorDialog({ opened, cart, onClose }: VolumeCalculat
   const line = opened.quantity === 0 ? { ...now, quantity: 0 } : now;
   const price = line.unit_price ?? 0;
   const saleUnit = lineVolumeUnit(line) ?? litre;
-  const [entry, setEntry] = useState({ mode: 'volume', amount: '', unit: handyUnit(saleUnit) });
-  const enter = (values: Partial<typeof entry>) => setEntry({ ...entry, ...values });
+  const [entry, setEntry] = useState<Entry>({ mode: 'volume', unit: handyUnit(saleUnit) });
+  const enter = (values: Partial<Entry>) => setEntry({ ...entry, ...values });
   const { mode, amount, unit } = entry;
   const isMoney = mode === 'money';
 
-  const entered = (isMoney ? readAmount(amount) : readQuantity(amount)) ?? 0;
+  const entered = amount ?? 0;
   const wanted = isMoney ? entered / price : convertVolume(entered, unit, saleUnit);
   const quantity = Number.isFinite(wanted) ? normalizeLineQuantity(line, wanted) : 0;
   const total = roundMoney(quantity * price);
@@ -57,13 +62,9 @@ export function VolumeCalculatorDialog({ opened, cart, onClose }: VolumeCalculat
     each => `${formatQuantity(roundMeasured(convertVolume(quantity, saleUnit, each), 3))} ${each.symbol}`,
   );
 
-  const field = {
-    autoFocus: true,
-    value: amount,
-    onChange: ({ target }: ChangeEvent<HTMLInputElement>) => enter({ amount: target.value }),
-  };
+  const field = { autoFocus: true, amount, onAmount: (amount?: number) => enter({ amount }) };
   const quick = isMoney
-    ? QUICK_AMOUNTS.map(each => ({ text: money(each), amount: writeAmount(each) }))
+    ? QUICK_AMOUNTS.map(each => ({ text: money(each), amount: each }))
     : QUICK_VOLUMES.map(each => ({ text: `${each.amount} ${each.unit.symbol}`, ...each }));
 
   return (
@@ -80,7 +81,7 @@ export function VolumeCalculatorDialog({ opened, cart, onClose }: VolumeCalculat
         <Choice
           label={t('volumeCalculator.mode')}
           value={mode}
-          onChoose={mode => enter({ mode, amount: '' })}
+          onChoose={mode => enter({ mode, amount: undefined })}
           options={MODES.map(value => ({ value, text: t(`volumeCalculator.${value}`) }))}
         />
       </div>
@@ -88,7 +89,7 @@ export function VolumeCalculatorDialog({ opened, cart, onClose }: VolumeCalculat
         <AmountField isWhole label={t('volumeCalculator.amount')} placeholder="5000" {...field} />
       ) : (
         <>
-          <NumberField label={t('volumeCalculator.measured')} placeholder="0" {...field} />
+          <NumberField isQuantity label={t('volumeCalculator.measured')} placeholder="0" {...field} />
           <VolumeUnitField
             label={t('volumeCalculator.unit')}
             value={unit}

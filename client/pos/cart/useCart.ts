@@ -7,6 +7,7 @@ import { isOnCredit, isPartPaid } from '../bill/bill.ts';
 import {
   type CartLine,
   fallsShort,
+  hasFaultyPrice,
   isAlike,
   isMeasured,
   newLine,
@@ -61,6 +62,7 @@ export function useCart({ tabs, counter, isLocked, onOpen }: CartOptions) {
   const problemOf = (line: CartLine) => {
     const { name: product } = line.product;
     if (line.typed_quantity) return t('sale.badQuantityNote', { product });
+    if (hasFaultyPrice(line)) return t('sale.badPriceNote', { product });
     if (line.unit_price === null) return t('sale.noPriceNote', { product });
     if (isGone(line) && !line.restored_quantity) return t('sale.isGone', { product });
     if (!fallsShort(line)) return undefined;

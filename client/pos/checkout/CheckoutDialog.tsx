@@ -5,7 +5,7 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../../shell/ui/Button.tsx';
 import type { Charge } from '../account/saleRequests.ts';
 import { type Bill, type BillDialogProps, isOnCredit } from '../bill/bill.ts';
-import { isDivided, settle } from '../bill/payments.ts';
+import { type Handed, isDivided, settle } from '../bill/payments.ts';
 import { pendingGuests } from '../bill/splitGuests.ts';
 import { PendingGuestsDialog } from '../split/PendingGuestsDialog.tsx';
 import { CheckoutStep } from './CheckoutStep.tsx';
@@ -28,7 +28,7 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
   const { total, restoreMovement: saved, splitGuests } = bill;
   const { t } = useTexts();
   const money = useMoney();
-  const [handed, hand] = useState({ text: '', due: 0 });
+  const [handed, hand] = useState<Handed>();
   const settlement = settle(bill, methods, handed);
   const { due, missing, change, problem } = settlement;
   const [step, goTo] = useState<'choice' | 'pay' | 'credit'>(() => {
@@ -99,7 +99,10 @@ export function CheckoutDialog(props: CheckoutDialogProps) {
         </>
       )}
       {step === 'pay' && (
-        <PayStep {...{ bill, methods, settlement, onEdit, back }} onReceive={text => hand({ text, due })} />
+        <PayStep
+          {...{ bill, methods, settlement, onEdit, back }}
+          onReceive={amount => hand({ amount, due })}
+        />
       )}
       {isReminding && !problem && (
         <PendingGuestsDialog {...props} change={change} onClose={() => remind(false)} />

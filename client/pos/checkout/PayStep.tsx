@@ -15,7 +15,7 @@ const WAYS = ['single', 'divided'] as const;
 
 interface PayStepProps extends Omit<BillDialogProps, 'onClose'> {
   settlement: Settlement;
-  onReceive: (cash: string) => void;
+  onReceive: (cash: number | undefined) => void;
   /** The way back, where there is something else to do than to pay. */
   back: ReactNode;
 }

@@ -3,7 +3,7 @@ import { roundMoney } from '../../../shared/amounts.ts';
 import type { SessionMethod } from '../../operations/openRegister.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button, IconButton } from '../../shell/ui/Button.tsx';
-import { AmountField } from '../../shell/ui/Field.tsx';
+import { AmountField } from '../../shell/ui/NumberField.tsx';
 import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
 import { faultOf, findMethod, newSplitPayment } from '../bill/payments.ts';
 import type { SplitPayment } from '../bill/posTab.ts';

@@ -3,7 +3,7 @@ import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { Choice } from '../../shell/ui/Choices.tsx';
-import { AmountField } from '../../shell/ui/Field.tsx';
+import { AmountField } from '../../shell/ui/NumberField.tsx';
 import { writeAmount } from '../../shell/values/amounts.ts';
 import { isCash, quickAmounts, type Settlement } from '../bill/payments.ts';
 
@@ -11,14 +11,14 @@ interface SinglePaymentProps {
   methods: readonly SessionMethod[];
   settlement: Settlement;
   /** The cash that the customer hands over only tells the change. */
-  onReceive: (cash: string) => void;
+  onReceive: (cash: number | undefined) => void;
   onChoose: (payment_method_id: number) => void;
 }
 
 /** One method for all that is due. Only cash gives change. */
 export function SinglePayment(props: SinglePaymentProps) {
   const { methods, settlement, onReceive, onChoose } = props;
-  const { method, due, cash, received, back } = settlement;
+  const { method, due, cash, back } = settlement;
   const { t } = useTexts();
   const money = useMoney();
   const lacks = back < 0;
@@ -39,9 +39,8 @@ export function SinglePayment(props: SinglePaymentProps) {
           label={t('checkout.received')}
           placeholder={writeAmount(due)}
           disabled={!isCash(method)}
-          value={cash}
-          error={received === undefined ? t('controls.badAmount') : undefined}
-          onChange={event => onReceive(event.target.value)}
+          amount={cash}
+          onAmount={onReceive}
         />
         <div className={lacks ? 'field change warn' : 'field change'}>
           <span className="label">{t(lacks ? 'checkout.missing' : 'checkout.quickChange')}</span>
@@ -50,7 +49,7 @@ export function SinglePayment(props: SinglePaymentProps) {
       </div>
       <div className="quick">
         {quickAmounts(due).map((amount, index) => (
-          <Button key={amount} disabled={!isCash(method)} onClick={() => onReceive(writeAmount(amount))}>
+          <Button key={amount} disabled={!isCash(method)} onClick={() => onReceive(amount)}>
             {index === 0 ? t('checkout.exact', { amount: money(amount) }) : money(amount)}
           </Button>
         ))}

@@ -10,10 +10,10 @@ import { useMoney, useSettings } from '../../shell/session/companySettings.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
-import { AmountField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
+import { AmountField } from '../../shell/ui/NumberField.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
-import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
+import { writeAmount } from '../../shell/values/amounts.ts';
 import { DeadEnd } from '../DeadEnd.tsx';
 import type { CreditSale } from './debts.ts';
 import { useTill } from './useTill.tsx';
@@ -42,12 +42,10 @@ export function SettlementDialog(props: SettlementDialogProps) {
   const taken = roundMoney(owed - balance);
   const { reading, hasRegister, register, method, fields } = useTill(sales);
 
-  const [typed, type] = useState<string>();
-  const text = typed ?? writeAmount(balance);
-  const amount = readAmount(text);
-  const isTooMuch = amount !== undefined && difference(amount, balance, currency) > 0;
-  const fault =
-    amount === undefined ? t('controls.badAmount') : isTooMuch ? t('settlement.tooMuch') : undefined;
+  /** None until somebody types one: then all is paid that is owed by now. */
+  const [typed, type] = useState<number>();
+  const amount = typed ?? balance;
+  const isTooMuch = difference(amount, balance, currency) > 0;
 
   const paying = useChange<void>({
     change: () => ({
@@ -63,7 +61,7 @@ export function SettlementDialog(props: SettlementDialogProps) {
         notes: invoice ? noteOfSale(invoice) : noteOfClient(client),
       },
     }),
-    title: t('settlement.of', { amount: text, client }),
+    title: t('settlement.of', { amount: writeAmount(amount), client }),
     done: t('settlement.done'),
     doneNote: t('settlement.doneNote'),
     failed: t('settlement.failed'),
@@ -77,7 +75,7 @@ export function SettlementDialog(props: SettlementDialogProps) {
       note={t('settlement.note')}
       submit={t(isSending ? 'settlement.sending' : 'settlement.confirm')}
       record={together(credits, reading)}
-      isReady={Boolean(register && method && amount && !fault)}
+      isReady={Boolean(register && method && amount && !isTooMuch)}
       saving={paying}
       onSubmit={() => paying.mutate()}
       onClose={onClose}
@@ -105,12 +103,12 @@ export function SettlementDialog(props: SettlementDialogProps) {
             isWhole
             label={t('settlement.amount')}
             note={t('settlement.amountNote')}
-            value={text}
-            error={fault}
+            amount={amount}
+            error={isTooMuch ? t('settlement.tooMuch') : undefined}
             disabled={isSending}
-            onChange={event => type(event.target.value)}
+            onAmount={(amount = Number.NaN) => type(amount)}
             after={
-              <Button kind="quiet" disabled={isSending} onClick={() => type(writeAmount(balance))}>
+              <Button kind="quiet" disabled={isSending} onClick={() => type(undefined)}>
                 {t('settlement.all')}
               </Button>
             }

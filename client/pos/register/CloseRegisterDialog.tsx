@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { useForm } from 'react-hook-form';
-import { SESSIONS, type SessionMethod, type SessionSummary } from '../../operations/openRegister.ts';
+import { SESSIONS, type SessionSummary } from '../../operations/openRegister.ts';
 import { useChange } from '../../shell/records/changes.ts';
 import { useRecord } from '../../shell/records/lists.ts';
 import { useMoney } from '../../shell/session/companySettings.ts';
@@ -11,19 +11,12 @@ import { FieldTable } from '../../shell/ui/FieldTable.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { FormHead } from '../../shell/ui/FormHead.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
-import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
 import { useSaleTime } from '../useSaleTime.ts';
 import { type ClosingValues, useCloseColumns } from './useCloseColumns.tsx';
 import { useOvertaken } from './useOvertaken.ts';
 import './register.css';
 
 type Closing = SessionSummary & { already_closed: boolean };
-
-/** Until somebody counts, each method holds what it received. */
-const valuesOf = (methods: readonly SessionMethod[]): ClosingValues => ({
-  description: '',
-  methods: methods.map(({ net_sales_amount }) => ({ counted: writeAmount(net_sales_amount), note: '' })),
-});
 
 interface CloseRegisterDialogProps {
   sessionId: number;
@@ -43,16 +36,16 @@ export function CloseRegisterDialog(props: CloseRegisterDialogProps) {
   // Other windows may have sold since this one read the session, or closed it.
   const session = useRecord<SessionSummary>(SESSIONS, sessionId);
   const { methods = [] } = session.data ?? {};
-  // What was counted stays when the register has sold more meanwhile.
-  const [counted, setCounted] = useState<ClosingValues>();
-  if (session.data && !counted) setCounted(valuesOf(methods));
-  const form = useForm<ClosingValues>({ defaultValues: valuesOf([]), ...(counted && { values: counted }) });
-  const typed = form.watch('methods');
-  const rows = methods.map((method, index) => ({
+  const form = useForm<ClosingValues>({ defaultValues: { description: '', notes: [] } });
+  const [counted, setCounted] = useState<Record<number, number>>({});
+  // Until somebody counts it, each method holds what it has received by now.
+  const rows = methods.map(method => ({
     ...method,
-    counted: readAmount(typed[index]?.counted ?? '') ?? Number.NaN,
+    counted: counted[method.session_method_id] ?? method.net_sales_amount,
   }));
-  const { columns, settings } = useCloseColumns(rows, form);
+  const { columns, settings } = useCloseColumns(rows, form, ({ session_method_id }, amount) =>
+    setCounted({ ...counted, [session_method_id]: amount }),
+  );
 
   /** Whoever it was, also the user whose answer was lost: this is what the session keeps. */
   const wasClosed = ({ session, totals }: SessionSummary) =>
@@ -63,15 +56,15 @@ export function CloseRegisterDialog(props: CloseRegisterDialogProps) {
     });
 
   const closing = useChange<ClosingValues, Closing>({
-    change: ({ description, methods: typed }) => {
-      const counted = rows.map(({ session_method_id, net_sales_amount, counted }, index) => ({
+    change: ({ description, notes }) => {
+      const methods = rows.map(({ session_method_id, net_sales_amount, counted }, index) => ({
         session_method_id,
         // The server closes nothing when these are not the sums any more.
         net_sales_amount,
         real_amount: counted,
-        closing_note: typed[index]?.note,
+        closing_note: notes[index],
       }));
-      const body = { closing_description: description, methods: counted };
+      const body = { closing_description: description, methods };
       return { method: 'POST', path: `${SESSIONS}/${sessionId}/close`, body };
     },
     title: t('register.close'),
@@ -90,7 +83,7 @@ export function CloseRegisterDialog(props: CloseRegisterDialogProps) {
       note={t('register.closeNote')}
       submit={t('register.close')}
       record={session}
-      isReady={methods.length > 0}
+      isReady={rows.length > 0 && !rows.some(({ counted }) => Number.isNaN(counted))}
       saving={closing}
       onSubmit={form.handleSubmit(values => closing.mutate(values))}
       onClose={onClose}

@@ -1,25 +1,28 @@
 import type { ReactNode } from 'react';
 import type { UseFormReturn } from 'react-hook-form';
 import { difference } from '../../../shared/money.ts';
-import { fieldsOf } from '../../shell/records/rules.ts';
 import { useMoney, useSettings } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { AmountField, TextField } from '../../shell/ui/Field.tsx';
+import { TextField } from '../../shell/ui/Field.tsx';
 import { type FieldColumn, namesOf } from '../../shell/ui/FieldTable.tsx';
-import { readAmount } from '../../shell/values/amounts.ts';
+import { AmountField } from '../../shell/ui/NumberField.tsx';
 import { isCash } from '../bill/payments.ts';
 import { CloseColumnSettings } from './CloseColumnSettings.tsx';
 import { type CloseColumn, type CountedMethod, closingTotals, useVisibleColumns } from './cashSession.ts';
 
 export interface ClosingValues {
   description: string;
-  methods: { counted: string; note: string }[];
+  notes: string[];
 }
 
 type Column = FieldColumn<CountedMethod>;
 
 /** What is shown of a closing: what the session knows, and what somebody counts. Each device chooses among it. */
-export function useCloseColumns(rows: readonly CountedMethod[], form: UseFormReturn<ClosingValues>) {
+export function useCloseColumns(
+  rows: readonly CountedMethod[],
+  form: UseFormReturn<ClosingValues>,
+  onCount: (row: CountedMethod, amount: number) => void,
+) {
   const { t } = useTexts();
   const money = useMoney();
   const { currency } = useSettings();
@@ -48,14 +51,13 @@ export function useCloseColumns(rows: readonly CountedMethod[], form: UseFormRet
     soldAmount: amounts(row => row.net_sales_amount),
     amount: {
       ...amounts(row => row.counted),
-      cell: (row, index) => (
+      cell: row => (
         <AmountField
           data-first={row === cash || undefined}
           {...labelsOf('amount', row)}
           placeholder={t('register.countedPlaceholder')}
-          {...fieldsOf(form)(`methods.${index}.counted`, {
-            validate: text => readAmount(text) !== undefined || t('controls.badAmount'),
-          })}
+          amount={row.counted}
+          onAmount={(amount = Number.NaN) => onCount(row, amount)}
         />
       ),
     },
@@ -65,7 +67,7 @@ export function useCloseColumns(rows: readonly CountedMethod[], form: UseFormRet
         <TextField
           {...labelsOf('note', row)}
           placeholder={t('register.differencePlaceholder')}
-          {...form.register(`methods.${index}.note`)}
+          {...form.register(`notes.${index}`)}
         />
       ),
     },

@@ -1,8 +1,9 @@
 import type { UseFormReturn } from 'react-hook-form';
 import { fieldsOf } from '../../shell/records/rules.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { AmountField, TextField } from '../../shell/ui/Field.tsx';
+import { TextField } from '../../shell/ui/Field.tsx';
 import { type FieldColumn, namesOf } from '../../shell/ui/FieldTable.tsx';
+import { AmountField } from '../../shell/ui/NumberField.tsx';
 import { isUnreadable } from '../../shell/values/amounts.ts';
 import { isCash } from '../bill/payments.ts';
 import type { CashSessionRow } from './cashSession.ts';

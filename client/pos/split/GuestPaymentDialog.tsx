@@ -4,10 +4,10 @@ import type { SessionMethod } from '../../operations/openRegister.ts';
 import { toastService } from '../../shell/notifications.ts';
 import { useMoney, useSettings } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { AmountField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
+import { AmountField } from '../../shell/ui/NumberField.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
-import { readAmount, writeAmount } from '../../shell/values/amounts.ts';
+import { writeAmount } from '../../shell/values/amounts.ts';
 import { Amounts } from '../Amounts.tsx';
 import { findMethod, isCash } from '../bill/payments.ts';
 import type { SplitGuest } from '../bill/posTab.ts';
@@ -30,25 +30,23 @@ export function GuestPaymentDialog(props: GuestPaymentDialogProps) {
   const money = useMoney();
   const { currency } = useSettings();
   const { name, paid, balance = 0 } = guest;
-  const [typed, type] = useState(writeAmount(balance));
-  const amount = typed.trim() ? readAmount(typed) : balance;
-  const left = difference(balance, amount ?? 0, currency);
+  const [typed, type] = useState<{ amount: number | undefined }>();
+  const shown = typed ? typed.amount : balance;
+  // Nothing stands for all of it.
+  const amount = shown ?? balance;
+  const left = difference(balance, amount, currency);
   const change = Math.max(0, -left);
-  const problemOf = () => {
-    if (amount === undefined) return t('controls.badAmount');
-    if (amount === 0) return t('splitBill.noValue');
-    return change > 0 && !isCash(method) ? t('checkout.tooMuch') : undefined;
-  };
-  const error = problemOf();
+  const isTooMuch = change > 0 && !isCash(method);
+  const error = amount === 0 ? t('splitBill.noValue') : isTooMuch ? t('checkout.tooMuch') : undefined;
 
   const pay = () => {
-    if (!method || !amount || error) return;
+    if (!method) return;
     onChange(payShare(method.payment_method_id, amount));
     const note = t('splitBill.addedNote', { amount: money(Math.min(amount, balance)), name });
     const back = change > 0 ? ` ${t('checkout.change')}: ${money(change)}` : '';
     toastService.success(t('splitBill.added'), note + back);
-    if (left > 0) type(writeAmount(left));
-    else onClose();
+    type(undefined);
+    if (left <= 0) onClose();
   };
 
   return (
@@ -56,7 +54,7 @@ export function GuestPaymentDialog(props: GuestPaymentDialogProps) {
       title={t('splitBill.payment')}
       note={t('splitBill.paymentNote')}
       submit={t('splitBill.addPayment')}
-      isReady={method !== undefined && !error && balance > 0}
+      isReady={method !== undefined && amount > 0 && !isTooMuch && balance > 0}
       onSubmit={pay}
       onClose={onClose}
     >
@@ -75,9 +73,9 @@ export function GuestPaymentDialog(props: GuestPaymentDialogProps) {
       <AmountField
         label={t('splitBill.value')}
         placeholder={writeAmount(balance)}
-        value={typed}
+        amount={shown}
         error={error}
-        onChange={event => type(event.target.value)}
+        onAmount={amount => type({ amount })}
       />
     </FormDialog>
   );

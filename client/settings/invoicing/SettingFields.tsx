@@ -1,6 +1,8 @@
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Check } from '../../shell/ui/Choices.tsx';
-import { NumberField, Options, SelectField, TextField } from '../../shell/ui/Field.tsx';
+import { Options, SelectField, TextField } from '../../shell/ui/Field.tsx';
+import { NumberField } from '../../shell/ui/NumberField.tsx';
+import { typedOver } from '../../shell/ui/typedOver.ts';
 import type { NumberSetting, SwitchSetting, TextSetting } from './configuration.ts';
 import { useInvoicing } from './useInvoicingSetup.ts';
 
@@ -32,7 +34,7 @@ export function SettingSecret({ name, ...more }: More<typeof TextField, TextSett
     <TextField
       type={setting.value.startsWith('…') ? 'text' : 'password'}
       autoComplete="new-password"
-      onFocus={event => event.target.select()}
+      {...typedOver}
       {...setting}
       {...more}
     />

@@ -1,7 +1,8 @@
 import type { UseFormRegister } from 'react-hook-form';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { asked } from '../../shell/ui/asked.ts';
-import { NumberField, Options, SelectField, TextField } from '../../shell/ui/Field.tsx';
+import { Options, SelectField, TextField } from '../../shell/ui/Field.tsx';
+import { NumberField } from '../../shell/ui/NumberField.tsx';
 import type { ScaleType, ScaleValues } from './scaleForm.ts';
 
 const PARITIES = ['None', 'Even', 'Odd', 'Mark', 'Space'];

@@ -2,7 +2,8 @@ import { X } from 'lucide-react';
 import { useDeferredValue, useId, useMemo } from 'react';
 import { useTexts } from '../texts/useTexts.ts';
 import { Button } from '../ui/Button.tsx';
-import { AmountField, NumberField, Options, SelectField, TextField } from '../ui/Field.tsx';
+import { Options, SelectField, TextField } from '../ui/Field.tsx';
+import { AmountField, NumberField } from '../ui/NumberField.tsx';
 import {
   buildFieldOptions,
   type FieldOption,

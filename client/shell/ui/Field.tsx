@@ -1,7 +1,5 @@
 import { CircleAlert } from 'lucide-react';
 import { type ComponentProps, type ReactNode, useId } from 'react';
-import { currencySign } from '../../../shared/money.ts';
-import { useSettings } from '../session/companySettings.ts';
 import { classes } from './classes.ts';
 import './field.css';
 
@@ -58,23 +56,6 @@ export const TextField = ({ before, after, className, ...more }: TextFieldProps)
     )}
   </Field>
 );
-
-/** A number, typed as people write it. What is typed takes the place of what stood there: 6 shall not become 61. */
-export const NumberField = (props: TextFieldProps) => (
-  <TextField
-    className="number"
-    inputMode="decimal"
-    autoComplete="off"
-    onFocus={event => event.target.select()}
-    {...props}
-  />
-);
-
-/** Money of the company, typed as people write it: `readAmount` says what it means. */
-export function AmountField(props: TextFieldProps) {
-  const { currency } = useSettings();
-  return <NumberField before={<span>{currencySign(currency)}</span>} placeholder="0" {...props} />;
-}
 
 export const TextArea = (props: Explained & ComponentProps<'textarea'>) => (
   <Field isWhole {...props}>

@@ -8,6 +8,7 @@ import { IconButton } from './Button.tsx';
 import { CardHead } from './CardHead.tsx';
 import { Options } from './Field.tsx';
 import { ResponsivePagination } from './ResponsivePagination.tsx';
+import { typedOver } from './typedOver.ts';
 import { useKeptFocus } from './useKeptFocus.ts';
 import './listCard.css';
 
@@ -35,7 +36,7 @@ export function SearchBox({ search, label }: SearchBoxProps) {
         value={search.typed}
         onChange={event => search.type(event.target.value)}
         // The next search takes the place of the last one.
-        onFocus={event => event.target.select()}
+        {...typedOver}
       />
       {search.typed && <IconButton icon={X} label={t('common.clear')} onClick={clear} />}
     </label>

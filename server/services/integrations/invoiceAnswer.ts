@@ -1,4 +1,4 @@
-import { readAmount } from '../../../shared/amounts.ts';
+import { readAmount, readQuantity } from '../../../shared/amounts.ts';
 import { type JsonRecord, recordOf, writtenText } from '../../utils/input.ts';
 
 /** What the model read on an invoice, in the shape of an electronic one. */
@@ -61,7 +61,8 @@ export function normalizeNumber(value: unknown): number {
   // The point after "COP." is none of the number.
   const text = writtenText(value || '').replace(/\p{L}+\.?/gu, '');
   const digits = text.replace(/[^\d.,]/g, '').replace(/[.,]+$/, '');
-  const amount = readAmount(digits) ?? 0;
+  // Programs write prices and quantities with more decimals than people do: "2521.0084".
+  const amount = readAmount(digits) ?? readQuantity(digits) ?? 0;
   return /^\D*-/.test(text) ? -amount : amount;
 }
 

@@ -79,6 +79,7 @@ export const sale: typeof es.sale = {
   wholeOnly: 'whole units only',
   badQuantity: 'not a quantity',
   badQuantityNote: '{{product}}: correct the quantity to charge.',
+  badPriceNote: '{{product}}: correct the price, the discount or the tax to charge.',
   noPrice: 'No price',
   noPriceNote:
     '{{product}} has no price. An administrator can type it here. If it has one in Products by now, take it out and add it again.',

@@ -76,6 +76,7 @@ export const sale = {
   wholeOnly: 'solo unidades enteras',
   badQuantity: 'no es una cantidad',
   badQuantityNote: '{{product}}: corrige la cantidad para cobrar.',
+  badPriceNote: '{{product}}: corrige el precio, el descuento o el impuesto para cobrar.',
   noPrice: 'Sin precio',
   noPriceNote:
     '{{product}} no tiene precio. Un administrador puede escribirlo aquí. Si ya lo puso en Productos, quítalo y agrégalo de nuevo.',

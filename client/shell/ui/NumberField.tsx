@@ -1,0 +1,70 @@
+import { type ChangeEvent, type ComponentProps, useLayoutEffect, useRef, useState } from 'react';
+import { currencySign } from '../../../shared/money.ts';
+import { useSettings } from '../session/companySettings.ts';
+import { useTexts } from '../texts/useTexts.ts';
+import { readAmount, readQuantity, writeAmount, writeQuantity } from '../values/amounts.ts';
+import { TextField } from './Field.tsx';
+import { selectAll, typedOver } from './typedOver.ts';
+
+interface HeldAmount {
+  /** What the screen holds: nothing for an empty field, and NaN for what cannot be read. */
+  amount?: number | undefined;
+  onAmount?: (amount: number | undefined) => void;
+  /** Of a quantity, a single mark stands before the decimals. */
+  isQuantity?: boolean;
+}
+
+type NumberFieldProps = ComponentProps<typeof TextField> & HeldAmount;
+
+/** A number, typed as people write it. A form registers its text, and a screen holds the number itself. */
+export function NumberField({ amount, onAmount, isQuantity, ...more }: NumberFieldProps) {
+  const held = useHeldAmount({ amount, onAmount, isQuantity });
+  const error = more.error ?? held?.error;
+  return (
+    <TextField
+      className="number"
+      inputMode="decimal"
+      autoComplete="off"
+      {...typedOver}
+      {...more}
+      {...held}
+      error={error}
+    />
+  );
+}
+
+/** Money of the company, typed as people write it: `readAmount` says what it means. */
+export function AmountField(props: NumberFieldProps) {
+  const { currency } = useSettings();
+  return <NumberField before={<span>{currencySign(currency)}</span>} placeholder="0" {...props} />;
+}
+
+/**
+ * What was typed stands there for as long as the screen holds what it means. Whatever else that holds takes its place,
+ * so nobody sees another number than the one that counts.
+ */
+function useHeldAmount({ amount, onAmount, isQuantity }: HeldAmount) {
+  const { t } = useTexts();
+  const field = useRef<HTMLInputElement>(null);
+  const [typed, type] = useState('');
+  const [read, write] = isQuantity ? [readQuantity, writeQuantity] : [readAmount, writeAmount];
+  const meaningOf = (text: string) => (text.trim() ? (read(text) ?? Number.NaN) : undefined);
+  const isTyped = Object.is(meaningOf(typed), amount);
+  const written = amount === undefined || Number.isNaN(amount) ? '' : write(amount);
+  const value = isTyped ? typed : written;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another number is typed over, too
+  useLayoutEffect(() => {
+    const { current: input } = field;
+    if (!isTyped && input && input === document.activeElement) selectAll(input);
+  }, [isTyped, value]);
+  if (!onAmount) return undefined;
+  return {
+    ref: field,
+    value,
+    error: Number.isNaN(amount) ? t('controls.badAmount') : undefined,
+    onChange({ target }: ChangeEvent<HTMLInputElement>) {
+      type(target.value);
+      onAmount(meaningOf(target.value));
+    },
+  };
+}
