@@ -7,22 +7,29 @@ if (parseInt(machine, 10) < OLDEST) {
 }
 
 const { spawn, spawnSync } = require('node:child_process');
-const { accessSync, existsSync, constants: access, readFileSync, rmSync } = require('node:fs');
+const { accessSync, existsSync, constants: access, readFileSync, rmSync, statfsSync } = require('node:fs');
 const { constants } = require('node:os');
 const { resolve } = require('node:path');
+
+/** In bytes, with all that belongs to them. */
+const SIZE_OF_PACKAGES = 600 * 1000 * 1000;
 
 const [script, ...options] = process.argv.slice(2);
 
 const node = resolve('node_modules/node/bin', process.platform === 'win32' ? 'node.exe' : 'node');
 const record = 'node_modules/.package-lock.json';
 const isNew = !existsSync(record);
+let hasOldPackages = !isNew;
+const [wanted, present] = ['package-lock.json', record].map(packagesIn);
 if (isNew || isStale()) {
   requireWritable(existsSync('node_modules') ? 'node_modules' : '.');
   console.log('Installing what Vantiro needs…');
-  if (isNew) {
-    npm(process.execPath, 'ci');
+  // Windows replaces no program that runs, so the machine's Node.js brings another one.
+  if (isNew || isOther('node_modules/node')) {
+    npm(process.execPath, isNew ? 'ci' : 'install', '--no-save');
     // Nobody takes it for complete before the next step.
     rmSync(record, { force: true });
+    hasOldPackages = false;
   }
   // npm leaves out what the machine's Node.js is too old for, so the project's own has the last word.
   npm(node, 'install', '--no-save');
@@ -47,11 +54,13 @@ const watch = setInterval(() => {
 
 /** Whether other packages are there than those that belong to this version. Some are made for other machines. */
 function isStale() {
-  const [wanted, present] = ['package-lock.json', record].map(packagesIn);
-  return Object.keys(wanted).some(name => {
-    if (name in present) return present[name].integrity !== wanted[name].integrity;
-    return name !== '' && !wanted[name].optional;
-  });
+  return Object.keys(wanted).some(name =>
+    name in present ? isOther(name) : name !== '' && !wanted[name].optional,
+  );
+}
+
+function isOther(name) {
+  return name in wanted && name in present && present[name].integrity !== wanted[name].integrity;
 }
 
 function packagesIn(file) {
@@ -65,10 +74,31 @@ function packagesIn(file) {
 
 function npm(runtime, ...command) {
   const quietly = ['--include=dev', '--no-audit', '--no-fund', '--loglevel=error'];
-  const { status } = spawnSync(runtime, [process.env.npm_execpath, ...command, ...quietly], {
-    stdio: ['ignore', 'ignore', 'inherit'],
-  });
-  if (status !== 0) process.exit(status || 1);
+  // By itself, npm waits for a minute before it says that there is no internet.
+  const briefly = ['--fetch-retry-mintimeout=1000', '--fetch-retry-maxtimeout=5000'];
+  const { status, stderr } = spawnSync(
+    runtime,
+    [process.env.npm_execpath, ...command, ...quietly, ...briefly],
+    { stdio: ['ignore', 'ignore', 'pipe'], encoding: 'utf8' },
+  );
+  if (status !== 0) stop(explained(stderr));
+}
+
+/** What npm tells in twenty lines. It has put back what was there before. */
+function explained(output) {
+  const isOffline = /EAI_AGAIN|ENOTFOUND|ECONN|TIMEDOUT|TIMEOUT|UNREACH/.test(output);
+  if (!isOffline && !isDiskFull(output)) return output;
+  const reason = isOffline ? 'the internet cannot be reached' : 'the disk is full';
+  const comfort = hasOldPackages ? ' The version before still works.' : '';
+  return `Vantiro cannot install what it needs: ${reason}.${comfort}`;
+}
+
+/** One package fetches another one, and keeps the reason to itself when that fails. */
+function isDiskFull(output) {
+  if (/ENOSPC/.test(output)) return true;
+  // Older ones cannot tell it.
+  const { bavail, bsize } = statfsSync ? statfsSync('.') : { bavail: 1, bsize: SIZE_OF_PACKAGES };
+  return bavail * bsize < SIZE_OF_PACKAGES;
 }
 
 function requireWritable(folder) {

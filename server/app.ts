@@ -7,21 +7,18 @@ import { accessLog } from './middleware/accessLog.ts';
 import { endStandstill } from './middleware/arrivals.ts';
 import { crossOrigin } from './middleware/crossOrigin.ts';
 import { errorHandler } from './middleware/errorHandler.ts';
+import { noticeProxy } from './middleware/noticeProxy.ts';
 import { protectiveHeaders } from './middleware/protectiveHeaders.ts';
 import { readBody } from './middleware/readBody.ts';
 import { trimRequestData } from './middleware/trimRequestData.ts';
 import { bootstrapObservers } from './observers/bootstrapObservers.ts';
 import { routes } from './routes/index.ts';
-import { guardLog } from './utils/logger.ts';
+import { nameInLog } from './utils/logger.ts';
 import { getUploadsDir } from './utils/pathUtils.ts';
 
 const CLIENT = 'public/client';
 
 bootstrapObservers();
-
-guardLog();
-// What is printed may go to a file on a full disk, or to a terminal that was closed. The shop works on.
-for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
 
 /** The steps that every request passes in this order, until one of them answers. */
 export const app = express();
@@ -31,6 +28,8 @@ const { trustedProxies } = settings;
 app.set('trust proxy', trustedProxies.length > 0 ? trustedProxies : ['loopback', 'linklocal', 'uniquelocal']);
 app.set('query parser', 'extended');
 
+app.use(nameInLog);
+app.use(noticeProxy);
 app.use(endStandstill);
 app.use(protectiveHeaders);
 app.use(crossOrigin);
@@ -68,9 +67,9 @@ export function endOnSignal() {
     if (isEnding) return;
     isEnding = true;
     console.log(`${signal} received. Shutting down gracefully...`);
-    db.close()
-      .catch(console.error)
-      .finally(() => process.exit(0));
+    // A MySQL server takes back by itself what was not committed, and it may be the one that hangs.
+    const closed = db.dialect === 'sqlite' ? db.close() : Promise.resolve();
+    closed.catch(console.error).finally(() => process.exit(0));
   };
   process.on('SIGTERM', end);
   process.on('SIGINT', end);

@@ -32,6 +32,8 @@ async function start() {
 
   log('loading the application');
   const { app, endOnSignal } = await import('./app.ts');
+  const { guardLog } = await import('./utils/logger.ts');
+  guardLog();
   endOnSignal();
 
   log('loading the database');

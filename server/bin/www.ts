@@ -2,7 +2,13 @@ import { once } from 'node:events';
 import { createServer } from 'node:http';
 import { loadEnvironmentFile } from '../config/environmentFile.ts';
 import { requireSettings, settings } from '../config/settings.ts';
-import { DatabaseError, getDatabaseUnavailableMessage, isDatabaseConnectionError } from '../lib/errors.ts';
+import {
+  DatabaseError,
+  getDatabaseUnavailableMessage,
+  isDatabaseConnectionError,
+  isDiskFull,
+} from '../lib/errors.ts';
+import { ownUrls } from '../lib/ownUrls.ts';
 import { askToWait } from './askToWait.ts';
 
 /** The way to start on a web host and on a desktop. */
@@ -23,22 +29,30 @@ const { app, endOnSignal } = await import('../app.ts').catch(stopWithoutFiles);
 const { db } = await import('../lib/database.ts');
 const { bootstrapAtStart } = await import('../services/databaseBootstrap.ts');
 const { keepForgetting } = await import('../services/oldRequestService.ts');
+const { guardLog } = await import('../utils/logger.ts');
 
+guardLog();
 endOnSignal();
 await bootstrap();
 server.off('request', askToWait).on('request', app);
 console.log('Server is running at:', typeof port === 'string' ? port : `http://localhost:${port}`);
+if (typeof port === 'number') for (const url of ownUrls()) console.log('Other tills find it at:', url);
 keepForgetting();
 
 async function bootstrap() {
   try {
     await db.start(bootstrapAtStart);
   } catch (error) {
-    const reason = isDatabaseConnectionError(error) ? getDatabaseUnavailableMessage() : error;
-    console.error('Local database bootstrap failed:', reason);
+    console.error('Local database bootstrap failed:', reasonOf(error));
     // A MySQL server may come later; the next request tries again.
     if (db.dialect === 'sqlite') process.exit(1);
   }
+}
+
+/** What somebody can mend needs a sentence, and no stack. */
+function reasonOf(error: unknown) {
+  if (isDatabaseConnectionError(error)) return getDatabaseUnavailableMessage();
+  return isDiskFull(error) ? 'The disk is full. Make room and start again.' : error;
 }
 
 function onError(error: NodeJS.ErrnoException) {

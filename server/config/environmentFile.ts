@@ -2,12 +2,14 @@ import { randomBytes } from 'node:crypto';
 import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { parseEnv } from 'node:util';
+import { keepPrivate } from '../lib/keepPrivate.ts';
 
 const FILE = '.env';
 
 /** Reads the environment file of the working directory, if any. What the environment already says wins. */
 export function loadEnvironmentFile() {
   if (!existsSync(FILE)) return;
+  keepPrivate(FILE);
   for (const [name, value] of Object.entries(parseEnv(readText()))) process.env[name] ||= value;
 }
 

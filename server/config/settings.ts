@@ -7,6 +7,9 @@ const DATABASE_NAMES = {
   production: 'common_project_prod',
 };
 
+/** A program on this machine comes now from the one, now from the other. */
+const THIS_MACHINE = ['127.0.0.1', '::1'];
+
 export type RunMode = keyof typeof DATABASE_NAMES;
 
 /** Every setting of the server, read from the environment at each use. An empty variable counts as unset. */
@@ -15,6 +18,11 @@ export const settings = {
     const mode = text('RUN_MODE') ?? 'development';
     if (mode in DATABASE_NAMES) return mode as RunMode;
     throw new Error(`RUN_MODE must be production, development or test, not "${mode}"`);
+  },
+
+  /** Whether failures tell strangers their details. Nobody gets them who has set no run mode. */
+  get tellsDetails() {
+    return text('RUN_MODE') === 'development';
   },
 
   /** A port, or the path of a local socket. */
@@ -37,7 +45,7 @@ export const settings = {
     const proxies = list('TRUSTED_PROXIES');
     const wrong = proxies.find(proxy => !isIP(proxy.replace(/\/\d+$/, '')));
     if (wrong) throw new Error(`TRUSTED_PROXIES must hold addresses like 10.0.0.5, not "${wrong}"`);
-    return proxies;
+    return THIS_MACHINE.some(address => proxies.includes(address)) ? [...proxies, ...THIS_MACHINE] : proxies;
   },
 
   /** Signs the access tokens. */

@@ -1,6 +1,6 @@
-import { networkInterfaces } from 'node:os';
 import type { RequestHandler } from 'express';
 import { settings } from '../config/settings.ts';
+import { ownUrls } from '../lib/ownUrls.ts';
 
 /** What devices ask before anybody signs in: whether the server runs, and where the others can reach it. */
 export const NetworkController: Record<'getHealth' | 'getWorkspace', RequestHandler> = {
@@ -15,7 +15,7 @@ export const NetworkController: Record<'getHealth' | 'getWorkspace', RequestHand
 
   getWorkspace(_request, response) {
     const port = Number(settings.port);
-    const urls = networkAddresses().map(address => `http://${address}:${port}`);
+    const urls = ownUrls();
     const primaryUrl = urls[0] ?? `http://127.0.0.1:${port}`;
     response.json({
       success: true,
@@ -30,10 +30,3 @@ export const NetworkController: Record<'getHealth' | 'getWorkspace', RequestHand
     });
   },
 };
-
-function networkAddresses() {
-  return Object.values(networkInterfaces())
-    .flatMap(addresses => addresses ?? [])
-    .filter(({ family, internal }) => family === 'IPv4' && !internal)
-    .map(({ address }) => address);
-}

@@ -1,7 +1,9 @@
+import { dirname, resolve } from 'node:path';
 import { settings } from '../config/settings.ts';
 import { DbConnection } from './dbConnection.ts';
 import { DatabaseError } from './errors.ts';
 import { FileSqliteDatabase } from './fileSqlite.ts';
+import { keepPrivate } from './keepPrivate.ts';
 import { MemorySqliteDatabase } from './memorySqlite.ts';
 
 /** The server's one connection, made from the settings when the first module asks for it. */
@@ -17,6 +19,9 @@ async function connect() {
 }
 
 function openFile(storage: string) {
+  const folder = resolve('data');
+  // Any other one may hold more than the records.
+  if (resolve(dirname(storage)) === folder) keepPrivate(folder);
   try {
     return settings.phoneDataDir ? new MemorySqliteDatabase(storage) : new FileSqliteDatabase(storage);
   } catch (error) {

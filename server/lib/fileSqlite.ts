@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { isBusy } from './errors.ts';
+import { keepPrivate } from './keepPrivate.ts';
 import { patiently } from './patiently.ts';
 import { ReadingThreads } from './readingThreads.ts';
 import type { Driver, OpenTransaction, SqlValue, TransactionOptions } from './session.ts';
@@ -25,8 +26,10 @@ export class FileSqliteDatabase implements Driver {
   #nextLook = FIRST_LOOK;
 
   constructor(filename: string) {
-    mkdirSync(dirname(filename), { recursive: true });
+    mkdirSync(dirname(filename), { recursive: true, mode: 0o700 });
     this.#writer = new SqliteEngine(filename);
+    // The engine makes the files beside the database like this one. A crash may have left some.
+    keepPrivate(filename, `${filename}-wal`, `${filename}-shm`);
     // Nobody waits for this server yet, so that it can wait for another one that holds the file.
     this.#writer.database.exec(`PRAGMA busy_timeout = ${PATIENCE}`);
     // With both settings, what was answered survives a power cut.

@@ -1,3 +1,4 @@
+import { connect } from 'node:net';
 import {
   createPool,
   type Pool,
@@ -102,6 +103,25 @@ export class MysqlDatabase implements Driver, Reader {
   }
 }
 
+const THIS_MACHINE = [
+  { address: '127.0.0.1', family: 4 },
+  { address: '::1', family: 6 },
+];
+
+/**
+ * Names are looked up four at a time. While the internet is away, those of outside services take all places for
+ * seconds, and a sale would wait behind them for a name that everybody knows.
+ */
+const connectHere = (port = 3306) =>
+  connect({
+    port,
+    host: 'localhost',
+    lookup: (_name, _options, tell) => tell(null, THIS_MACHINE),
+    autoSelectFamily: true,
+    noDelay: true,
+    keepAlive: true,
+  });
+
 function openPool(settings: PoolOptions): Pool {
   const pool = createPool({
     ...settings,
@@ -112,6 +132,7 @@ function openPool(settings: PoolOptions): Pool {
     jsonStrings: true,
     maxPreparedStatements: MOST_PREPARED,
     connectionLimit: CONNECTIONS,
+    ...(settings.host === 'localhost' && { stream: () => connectHere(settings.port) }),
   });
   pool.on('connection', connection => {
     for (const statement of CONNECTION_SET_UP) connection.query(statement);

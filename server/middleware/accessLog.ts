@@ -1,11 +1,13 @@
 import type { RequestHandler } from 'express';
+import { addressOf } from '../utils/logger.ts';
 
 /** Prints a line for each answer, in the combined log format that web servers share. */
 export const accessLog: RequestHandler = (request, response, next) => {
-  const { ip = '-', method, originalUrl, httpVersion } = request;
+  const address = addressOf(request);
+  const { method, originalUrl, httpVersion } = request;
   response.on('finish', () => {
     const line = [
-      `${ip} - - [${logTime()}]`,
+      `${address} - - [${logTime()}]`,
       quoted(`${method} ${originalUrl} HTTP/${httpVersion}`),
       response.statusCode,
       response.get('Content-Length') ?? '-',

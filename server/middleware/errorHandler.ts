@@ -23,10 +23,12 @@ interface Reply {
 /** The one place that turns errors into answers. */
 export const errorHandler: ErrorRequestHandler = (error, _request, response, next) => {
   const isHandled = error instanceof HandlerError;
-  const label = isHandled ? error.failing.log : 'Global error handler:';
-  console.error(label, withoutSecrets(isHandled ? error.cause : error));
-  if (response.headersSent) return next(error);
   const { status, ...body } = isHandled ? replyOfHandler(error) : replyTo(error);
+  const label = isHandled ? error.failing.log : 'Global error handler:';
+  // What is refused is the caller's error.
+  const print = status < 500 ? console.warn : console.error;
+  print(label, withoutSecrets(isHandled ? error.cause : error));
+  if (response.headersSent) return next(error);
   return sendJson(response.status(status), { success: false, ...body });
 };
 
@@ -63,7 +65,7 @@ function replyTo(error: unknown): Reply {
   if (error instanceof URIError) return { status: 400, message: 'The address cannot be read' };
   const { name, errors, message, stack } = error as Error & { errors?: unknown };
   if (name === 'ValidationError') return { status: 400, message: 'Validation error', errors };
-  const details = settings.runMode === 'development' ? { error: message, stack } : {};
+  const details = settings.tellsDetails ? { error: message, stack } : {};
   return { status: 500, message: 'Internal server error', ...details };
 }
 

@@ -55,7 +55,7 @@ async function appendToFile(row: { payload_json: string; result_json: string }, 
     created_at: new Date().toISOString(),
     fallback_reason: error.message,
   };
-  await mkdir(FOLDER, { recursive: true });
+  await mkdir(FOLDER, { recursive: true, mode: 0o700 });
   await appendFile(`${FOLDER}/domain-events.log`, `${JSON.stringify(line)}\n`);
 }
 

@@ -1,4 +1,7 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
+import { isIP } from 'node:net';
 import { format } from 'node:util';
+import type { Request, RequestHandler } from 'express';
 import { settings } from '../config/settings.ts';
 
 const LEVELS = { ERROR: 0, WARN: 1, INFO: 2, DEBUG: 3 };
@@ -35,8 +38,12 @@ export class Logger {
     return JSON.stringify({ timestamp: new Date().toISOString(), level, message, ...metadata }, null, 2);
   }
 
+  prints(level: Level): boolean {
+    return LEVELS[level] <= this.#most;
+  }
+
   #print(level: Level, write: (text: string) => void, message: string, metadata?: Metadata) {
-    if (LEVELS[level] <= this.#most) write(this.formatMessage(level, message, metadata));
+    if (this.prints(level)) write(this.formatMessage(level, message, metadata));
   }
 }
 
@@ -51,10 +58,32 @@ export const printed = (...parts: unknown[]): string =>
     .replace(CONTROL_CHARACTERS, sign => `\\x${sign.charCodeAt(0).toString(16).padStart(2, '0')}`)
     .replace(/\n(?=[^\s}\]])/g, '\n  ');
 
-/** From now on this process prints everything in that way. */
+const requests = new AsyncLocalStorage<Request>();
+
+/** Errors that are printed on the way of a request tell which one it was, and whose. */
+export const nameInLog: RequestHandler = (request, _response, next) => requests.run(request, next);
+
+/** What a caller forwards can be any text. */
+export const addressOf = ({ ip = '', socket }: Request) => (isIP(ip) ? ip : (socket.remoteAddress ?? '-'));
+
+function occasion(): string {
+  const time = new Date().toISOString();
+  const request = requests.getStore();
+  if (!request) return time;
+  const { method, originalUrl, user } = request;
+  const person = user ? `user ${user.user_id} of company ${user.company_id}` : 'somebody';
+  // What a page asks for may hold names, and the line of its answer has all of it.
+  return `${time} ${method} ${originalUrl.split('?')[0]} by ${person} at ${addressOf(request)}:`;
+}
+
+/** From now on this process prints everything in that way, up to the level of the settings. */
 export function guardLog() {
-  for (const way of ['log', 'error'] as const) {
-    const print = console[way].bind(console);
-    console[way] = (...parts) => print('%s', printed(...parts));
-  }
+  const { log, warn, error } = console;
+  const guard = (level: Level, print: (...parts: unknown[]) => void) =>
+    logger.prints(level) ? print : () => {};
+  console.log = guard('INFO', (...parts) => log('%s', printed(...parts)));
+  console.warn = guard('WARN', (...parts) => warn('%s', printed('%s', occasion(), ...parts)));
+  console.error = guard('ERROR', (...parts) => error('%s', printed('%s', occasion(), ...parts)));
+  // What is printed may go to a file on a full disk, or to a terminal that was closed. The shop works on.
+  for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
 }

@@ -173,12 +173,15 @@ test.skipIf(db.dialect === 'mysql')(
 
 test('a body that cannot be read answers 500, and the log keeps its password to itself', async () => {
   const log = listenTo('error');
+  // Whoever has set up a server by hand may have left it out. Strangers learn no details there, either.
+  vi.stubEnv('RUN_MODE', '');
   const response = await fetch(`${address}/api/auth/login`, {
     method: 'POST',
     headers: { 'content-type': 'application/json' },
     body: '{"password":"hidden"x}',
   });
   expect(response.status).toBe(500);
+  vi.unstubAllEnvs();
   expect(await response.json()).toEqual({ success: false, message: 'Internal server error' });
   expect(log()).toContain('Global error handler: SyntaxError');
   expect(log()).not.toContain('hidden');

@@ -10,6 +10,7 @@ import {
   openSync,
   readFileSync,
   rmSync,
+  statSync,
   symlinkSync,
   utimesSync,
   writeFileSync,
@@ -18,7 +19,8 @@ import { type AddressInfo, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
-import { afterAll, expect, test, vi } from 'vitest';
+import { createServer as createMysqlServer } from 'mysql2';
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import { freePort } from '../support/freePort.ts';
 import { ROOT } from '../support/root.ts';
 import { runEntry, startServer } from '../support/serverProcess.ts';
@@ -132,6 +134,24 @@ test.for([
   expect(readFileSync(join(folder, 'installs'), 'utf8')).toBe(given.installs);
 });
 
+test.for([
+  { trouble: 'EAI_AGAIN', sentence: /the internet cannot be reached. The version before still works.$/ },
+  { trouble: 'ENOSPC', sentence: /the disk is full. The version before still works.$/ },
+])('an update that fails with $trouble says so in one sentence', ({ trouble, sentence }) => {
+  const folder = unpack(`update-${trouble}`, {
+    'package-lock.json': '{"packages":{"node_modules/vite":{"integrity":"b"}}}',
+    'node_modules/.package-lock.json': '{"packages":{}}',
+    'node_modules/node/bin/README': '',
+    'npm.cjs': `console.error('npm error code ${trouble}\\nnpm error A log'); process.exit(1)`,
+  });
+  symlinkSync(process.execPath, join(folder, 'node_modules/node/bin/node'));
+  vi.stubEnv('npm_execpath', join(folder, 'npm.cjs'));
+  const { status, stderr } = run(folder, join(ROOT, 'scripts/run.cjs'), 'nothing');
+  vi.unstubAllEnvs();
+  expect(status).toBe(1);
+  expect(stderr.trim().split('\n')).toEqual([expect.stringMatching(sentence)]);
+});
+
 /** Puts files into a folder, older than whatever was made here, as those of an archive may be. */
 function unpack(name: string, files: Record<string, string>) {
   const folder = join(directory, name);
@@ -146,6 +166,23 @@ function unpack(name: string, files: Record<string, string>) {
 
 const run = (cwd: string, ...options: string[]) =>
   spawnSync(process.execPath, options, { cwd, encoding: 'utf8' });
+
+test.skipIf(process.platform === 'win32')(
+  'the records belong to their owner alone, also those that others could read so far',
+  () => {
+    const folder = unpack('readable', { 'data/lumidora.sqlite': '', 'data/lumidora.sqlite-wal': '' });
+    const files = ['data', 'data/lumidora.sqlite', 'data/lumidora.sqlite-wal', 'data/lumidora.sqlite-shm'];
+    chmodSync(join(folder, 'data'), 0o755);
+    vi.stubEnv('DB_STORAGE', '');
+    // Left open, as by a crash: the engine deletes two of them at the end.
+    const open = `import(${JSON.stringify(join(ROOT, 'server/lib/database.ts'))}).then(({ db }) =>
+      db.run('CREATE TABLE sales (sale_id)').then(() => process.kill(process.pid, 'SIGKILL')))`;
+    run(folder, '-e', open);
+    vi.unstubAllEnvs();
+    const modes = files.map(file => statSync(join(folder, file)).mode & 0o777);
+    expect(modes).toEqual([0o700, 0o600, 0o600, 0o600]);
+  },
+);
 
 test('a server that finds no room beside its database asks whether the disk is full', async () => {
   const environment = { ...sqlite, PORT: String(await freePort()), JWT_SECRET: 'secret', RUN_MODE: 'test' };
@@ -198,6 +235,38 @@ test('whoever comes before the records are ready is told to wait, and served aft
   await server.kill();
 });
 
+test('a server ends at a signal although its database never answers, and finds it without looking its name up', async () => {
+  const asked = Promise.withResolvers<void>();
+  const database = createMysqlServer(connection => {
+    connection.on('error', () => {});
+    connection.serverHandshake({
+      ...{ protocolVersion: 10, serverVersion: '10.11', connectionId: 1 },
+      ...{ statusFlags: 2, characterSet: 33, capabilityFlags: 0xffffff },
+      authCallback(_user: object, admit: (refusal: null) => void) {
+        admit(null);
+        asked.resolve();
+      },
+    });
+  });
+  const port = await freePort();
+  database.listen(port);
+  const withoutNames = "import dns from 'node:dns'; dns.lookup = () => {};";
+  const server = spawn(process.execPath, [join(ROOT, 'server/bin/www.ts')], {
+    env: {
+      ...process.env,
+      ...{ DB_DIALECT: 'mysql', DB_HOST: 'localhost', DB_PORT: String(port) },
+      PORT: String(await freePort()),
+      NODE_OPTIONS: `--import="data:text/javascript,${encodeURIComponent(withoutNames)}"`,
+    },
+  });
+  onTestFinished(() => void server.kill('SIGKILL'));
+  const ended = once(server, 'close');
+  await asked.promise;
+  server.kill('SIGTERM');
+  expect(await ended).toEqual([0, null]);
+  database.close(() => {});
+});
+
 test('a server whose log finds no room on the disk works on', async () => {
   const environment = { ...sqlite, PORT: String(await freePort()), JWT_SECRET: 'secret', RUN_MODE: 'test' };
   const log = openSync('/dev/full', 'w');
@@ -221,6 +290,12 @@ test('nobody writes a line of the log but the server, and a signal ends it with 
   const headers = { 'content-type': 'application/json' };
   await fetch(`${server.address}/api/auth/login`, { method: 'POST', headers, body });
   await expect.poll(server.output).toMatch(/^ +127.* "GET .false"/m);
+  // Nor does somebody who says where he comes from.
+  for (const address of ['127.0.0.1', '2026-12-25T03:00:00.000Z GET /false'])
+    await fetch(`${server.address}/health`, { headers: { 'x-forwarded-for': address } });
+  await expect.poll(server.output).toMatch(/"GET .health.*"GET .health/s);
+  expect(server.output()).not.toMatch(/^2026-12-25T03:00/m);
+  expect(server.output().match(/Set TRUSTED_PROXIES=127.0.0.1/g)).toHaveLength(1);
   server.process.kill('SIGTERM');
   const [status] = await once(server.process, 'close');
   expect(status).toBe(0);

@@ -56,6 +56,8 @@ function spawnEntry(entry: string, environment: Environment) {
     JWT_SECRET: 'secret',
     CREDENTIALS_KEY: 'key',
     ...environment,
+    // With errors alone, it would not say that it has started.
+    LOG_LEVEL: 'INFO',
   };
   const child = spawn(process.execPath, [resolve(ROOT, entry)], { env });
   let text = '';

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { Logger, printed } from '../../server/utils/logger.ts';
+import { guardLog, Logger, nameInLog, printed } from '../../server/utils/logger.ts';
 
 afterEach(() => vi.restoreAllMocks());
 
@@ -40,4 +40,22 @@ test.each([
   ['a record', { name: '\u001b[2K\nGET' }, "{ name: '\\x1B[2K\\nGET' }"],
 ])('%s begins no line in the log with a text from outside', (_what, part, line) => {
   expect(printed('Failed:', part)).toBe(`Failed: ${line}`);
+});
+
+test('with the log level "error" nothing else is printed, and each says when, what and whose it was', () => {
+  const { log, warn, error } = console;
+  const print = vi.fn();
+  Object.assign(console, { log: print, warn: print, error: print });
+  guardLog();
+  const user = { user_id: 4, company_id: 2 };
+  const request = { method: 'PUT', originalUrl: '/api/users/%d?name=Eva', ip: '10.0.0.7', user };
+  nameInLog(request as never, {} as never, () => {
+    console.log('Found');
+    console.warn('Refused');
+    console.error('Failed:', 'No column "a');
+  });
+  Object.assign(console, { log, warn, error });
+  expect(print.mock.calls.map(([, line]) => line.replace(/^[-\d]+T[:.\d]+Z /, ''))).toEqual([
+    'PUT /api/users/%d by user 4 of company 2 at 10.0.0.7: Failed: No column "a',
+  ]);
 });

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { settings } from '../../server/config/settings.ts';
 import { ROOT } from '../support/root.ts';
 
 process.chdir(ROOT);
@@ -15,4 +16,15 @@ test('the page about the settings names every one that the server reads', () => 
   ];
   expect(names.length).toBeGreaterThan(50);
   expect(names.filter(name => !page.includes(`\`${name}\``))).toEqual([]);
+});
+
+test.each([
+  { named: '127.0.0.1', trusted: ['127.0.0.1', '::1'] },
+  { named: '::1, 10.0.0.9', trusted: ['127.0.0.1', '::1', '10.0.0.9'] },
+  { named: '10.0.0.9', trusted: ['10.0.0.9'] },
+  { named: '', trusted: [] },
+])('where "$named" is named as the proxy, $trusted are trusted', ({ named, trusted }) => {
+  vi.stubEnv('TRUSTED_PROXIES', named);
+  expect([...new Set(settings.trustedProxies)].sort()).toEqual(trusted.sort());
+  vi.unstubAllEnvs();
 });
