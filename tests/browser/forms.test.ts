@@ -4,7 +4,7 @@ import { Role } from '../../server/model/access/role.ts';
 import { SETUP } from '../support/invoicing.ts';
 import { aShop } from '../support/shop.ts';
 import { visit } from '../support/visit.ts';
-import { comeBack } from '../support/waiter.ts';
+import { comeBack, readOn } from '../support/waiter.ts';
 
 const { owner, company_id, location_id, cash, card, products } = await aShop();
 await Role.create({ name: 'ayudante', company_id });
@@ -113,6 +113,7 @@ test.each([
   await button.click();
   await page.getByText('Hoy no').waitFor();
   await page.unroute(`**${path}`);
+  await readOn(page);
   await button.click();
   await expect.poll(async () => (await owner.get(path)).body.data).toMatchObject(stored);
 });

@@ -5,7 +5,7 @@ import { CompletedRequest } from '../../server/model/completedRequest.ts';
 import { aColleague, type Person } from '../support/server.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
 import { cutPower, placeOfAccounts, signIn, visit, writtenDown } from '../support/visit.ts';
-import { aWaiter } from '../support/waiter.ts';
+import { aWaiter, readOn } from '../support/waiter.ts';
 
 const aKiosk = () =>
   anOpenShop({
@@ -282,6 +282,7 @@ test('a form whose answer was lost makes one client, and the next press a new on
   expect(await name.inputValue()).toBe('Ana');
   await page.unroute('**/api/clients');
   await page.route('**/api/clients', loseAnswer);
+  await readOn(page);
   await create.click();
   await name.waitFor({ state: 'detached' });
   expect(await namesOf()).toEqual(['Doña Rosa', 'Ana']);

@@ -6,7 +6,7 @@ import { barriersOf } from '../support/browser.ts';
 import { aColleague } from '../support/server.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
 import { visit } from '../support/visit.ts';
-import { comeBack } from '../support/waiter.ts';
+import { comeBack, readOn } from '../support/waiter.ts';
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).last().click();
 
@@ -223,6 +223,7 @@ test('a payment for ten sales pays them in their order, though a request and an 
   await page.getByLabel('Valor del abono').fill('9.500');
   await press(page, 'Confirmar abono');
   await page.getByText('No quedó guardado.').waitFor();
+  await readOn(page);
   await press(page, 'Confirmar abono');
   await page.getByText('Abono registrado').waitFor();
   await page.getByRole('dialog').waitFor({ state: 'hidden' });

@@ -15,6 +15,9 @@ export async function comeBack(page: Page) {
 /** How long a hand needs from one button to the next. What comes sooner counts as a double press. */
 export const HAND = 400;
 
+/** Whoever presses the same button again has read what came of it. */
+export const readOn = (page: Page) => page.waitForTimeout(HAND);
+
 export type Waiter = ReturnType<typeof aWaiter>;
 
 /** Somebody at a window of the counter, who presses what it offers and believes what it says. */

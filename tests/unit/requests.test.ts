@@ -89,7 +89,7 @@ test('a window begins anew when another company signs in, whose first user has t
   const company = { company_id: 1, created_at: '2026-01-06 09:00:00' };
   const stored = new Map([
     ['token', `x.${btoa('{"user_id":1}')}.x`],
-    ['user', JSON.stringify({ ...user, company })],
+    ['user', JSON.stringify({ ...user, company, created_at: company.created_at })],
   ]);
   signIn(user, 'from before');
   const reload = vi.fn();

@@ -6,6 +6,7 @@ import { barriersOf, openBrowser, openServer } from '../../support/browser.ts';
 import { PAIRING_KEY, servePhoneClient } from '../../support/phoneClient.ts';
 import { anOwner } from '../../support/server.ts';
 import { fill, fillSignIn, press, visit } from '../../support/visit.ts';
+import { readOn } from '../../support/waiter.ts';
 
 const addresses = Object.values(networkInterfaces()).flatMap(addresses => addresses ?? []);
 const outside = addresses.find(({ family, internal }) => family === 'IPv4' && !internal)?.address;
@@ -199,11 +200,13 @@ test('an installer that cannot be sent is not promised, and a web host speaks of
     [503, 'SMTP_HOST is not configured', 'Este servidor todavía no puede enviar correos'],
   ] as const) {
     await page.route(links, route => route.fulfill({ status, json: { success: false, message } }));
+    await readOn(page);
     await press(page, 'Solicitar enlace oficial');
     await page.getByText(said).waitFor();
   }
   expect(await page.getByText('Solicitud enviada.').count()).toBe(0);
   await page.route(links, route => route.fulfill({ json: { success: true } }));
+  await readOn(page);
   const [request] = await Promise.all([page.waitForRequest(links), press(page, 'Solicitar enlace oficial')]);
   expect(request.postDataJSON()).toEqual({ email: 'rosa@tienda.example', platform: 'desktop' });
   await page.getByText('Solicitud enviada.').waitFor();
