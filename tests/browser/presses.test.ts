@@ -1,12 +1,20 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { certificate, password } from '../support/certificate.ts';
+import { create, prepare } from '../support/invoicing.ts';
 import { quickKeys } from '../support/keys.ts';
+import { aColleague, anOwner, type Person } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 import { visit } from '../support/visit.ts';
 
-const goods = [{ name: 'Arroz', stock: 1000, price: 5600 }, { name: 'Pan' }, { name: 'Agua' }];
+const goods = [
+  { name: 'Arroz', stock: 1000, price: 5600 },
+  { name: 'Pan' },
+  { name: 'Vino' },
+  { name: 'Agua' },
+];
 const { owner, products, terminal_id, location_id, cash, lend } = await anOpenShop({ products: goods });
-const [rice = 0, bread] = products;
+const [rice = 0, bread, wine] = products;
 const CODE = '7701234560890';
 await owner.put('/api/product-presentations/bulk', {
   product_id: bread,
@@ -17,6 +25,19 @@ for (let made = 0; made < 2; made += 1) await owner.post('/api/quotations', { it
 await lend(rice, 20);
 const registers = [{ name: 'Cajón', payment_method_ids: [cash] }];
 await owner.post('/api/pos-cash/terminals', { location_id, terminal_name: 'Patio', registers });
+await owner.put(`/api/products/${wine}`, { unit: 'L' });
+const COUNTER = `/pos-sale/${terminal_id}`;
+
+const colleague = await aColleague(owner, 'admin');
+process.env.DIAN_STAND_IN = '1';
+const issuer = await anOwner();
+await prepare(issuer);
+await create(issuer);
+await issuer.put('/api/dian/configuration', { environment: 'PRODUCTION' });
+const invoicing = { screen: '/organization-settings', person: issuer };
+const signature = { name: 'firma.p12', mimeType: '', buffer: certificate };
+const sun = { company_id: 1, name: 'Sol', is_active: true };
+const moon = { company_id: 2, name: 'Luna', is_active: false };
 
 const press = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true }).first().click();
@@ -30,13 +51,19 @@ const WAYS = {
 
 interface Form {
   screen: string;
-  tab?: string;
+  /** Who is signed in, if not the owner. */
+  person?: Person;
+  tabs?: string[];
   /** The button that leads to it. */
   open: string | RegExp;
   /** What is typed in it; `#` stands for another digit each time. */
-  fields?: Record<string, string>;
+  fields?: Record<string, string | typeof signature>;
   /** How often the server is asked. */
   times?: number;
+  /** What is answered in place of the server, by the end of the address. */
+  answers?: Record<string, unknown>;
+  /** Whether it is still open once it was sent. */
+  stays?: boolean;
 }
 
 const FORMS: Form[] = [
@@ -64,44 +91,88 @@ const FORMS: Form[] = [
   { screen: '/profile', open: 'Editar Perfil', fields: { 'Nombre Completo *': 'Luz #' } },
   {
     screen: '/organization-settings/gestionar-conexiones',
-    tab: 'Balanzas y peso',
+    tabs: ['Balanzas y peso'],
     open: 'Agregar conector',
     fields: { Nombre: 'Balanza #', 'Host/IP': '10.0.0.#' },
   },
   { screen: '/credit-accounts', open: 'Abonar', fields: { 'Valor del abono': '1.00#' } },
+  { screen: COUNTER, open: /^Vino/, fields: { 'Cantidad medida': '1' }, times: 0 },
+  {
+    screen: '/profile',
+    person: colleague,
+    open: 'Cambiar Contraseña',
+    fields: {
+      'Contraseña Actual': colleague.password,
+      'Nueva Contraseña': colleague.password,
+      'Confirmar Nueva Contraseña': colleague.password,
+    },
+  },
+  {
+    screen: '/login',
+    open: 'Recuperar clave',
+    fields: { 'Correo del usuario': 'ana@sol.example' },
+    answers: { 'login-companies': [sun], 'recover-password': { deliveredBy: 'admin_portal_email' } },
+  },
+  {
+    screen: '/login',
+    open: /^(Desactivar|Reactivar) empresa/,
+    fields: { 'Email admin': 'ana@sol.example', Contraseña: 'secreto' },
+    answers: { 'login-companies': [sun, moon], '*activate': sun },
+  },
+  {
+    ...invoicing,
+    tabs: ['Facturación', 'DIAN'],
+    open: 'Gestionar certificado',
+    fields: { Archivo: signature, Contrasena: password },
+    // What was typed behind it is stored first.
+    times: 2,
+  },
+  { ...invoicing, tabs: ['Facturación', 'Pruebas'], open: 'Editar payload', stays: true },
+  {
+    ...invoicing,
+    tabs: ['Facturación', 'Enviadas'],
+    open: 'Enviar a DIAN',
+    answers: { send: { status: 'PENDING' } },
+  },
 ];
 
 test.each(FORMS)(
   '$screen, $open: whoever presses Enter too long or too often sends the form once',
   async form => {
-    const { screen, tab, open, fields = {}, times = 1 } = form;
-    const page = await visit(screen, { person: owner });
-    if (tab) await page.getByRole('tab', { name: tab }).click();
+    const { screen, person = owner, tabs = [], open, fields = {}, times = 1, answers = {}, stays } = form;
+    const page = await visit('/health', screen === '/login' ? {} : { person });
+    for (const [end, data] of Object.entries(answers))
+      await page.route(`**/${end}`, route => route.fulfill({ json: { success: true, data } }));
+    await page.goto(screen);
+    for (const tab of tabs) await page.getByRole('tab', { name: tab }).click();
     const sent: string[] = [];
     page.on('request', request => request.method() !== 'GET' && sent.push(request.url()));
+    const outcome = async () => [await layers(page), sent.length];
+    const once = [stays ? 2 : 0, times];
     for (const [digit, way] of Object.values(WAYS).entries()) {
       await press(page, open);
       const submit = page.locator('.dialog button[type=submit]:enabled');
+      for (const [label, value] of Object.entries(fields)) {
+        const field = page.getByLabel(label, { exact: true }).last();
+        if (typeof value === 'string') await field.fill(value.replace('#', `${digit}`));
+        else await field.setInputFiles(value);
+      }
       await submit.waitFor();
-      for (const [label, text] of Object.entries(fields))
-        await page
-          .getByLabel(label, { exact: true })
-          .last()
-          .fill(text.replace('#', `${digit}`));
       if (Object.keys(fields).length === 0) await submit.focus();
       const pressKey = await quickKeys(page, 100, way);
       await pressKey('Enter');
       await pressKey('Enter');
-      await expect.poll(() => layers(page)).toBe(0);
+      await expect.poll(outcome).toEqual(once);
       // The button that has opened it has the focus again.
       await pressKey('Enter');
       await pressKey('Enter');
-      expect([await layers(page), sent.splice(0).length]).toEqual([0, times]);
+      expect(await outcome()).toEqual(once);
+      if (stays) await page.keyboard.press('Escape');
+      sent.length = 0;
     }
   },
 );
 
-const COUNTER = `/pos-sale/${terminal_id}`;
 const pressInFront = (page: Page, name: string | RegExp) =>
   page.getByRole('dialog').getByRole('button', { name, exact: true }).first().click();
 

@@ -85,6 +85,21 @@ test.each([
   await page.getByRole('dialog').waitFor({ state: 'detached' });
 });
 
+test('a press beside a dialog that nobody has seen yet leaves it open, and the next one closes it', async () => {
+  await openControls(1280, 800);
+  await page.clock.install();
+  await page.clock.pauseAt(Date.now() + 60_000);
+  await button('Formulario').click();
+  await page.clock.runFor(100);
+  await page.mouse.click(5, 5);
+  expect(await page.getByRole('dialog').count()).toBe(1);
+  await page.clock.runFor(1000);
+  // Somebody has put the clock right meanwhile.
+  await page.clock.setSystemTime(0);
+  await page.mouse.click(5, 5);
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+});
+
 test('a form can be written in as soon as it opens', async () => {
   await openControls(1280, 800);
   await button('Formulario').press('Enter');

@@ -48,9 +48,9 @@ async function takeTurn(name: string, goOn: () => void) {
     const last = turns.get('last');
     last.onsuccess = () => {
       const number = last.result ?? 0;
-      begun ||= Date.now();
+      begun ||= performance.now();
       // A turn may be over before its entries are here. After a power cut they never come.
-      if (Number(readStored(mark)) < number && Date.now() - begun < LATE) return look();
+      if (Number(readStored(mark)) < number && performance.now() - begun < LATE) return look();
       goOn();
       if (store(mark, `${number + 1}`)) turns.put(number + 1, 'last');
     };

@@ -58,14 +58,14 @@ export function Dialog(props: DialogProps) {
   const { t } = useTexts();
   const returnFocus = useFocusReturn();
   useOwnPlace();
-  const [openedAt] = useState(Date.now);
+  const [openedAt] = useState(() => performance.now());
   const holdsWork = useRef(false);
   const notice = (event: SyntheticEvent) => {
     if (isWork(event)) holdsWork.current = true;
   };
-  // The second press of a double one is no wish to leave what the first has opened.
+  // Nobody has seen what has only just opened. A receipt comes long after the press that asks for it, and after the next.
   const keepsOpen = (event: Event) =>
-    holdsWork.current || isAbove(event) || Date.now() - openedAt < DOUBLE_PRESS;
+    holdsWork.current || isAbove(event) || performance.now() - openedAt < DOUBLE_PRESS;
   return (
     <Window.Root open onOpenChange={() => onClose?.()}>
       <Window.Portal>

@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { ServerDatabaseConfig } from '../../../client/shell/start/desktop.ts';
 import { barriersOf, openBrowser, openServer } from '../../support/browser.ts';
+import { quickKeys } from '../../support/keys.ts';
 import { PAIRING_KEY, servePhoneClient } from '../../support/phoneClient.ts';
 import { anOwner } from '../../support/server.ts';
 import { fill, fillSignIn, press, visit } from '../../support/visit.ts';
@@ -179,7 +180,11 @@ test('only whoever knows the key points a device at a remote server', async () =
   await press(page, 'Continuar');
   await page.getByText('Clave incorrecta.').waitFor();
   await fill(page, 'Clave de Acceso', PAIRING_KEY);
-  await press(page, 'Continuar');
+  const pressKey = await quickKeys(page, 100, { isHeld: true });
+  await pressKey('Enter');
+  await page.getByLabel('URL del Servidor Remoto').waitFor();
+  // Held too long, it would confirm an address that nobody has read.
+  for (const _repeat of [1, 2]) await pressKey('Enter');
   await fill(page, 'URL del Servidor Remoto', 'https://nube.example/api/');
   const [health] = await Promise.all([
     page.waitForRequest('https://nube.example/health'),
