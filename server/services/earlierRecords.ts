@@ -9,7 +9,7 @@ export async function completeRecords(added: ReadonlySet<string>): Promise<void>
   if (added.has('files.company_id')) await fillCompany('files', 'uploaded_by');
   if (added.has('roles.company_id')) await fillMakers();
   if (added.has('pos_register_sessions.location_id')) await fillSessionPlaces();
-  if (added.has('pos_sale_payments.operational_cycle_id')) await nameCycles();
+  if (added.has('pos_sale_payments.counting_cycle_id')) await nameCycles();
   if (added.has('products.deleted_at')) await emptyDeletedCategories();
   if (added.has('clients.deleted_at')) await restoreDeleted('clients', 'client_id', 'Cliente #');
   if (added.has('locations.deleted_at')) await restoreDeleted('locations', 'location_id', 'Ubicación #');
@@ -59,7 +59,7 @@ async function findFirstSessions() {
 /** What lies in an open register can change with its sale, and stays in the cash cycle that counts it. */
 async function nameCycles() {
   await db.run(
-    `UPDATE pos_sale_payments SET operational_cycle_id = (
+    `UPDATE pos_sale_payments SET counting_cycle_id = (
        SELECT MAX(booked.operational_cycle_id) FROM pos_cash_fund_movements AS booked
        WHERE booked.source_sale_id = pos_sale_payments.sale_id
          AND booked.source_payment_id = pos_sale_payments.sale_payment_id)

@@ -262,8 +262,8 @@ test('a cash cycle of an earlier version goes on, and keeps the money of a sale 
   const first = await open();
   const sale_id = await sell();
   await OperationalCycle.update({ first_session_id: null }, { company_id });
-  await SalePayment.update({ operational_cycle_id: null }, { sale_id });
-  await completeRecords(new Set(['pos_sale_payments.operational_cycle_id']));
+  await SalePayment.update({ counting_cycle_id: null }, { sale_id });
+  await completeRecords(new Set(['pos_sale_payments.counting_cycle_id']));
 
   await sell();
   expect(await fundsOf(first)).toEqual([120, 80]);
@@ -274,4 +274,18 @@ test('a cash cycle of an earlier version goes on, and keeps the money of a sale 
     [120, 80],
     [0, 0],
   ]);
+});
+
+test('whoever goes back to the version before finds its cash cycles, which it reads in its own words', async () => {
+  const shop = await anOpenShop();
+  await shop.owner.post('/api/pos-cash/operational-cycles/open', { terminal_id: shop.terminal_id });
+  await shop.sell(shop.products[0] as number, 1);
+  const held = await db.lists(
+    `SELECT operational_cycle_id, COUNT(source_payment_id) - COUNT(payments.sale_payment_id)
+     FROM pos_cash_fund_movements AS movements JOIN pos_cash_funds AS funds ON funds.fund_id = movements.fund_id
+     LEFT JOIN pos_sale_payments AS payments ON payments.sale_payment_id = source_payment_id
+     WHERE movements.company_id = ? GROUP BY operational_cycle_id`,
+    [shop.company_id],
+  );
+  expect(held).toEqual([[expect.any(Number), 0]]);
 });

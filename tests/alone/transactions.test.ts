@@ -59,12 +59,14 @@ test('a change that meets another one is made all the same, be it a transaction 
     Role.update({ description }, { role_id: role_id as number[] });
 
   // Both need two rows, and each comes first to one of them.
+  const hasBegun = Promise.withResolvers<void>();
   const large = db.transaction(async () => {
     await describe('large', last, ...others);
+    hasBegun.resolve();
     await pause(100);
     await describe('large', first);
   });
-  await pause(20);
+  await hasBegun.promise;
   const statement = describe('statement', first, last);
   await Promise.all([large, statement]);
   expect(await Role.count({ description: 'statement' })).toBe(2);

@@ -61,7 +61,9 @@ const pick = (record: Record<string, unknown>, names: string[]) =>
   Object.fromEntries(names.map(name => [name, record[name]]));
 
 async function logOf(entity_type: string, entity_id: number) {
-  const rows = await Log.findAll({ where: { entity_type, entity_id }, order: { log_id: 'asc' } });
+  // Other files write of records with the same keys.
+  const where = { entity_type, entity_id, user_id: [owner, stranger].map(({ user }) => user.user_id) };
+  const rows = await Log.findAll({ where, order: { log_id: 'asc' } });
   return rows.map(({ action, description }) => [action, description && JSON.parse(description)]);
 }
 

@@ -19,6 +19,7 @@ import { type AddressInfo, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
+import jwt from 'jsonwebtoken';
 import { createServer as createMysqlServer } from 'mysql2';
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import { freePort } from '../support/freePort.ts';
@@ -287,7 +288,9 @@ test('a server whose log finds no room on the disk works on', async () => {
 test('nobody writes a line of the log but the server, and a signal ends it with status 0', async () => {
   const server = await startServer({ ...sqlite, PORT: String(await freePort()) });
   const body = JSON.stringify({ 'name\n127.0.0.1 - - "GET /false"': 'a'.repeat(70_000) });
-  const headers = { 'content-type': 'application/json' };
+  // Strangers may not send as much.
+  const authorization = `Bearer ${jwt.sign({ company_id: 1 }, 'secret')}`;
+  const headers = { 'content-type': 'application/json', authorization };
   await fetch(`${server.address}/api/auth/login`, { method: 'POST', headers, body });
   await expect.poll(server.output).toMatch(/^ +127.* "GET .false"/m);
   // Nor does somebody who says where he comes from.

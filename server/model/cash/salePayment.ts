@@ -14,8 +14,11 @@ export const SalePayment = defineModel('SalePayment', {
     payment_method_id: integer().references('PaymentMethod', 'keep'),
     amount,
     received_at: now,
-    /** The cash cycle that counts it, from its booking on. Whatever a change of the sale makes of it stays there. */
-    operational_cycle_id: integer().nullable(),
+    /**
+     * The cash cycle that counts it, from its booking on. Whatever a change of the sale makes of it stays there. Whoever
+     * goes back to the version before needs a name that no movement has: that one joins both and names no table.
+     */
+    counting_cycle_id: integer().nullable(),
     notes: longText().nullable(),
     ...stamps,
   },

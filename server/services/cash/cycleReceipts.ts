@@ -16,7 +16,7 @@ const COST = `SELECT SUM(cost_price * quantity * COALESCE(NULLIF(presentation_eq
   FROM pos_sale_items AS items WHERE items.sale_id = sales.sale_id`;
 
 /** The cycle that counts a payment, if one does yet. Earlier versions wrote it down in its movements alone. */
-const COUNTED_BY = `COALESCE(payments.operational_cycle_id, (
+const COUNTED_BY = `COALESCE(payments.counting_cycle_id, (
   SELECT MAX(booked.operational_cycle_id) FROM pos_cash_fund_movements AS booked
   WHERE booked.source_sale_id = payments.sale_id AND booked.source_payment_id = payments.sale_payment_id))`;
 
@@ -57,7 +57,7 @@ export async function nameCycle({ cycle_id }: Cycle, receipts: readonly Receipt[
   const keys = receipts.map(({ sale_payment_id }) => sale_payment_id);
   for (let from = 0; from < keys.length; from += MOST_KEYS) {
     const sale_payment_id = keys.slice(from, from + MOST_KEYS);
-    await SalePayment.update({ operational_cycle_id: cycle_id }, { sale_payment_id });
+    await SalePayment.update({ counting_cycle_id: cycle_id }, { sale_payment_id });
   }
 }
 

@@ -22,7 +22,7 @@ export interface SalePayment {
   /** Now unless it is given. */
   received_at?: string | undefined;
   /** The cash cycle that counts it already. */
-  operational_cycle_id?: number | null;
+  counting_cycle_id?: number | null;
 }
 
 /** The payments of a request. They add up to the total, and their methods are the company's. */

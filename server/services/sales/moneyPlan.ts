@@ -122,17 +122,17 @@ function placeMoney(rows: readonly Part[][], register?: TakingRegister) {
   return rows.flatMap(parts => {
     const payment = parts.find(isAtHand)?.from;
     const placeOf = ({ from = payment }: Part) =>
-      [from?.session_id, from?.received_at, from?.operational_cycle_id].join();
+      [from?.session_id, from?.received_at, from?.counting_cycle_id].join();
     return [...Map.groupBy(parts, placeOf).values()].map(together => {
       const { payment_method_id, from } = together[0] as Part;
-      const place = from ?? payment ?? { session_id, received_at: undefined, operational_cycle_id: null };
+      const place = from ?? payment ?? { session_id, received_at: undefined, counting_cycle_id: null };
       return {
         payment_method_id,
         amount: roundMoney(sumOf(together)),
         notes: from?.notes ?? null,
         session_id: place.session_id,
         received_at: place.received_at,
-        operational_cycle_id: place.operational_cycle_id,
+        counting_cycle_id: place.counting_cycle_id,
       };
     });
   });

@@ -29,7 +29,7 @@ export async function findReceived(saleIds: readonly number[]): Promise<Received
      FROM pos_sale_payments AS payments JOIN pos_sales AS sales ON sales.sale_id = payments.sale_id
      LEFT JOIN payment_methods AS methods ON methods.payment_method_id = payments.payment_method_id
      LEFT JOIN pos_register_sessions AS sessions ON sessions.session_id = payments.session_id
-     LEFT JOIN pos_cash_operational_cycles AS cycles ON cycles.cycle_id = payments.operational_cycle_id
+     LEFT JOIN pos_cash_operational_cycles AS cycles ON cycles.cycle_id = payments.counting_cycle_id
      WHERE payments.sale_id IN (:saleIds) ORDER BY payments.sale_payment_id`,
     { saleIds },
   );
