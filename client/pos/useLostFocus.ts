@@ -7,9 +7,13 @@ import { useEffect, useRef } from 'react';
 export function useLostFocus() {
   const place = useRef<HTMLElement>(null);
   useEffect(() => {
-    if (!document.activeElement?.matches('body, :disabled')) return;
-    const dialog = [...document.querySelectorAll<HTMLElement>('.dialog')].at(-1);
-    (dialog ?? place.current)?.focus({ preventScroll: true });
+    // Nothing has it either while it goes from one field to the next, and what was typed in the first one counts just then.
+    const settled = setTimeout(() => {
+      if (!document.activeElement?.matches('body, :disabled')) return;
+      const dialog = [...document.querySelectorAll<HTMLElement>('.dialog')].at(-1);
+      (dialog ?? place.current)?.focus({ preventScroll: true });
+    });
+    return () => clearTimeout(settled);
   });
   return place;
 }

@@ -179,6 +179,33 @@ test('no part of a price or a discount that cannot be so is charged', async () =
   expect(await selected()).toBe(0);
 });
 
+test('whoever goes on with Tab types a discount and a tax in one go', async () => {
+  const shop = await anOpenShop({ products: [{ name: 'Agua', price: 1000 }] });
+  const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });
+  await press(page, /Agua/);
+  await press(page, 'Ajustar precio');
+  await page.getByLabel('Descuento (%)').focus();
+  for (const key of ['1', '0', 'Tab', '1', '9', 'Enter']) await page.keyboard.press(key);
+  await charge(page);
+  await expect.poll(() => salesOf(shop.owner)).toMatchObject([{ total_amount: 1071 }]);
+});
+
+test('a quantity that another window changes is typed over, too', async () => {
+  const shop = await anOpenShop({ products: [{ name: 'Agua', stock: 200 }] });
+  const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });
+  await press(page, /Agua/);
+  const quantity = page.getByRole('textbox', { name: 'Cantidad' });
+  await quantity.focus();
+  const beside = await page.context().newPage();
+  await beside.goto(page.url());
+  await beside.getByRole('button', { name: 'Aumentar cantidad' }).click();
+  await expect.poll(() => quantity.inputValue()).toBe('2');
+  await page.bringToFront();
+  await quantity.click();
+  await page.keyboard.type('10');
+  expect(await quantity.inputValue()).toBe('10');
+});
+
 test('whoever measures for an amount of money gets as much as it buys now', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Vino', price: 10_000 }] });
   await shop.owner.put(`/api/products/${shop.products[0]}`, { unit: 'L' });

@@ -1,6 +1,6 @@
 import { type ChangeEvent, type KeyboardEvent, useState } from 'react';
 import { flushSync } from 'react-dom';
-import { typedOver } from '../../shell/ui/typedOver.ts';
+import { typedOver, useTypedOver } from '../../shell/ui/typedOver.ts';
 
 /**
  * A field of the order. What is typed there counts once it is left, or with Enter: "12" is no "1" on its way, and what
@@ -13,9 +13,11 @@ export function useOnceLeft(text: string, take: (typed: string) => void) {
     type(undefined);
     if (typed !== undefined && typed !== text) take(typed);
   };
+  const value = typed ?? text;
   return {
     ...typedOver,
-    value: typed ?? text,
+    ref: useTypedOver(value, typed !== undefined),
+    value,
     onChange: ({ target }: ChangeEvent<HTMLInputElement>) => type(target.value),
     onBlur: settle,
     onKeyDown(event: KeyboardEvent<HTMLInputElement>) {

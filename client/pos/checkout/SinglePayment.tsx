@@ -38,7 +38,8 @@ export function SinglePayment(props: SinglePaymentProps) {
         <AmountField
           label={t('checkout.received')}
           placeholder={writeAmount(due)}
-          disabled={!isCash(method)}
+          // Whoever comes back through the door begins here, while the methods are still being read.
+          disabled={method && !isCash(method)}
           amount={cash}
           onAmount={onReceive}
         />

@@ -2,6 +2,7 @@ import { isOnDisk } from '../disk.ts';
 import { toastService } from '../notifications.ts';
 import { readAgain } from '../queryClient.ts';
 import { type RequestError, request } from '../session/api.ts';
+import { currentSession } from '../session/session.ts';
 import { currentTexts } from '../texts/useTexts.ts';
 import { follow, isOver, type News, type Outcome, type Refusal } from './fate.ts';
 import { allSent, findSent, followSent, forget, isOurs, keep, newSent, type Sent } from './sent.ts';
@@ -66,10 +67,10 @@ function hear(sent: Sent, news: News) {
   if (!tell(next) && isNew && isOver(next.fate)) readAgain();
 }
 
-/** False when nobody waits for it here. */
+/** False when nobody waits for it here. Whoever has to sign in again hears of it when she is back. */
 function tell({ id, fate }: Sent): boolean {
   const goOn = waiting.get(id);
-  if (!goOn || !isOver(fate)) return false;
+  if (!goOn || !isOver(fate) || !currentSession()) return false;
   waiting.delete(id);
   goOn(fate);
   return true;
@@ -83,7 +84,10 @@ function leave(id: string) {
 
 /** Asks for all whose answer was lost, also by pages that are gone. */
 export async function askForLost() {
-  for (const sent of allSent()) if (sent.fate.state === 'unknown') hear(sent, await ask(sent));
+  for (const sent of allSent()) {
+    if (sent.fate.state === 'unknown') hear(sent, await ask(sent));
+    else tell(sent);
+  }
 }
 
 /**

@@ -1,10 +1,10 @@
-import { type ChangeEvent, type ComponentProps, useLayoutEffect, useRef, useState } from 'react';
+import { type ChangeEvent, type ComponentProps, useState } from 'react';
 import { currencySign } from '../../../shared/money.ts';
 import { useSettings } from '../session/companySettings.ts';
 import { useTexts } from '../texts/useTexts.ts';
 import { readAmount, readQuantity, writeAmount, writeQuantity } from '../values/amounts.ts';
 import { TextField } from './Field.tsx';
-import { selectAll, typedOver } from './typedOver.ts';
+import { typedOver, useTypedOver } from './typedOver.ts';
 
 interface HeldAmount {
   /** What the screen holds: nothing for an empty field, and NaN for what cannot be read. */
@@ -45,21 +45,16 @@ export function AmountField(props: NumberFieldProps) {
  */
 function useHeldAmount({ amount, onAmount, isQuantity }: HeldAmount) {
   const { t } = useTexts();
-  const field = useRef<HTMLInputElement>(null);
   const [typed, type] = useState('');
   const [read, write] = isQuantity ? [readQuantity, writeQuantity] : [readAmount, writeAmount];
   const meaningOf = (text: string) => (text.trim() ? (read(text) ?? Number.NaN) : undefined);
   const isTyped = Object.is(meaningOf(typed), amount);
   const written = amount === undefined || Number.isNaN(amount) ? '' : write(amount);
   const value = isTyped ? typed : written;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another number is typed over, too
-  useLayoutEffect(() => {
-    const { current: input } = field;
-    if (!isTyped && input && input === document.activeElement) selectAll(input);
-  }, [isTyped, value]);
+  const ref = useTypedOver(value, isTyped);
   if (!onAmount) return undefined;
   return {
-    ref: field,
+    ref,
     value,
     error: Number.isNaN(amount) ? t('controls.badAmount') : undefined,
     onChange({ target }: ChangeEvent<HTMLInputElement>) {

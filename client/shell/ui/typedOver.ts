@@ -1,4 +1,4 @@
-import type { FocusEvent, KeyboardEvent, MouseEvent } from 'react';
+import { type FocusEvent, type KeyboardEvent, type MouseEvent, useLayoutEffect, useRef } from 'react';
 
 type OnInput<Event> = Event & { currentTarget: HTMLInputElement };
 
@@ -26,3 +26,14 @@ export const typedOver = {
   /** Where the field stays, another text follows. */
   onKeyDown: ({ key, currentTarget }: OnInput<KeyboardEvent>) => key === 'Enter' && selectAll(currentTarget),
 };
+
+/** Goes to a field that may get another number while somebody is there. Unless she types already, that is typed over, too. */
+export function useTypedOver(value: string, isTyped: boolean) {
+  const field = useRef<HTMLInputElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another value is selected anew
+  useLayoutEffect(() => {
+    const { current: input } = field;
+    if (!isTyped && input && input === document.activeElement) selectAll(input);
+  }, [isTyped, value]);
+  return field;
+}

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import { Company } from '../../../server/model/access/company.ts';
 import { aColleague, anOwner } from '../../support/server.ts';
+import { anOpenShop } from '../../support/shop.ts';
 import { fill, fillRegistration, fillSignIn, press, visit } from '../../support/visit.ts';
+import { comeBack } from '../../support/waiter.ts';
 
 test('whoever registers a company signs in to that one, whatever the device chose before', async () => {
   await anOwner({ company_name: 'Tienda Vieja' });
@@ -80,9 +82,12 @@ test('what somebody has typed waits while she signs in again, and nobody else se
   const name = page.getByLabel('Nombre de la Categoría');
   const endSession = async () => {
     await page.route('**/api/categories', route => route.fulfill({ status: 401, json: { success: false } }));
+    // The other window is still signed in, and learns first what became of it.
+    const asked = beside.waitForResponse('**/sent-sales/**');
     await page.getByRole('button', { name: /^Crear/ }).click();
     await page.getByRole('button', { name: /Tienda Noche/ }).waitFor();
     expect(await name.isVisible()).toBe(false);
+    await asked;
     await page.unroute('**/api/categories');
     await page.getByRole('button', { name: /Tienda Noche/ }).click();
   };
@@ -97,6 +102,27 @@ test('what somebody has typed waits while she signs in again, and nobody else se
   await fillSignIn(page, colleague);
   await page.getByRole('heading', { name: /Panel de Control|Categorías/ }).waitFor();
   expect(await name.count()).toBe(0);
+});
+
+test('whoever signs in again in the middle of a payment goes on with the cash that she was given', async () => {
+  const { owner, terminal_id } = await anOpenShop({ products: [{ price: 12_000 }] });
+  await anOwner();
+  const page = await visit(`/pos-sale/${terminal_id}`, { person: owner });
+  await page.getByRole('button', { name: /^Arroz/ }).click();
+  await page.getByRole('button', { name: /^Cobrar pedido/ }).click();
+  await page.getByRole('button', { name: /^Cobrar \$/ }).click();
+  const received = page.getByLabel('Recibido para cambio');
+  await received.fill('20.000');
+  await page.route('**/api/**', route => route.fulfill({ status: 401, json: { success: false } }));
+  await comeBack(page);
+  await page.getByText('Tu sesión venció. Inicia sesión de nuevo.').waitFor();
+  await page.unroute('**/api/**');
+  await page.getByRole('button', { name: new RegExp(`^${owner.user.company.name}\\b`) }).click();
+  await fillSignIn(page, owner);
+  await expect.poll(() => received.inputValue()).toBe('20.000');
+  await page.keyboard.press('Enter');
+  await page.getByRole('dialog').getByRole('article').waitFor();
+  await page.getByRole('dialog').getByText('$ 8.000').waitFor();
 });
 
 test('whose role was replaced signs in again, and then works with the new one', async () => {
