@@ -26,12 +26,11 @@ export default defineConfig({
       // What the server says to those around it hardly depends on the kind of database.
       project('outside', 'outside'),
       project('process', 'process'),
-      project('browser', 'browser', {
-        isolate: false,
+      project('browser', 'browser', { isolate: false, globalSetup: 'tests/support/buildClient.ts' }),
+      project('browser-alone', 'browser/alone', {
         globalSetup: 'tests/support/buildClient.ts',
-        include: ['tests/browser/*.test.ts', 'tests/otherBrowsers/typedNumbers.test.ts'],
+        include: ['tests/browser/alone/*.test.ts', 'tests/otherBrowsers/typedNumbers.test.ts'],
       }),
-      project('browser-alone', 'browser/alone', { globalSetup: 'tests/support/buildClient.ts' }),
       ...['firefox', 'webkit'].map(name =>
         project(name, 'otherBrowsers', {
           env: { TEST_BROWSER: name },
