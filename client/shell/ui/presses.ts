@@ -7,6 +7,8 @@ const REPEATS = 1000;
 interface Press {
   control: Element | null;
   time: number;
+  /** Which one it is of several quick ones. */
+  count: number;
   x: number;
   y: number;
   /** Whether somebody may mean it several times, as with the button that adds one more. */
@@ -18,7 +20,7 @@ interface Press {
 /** None once something else was done since. */
 let last: Press | undefined;
 
-function isRestOfLast({ control, time, x, y, mayRepeat }: Press, count: number): boolean {
+function isRestOfLast({ control, time, count, x, y, mayRepeat }: Press): boolean {
   if (!last || Math.hypot(x - last.x, y - last.y) > NEAR) return false;
   const pause = time - last.time;
   // Not every browser says that a key repeats itself.
@@ -29,7 +31,7 @@ function isRestOfLast({ control, time, x, y, mayRepeat }: Press, count: number):
 }
 
 function guard(event: UIEvent, press: Press) {
-  const isRest = isRestOfLast(press, event.detail);
+  const isRest = isRestOfLast(press);
   if (isRest) stop(event);
   // What follows at once belongs to it, too: nobody reads in between.
   last = isRest && last ? { ...press, control: last.control } : press;
@@ -43,12 +45,12 @@ function stop(event: Event) {
 const SENDS = '[type=submit]';
 
 function guardFinger(event: MouseEvent) {
-  const { timeStamp: time, clientX: x, clientY: y, detail, target } = event;
+  const { timeStamp: time, clientX: x, clientY: y, detail: count, target } = event;
   // Keys press without a place, and a label presses its field at the same moment.
-  if (detail === 0 || time === last?.time) return;
+  if (count === 0 || (time === last?.time && count === last.count)) return;
   // Whoever ticks one box after the other sees what she does.
   const control = (target as Element).closest('button');
-  guard(event, { control, time, x, y, mayRepeat: !control?.matches(SENDS) });
+  guard(event, { control, time, count, x, y, mayRepeat: !control?.matches(SENDS) });
 }
 
 const BOXES = '[type=checkbox], [type=radio]';
@@ -65,7 +67,7 @@ function guardKey(event: KeyboardEvent) {
   if (!isPress(key, control)) return forget();
   // In a field, Enter sends the form.
   const mayRepeat = control.matches(key === 'Enter' ? 'button' : '*') && !control.matches(SENDS);
-  guard(event, { control, time, x: 0, y: 0, mayRepeat, held: key });
+  guard(event, { control, time, count: 0, x: 0, y: 0, mayRepeat, held: key });
 }
 
 function letGo({ key, timeStamp: time }: KeyboardEvent) {
