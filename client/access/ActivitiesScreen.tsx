@@ -9,6 +9,7 @@ import { type Column, DataTable } from '../shell/ui/DataTable.tsx';
 import { Options } from '../shell/ui/Field.tsx';
 import { ListCard, SearchBox } from '../shell/ui/ListCard.tsx';
 import { Badge, Empty } from '../shell/ui/Signs.tsx';
+import { plainText } from '../shell/values/plainText.ts';
 import type { Activity } from './people.ts';
 
 const PATH = '/activities';
@@ -18,7 +19,19 @@ export default function ActivitiesScreen() {
   const { t } = useTexts();
   const [action, setAction] = useState('');
   const [entity_type, setEntityType] = useState('');
-  const list = useList<Activity>(PATH, { parameters: { action, entity_type }, pageSize: 10 });
+  const actions = useUsedCodes('actions');
+  const entityTypes = useUsedCodes('entity-types');
+  const write = useWords();
+  /** The log stores codes, and the user searches for the words that the screen shows for them. */
+  const codesLike = (search: string) =>
+    [...(actions.data ?? []), ...(entityTypes.data ?? [])]
+      .filter(code => plainText(write(code)).includes(plainText(search)))
+      .join();
+  const list = useList<Activity>(PATH, {
+    parameters: { action, entity_type },
+    searchParameters: search => ({ codes: codesLike(search) }),
+    pageSize: 10,
+  });
   return (
     <ListCard
       title={t('activities.activitiesManagement')}
@@ -27,15 +40,15 @@ export default function ActivitiesScreen() {
       tools={
         <>
           <SearchBox search={list.search} label={t('activities.searchPlaceholder')} />
-          <UsedValues
-            path={`${PATH}/filters/actions`}
+          <CodeFilter
+            used={actions}
             label={t('activities.actionLabel')}
             all={t('activities.allActions')}
             value={action}
             onChoose={setAction}
           />
-          <UsedValues
-            path={`${PATH}/filters/entity-types`}
+          <CodeFilter
+            used={entityTypes}
             label={t('activities.entityTypeLabel')}
             all={t('activities.allTypes')}
             value={entity_type}
@@ -115,18 +128,21 @@ function ActivityActionBadge({ action }: { action: string }) {
   return <Badge tone={TONES[action.toLowerCase()]}>{write(action)}</Badge>;
 }
 
-interface UsedValuesProps {
-  path: string;
+/** The codes that the log of this company holds. */
+const useUsedCodes = (column: 'actions' | 'entity-types') =>
+  useReading<string[]>(`${PATH}/filters/${column}`, { staleTime: 300_000 });
+
+interface CodeFilterProps {
+  used: ReturnType<typeof useUsedCodes>;
   label: string;
   all: string;
   value: string;
   onChoose: (value: string) => void;
 }
 
-/** Narrows the list to one of the values that it has. */
-function UsedValues({ path, label, all, value, onChoose }: UsedValuesProps) {
+/** Narrows the list to one of the codes that it has. */
+function CodeFilter({ used, label, all, value, onChoose }: CodeFilterProps) {
   const write = useWords();
-  const used = useReading<string[]>(path, { staleTime: 300_000 });
   return (
     <select
       className="input"

@@ -13,6 +13,7 @@ export const ActivityController = {
     const { rows, count } = await findActivities(requireCompany(request), {
       ...page,
       search: filter(request, 'search'),
+      codes: filter(request, 'codes')?.split(','),
       action: filter(request, 'action'),
       entityType: filter(request, 'entity_type'),
       userId: filter(request, 'user_id'),

@@ -97,13 +97,18 @@ const WITH_USER = { user: { columns: ['user_id', 'username', 'email', 'full_name
 
 interface ActivityFilters extends Page {
   search: string | undefined;
+  /** Actions and entity types whose words, as the client shows them, fit the search. */
+  codes?: string[] | undefined;
   action: string | undefined;
   entityType: string | undefined;
   userId: string | undefined;
 }
 
 /** A page of a company's activities, the newest first. */
-export function findActivities(companyId: number, { page, limit, search, ...filters }: ActivityFilters) {
+export function findActivities(
+  companyId: number,
+  { page, limit, search, codes = [], ...filters }: ActivityFilters,
+) {
   const pattern = containing(search);
   return Log.findPage({
     where: {
@@ -111,7 +116,16 @@ export function findActivities(companyId: number, { page, limit, search, ...filt
       action: filters.action,
       entity_type: filters.entityType,
       user_id: leadingInteger(filters.userId),
-      ...(search && { or: [{ action: pattern }, { entity_type: pattern }, { description: pattern }] }),
+      ...(search && {
+        or: [
+          { action: pattern },
+          { entity_type: pattern },
+          { description: pattern },
+          { 'user.full_name': pattern },
+          { action: codes },
+          { entity_type: codes },
+        ],
+      }),
     },
     include: WITH_USER,
     order: { created_at: 'desc', log_id: 'desc' },

@@ -46,6 +46,9 @@ test('the list can be narrowed to a kind of activity, a person or a word', async
   expect(await found(`user_id=${colleague.user.user_id}`)).toEqual([3]);
   expect(await found('search=con')).toEqual([3, 1]);
   expect(await found('search=_&action=&user_id=')).toEqual([3, 2, 1]);
+  // The screen knows which codes it shows as "CREAR" and "ELIMINAR".
+  expect(await found('search=rea&codes=create,delete')).toEqual([2, 1]);
+  expect(await found(`search=${colleague.user.full_name}`)).toEqual([3]);
 });
 
 test('a row keeps the fields that it was given as compact JSON, and plain words for the rest', async () => {

@@ -54,6 +54,8 @@ interface ListOptions<Row> {
   pageSize?: number;
   /** What the search begins with. */
   search?: string;
+  /** What the server is asked for beside the text of the search. */
+  searchParameters?: (search: string) => Parameters;
   /** False while it is not known yet what to ask for. */
   enabled?: boolean;
   among?: Among<Row> | undefined;
@@ -69,7 +71,8 @@ export function useList<Row>(path: string, options: ListOptions<Row> = {}) {
   // Another search begins on its first page, and so does the list once nobody searches any more.
   if (place.filters !== filters) setPlace({ page: 1, filters });
   const { page } = place;
-  const asked = { page, limit: size, sortOrder: 'DESC', search: search.text, ...parameters };
+  const searched = search.text ? options.searchParameters?.(search.text) : {};
+  const asked = { page, limit: size, sortOrder: 'DESC', search: search.text, ...searched, ...parameters };
   const turned = useQuery({
     queryKey: [path, asked],
     queryFn: () => request<Row[]>(withQuery(path, asked)),
