@@ -12,10 +12,13 @@ export type ModelTrouble = 'keyMissing' | 'keyRefused' | 'switchedOff' | 'unreac
 /** Why the language model gave nothing that can be used. */
 export class ModelError extends Error {
   readonly trouble: ModelTrouble;
+  /** That of the service's answer, where there was one. */
+  readonly status: number | undefined;
 
-  constructor(trouble: ModelTrouble, message: string) {
+  constructor(trouble: ModelTrouble, message: string, status?: number) {
     super(message);
     this.trouble = trouble;
+    this.status = status;
   }
 }
 
@@ -63,7 +66,7 @@ async function ask(companyId: number, { system, question, ...parameters }: Quest
   if (ok) return readCompletion(body);
   // Its words may repeat a part of the key.
   const trouble = status === 401 || status === 403 ? 'keyRefused' : 'unreachable';
-  throw new ModelError(trouble, `The language model answered with status ${status}`);
+  throw new ModelError(trouble, `The language model answered with status ${status}`, status);
 }
 
 export const NO_KEY =

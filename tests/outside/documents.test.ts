@@ -130,6 +130,11 @@ test.each<{
     expected: { status: 502, message: 'OpenAI no acepta la clave de la empresa.', details: null },
   },
   {
+    what: 'refuses the document as too large',
+    answers: response => response.writeHead(413).end(),
+    expected: { status: 413, message: 'El documento es demasiado grande para OpenAI.' },
+  },
+  {
     what: 'never answers',
     answers: () => {},
     patience: '300',

@@ -29,3 +29,12 @@ test.each([
 ])('the date %j is read as %j', (date, issue_date) => {
   expect(normalizePayload({ date }).invoice.issue_date).toBe(issue_date);
 });
+
+test.each([
+  ['2,500', 2.5],
+  ['2.500', 2500],
+  ['0.500 kg', 0.5],
+  [0, 1],
+])('a line with the quantity %j counts %d', (quantity, invoiced_quantity) => {
+  expect(normalizePayload({ items: [{ quantity }] }).items[0]).toMatchObject({ invoiced_quantity });
+});

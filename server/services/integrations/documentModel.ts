@@ -16,8 +16,17 @@ const TROUBLES: Record<ModelTrouble, [status: number, message: string]> = {
   unreadable: [502, 'OpenAI no devolvio un JSON valido.'],
 };
 
+/** Refusals that concern the document or the moment, by the status of the service, which the caller gets as well. */
+const REFUSALS: Record<number, string> = {
+  400: 'OpenAI no acepta este documento.',
+  413: 'El documento es demasiado grande para OpenAI.',
+  429: 'OpenAI recibe demasiadas solicitudes. Intenta de nuevo en unos minutos.',
+};
+
 function explain(error: unknown): never {
   if (!(error instanceof ModelError)) throw error;
   console.error('Document reading:', error.message);
-  throw new IntegrationError(...TROUBLES[error.trouble]);
+  const { trouble, status = 0 } = error;
+  const refusal = REFUSALS[status];
+  throw refusal ? new IntegrationError(status, refusal) : new IntegrationError(...TROUBLES[trouble]);
 }

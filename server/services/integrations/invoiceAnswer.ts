@@ -28,8 +28,8 @@ export function normalizePayload(answer: JsonRecord) {
 
 function normalizeItem(item: JsonRecord, position: number) {
   const { name, title, description, sku, code, code_identification } = item;
-  const read = (...values: unknown[]) => normalizeNumber(values.find(value => (value ?? null) !== null));
-  const quantity = read(item.quantity, item.qty, item.invoiced_quantity);
+  const read = (...values: unknown[]) => normalizeNumber(given(values));
+  const quantity = normalizeNumber(given([item.quantity, item.qty, item.invoiced_quantity]), readCount);
   const invoiced_quantity = quantity > 0 ? quantity : 1;
   const unit_price = read(item.unit_price, item.price, item.price_amount);
   const total = read(item.total, item.line_total, item.line_extension_amount);
@@ -49,6 +49,11 @@ function normalizeItem(item: JsonRecord, position: number) {
   };
 }
 
+const given = (values: unknown[]) => values.find(value => (value ?? null) !== null);
+
+/** A single comma stands before the decimals of a quantity: "2,500" kilos are two and a half. Of money it is 2500. */
+const readCount = (digits: string) => (/^\d+,\d+$/.test(digits) ? readQuantity(digits) : readAmount(digits));
+
 function taxOf(taxable_amount: number, percent: number) {
   if (percent <= 0) return [];
   const tax_amount = (taxable_amount * percent) / 100;
@@ -56,13 +61,13 @@ function taxOf(taxable_amount: number, percent: number) {
 }
 
 /** A number, or an amount as an invoice writes it: "$ 2.500,00", "1,234.56", "0.500 kg". */
-export function normalizeNumber(value: unknown): number {
+export function normalizeNumber(value: unknown, read = readAmount): number {
   if (typeof value === 'number') return Number.isFinite(value) ? value : 0;
   // The point after "COP." is none of the number.
   const text = writtenText(value || '').replace(/\p{L}+\.?/gu, '');
   const digits = text.replace(/[^\d.,]/g, '').replace(/[.,]+$/, '');
   // Programs write prices and quantities with more decimals than people do: "2521.0084".
-  const amount = readAmount(digits) ?? readQuantity(digits) ?? 0;
+  const amount = read(digits) ?? readQuantity(digits) ?? 0;
   return /^\D*-/.test(text) ? -amount : amount;
 }
 

@@ -187,6 +187,10 @@ export const refusals: typeof es.refusals = {
     'The PDF holds too little text. If it was scanned, choose a picture of the invoice.',
   'OpenAI no devolvio un JSON valido.': 'OpenAI gave no usable answer. Try again.',
   'OpenAI no acepta la clave de la empresa.': 'OpenAI does not accept the key of the company.',
+  'OpenAI no acepta este documento.': 'OpenAI does not accept this document.',
+  'El documento es demasiado grande para OpenAI.': 'The document is too large for OpenAI.',
+  'OpenAI recibe demasiadas solicitudes. Intenta de nuevo en unos minutos.':
+    'OpenAI gets too many requests. Try again in a few minutes.',
   'OpenAI no responde. Intenta de nuevo en unos minutos.':
     'OpenAI does not answer. Try again in a few minutes.',
   'La lectura de documentos no esta disponible en este dispositivo.': 'This device cannot read documents.',
