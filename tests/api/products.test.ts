@@ -32,6 +32,12 @@ test.each([
   { form: { unit: 'KG', item_type: 'gift' }, unit: 'kg', code: 'kilogram', item_type: 'product' },
   { form: { unit: 'a heap' }, unit: 'und', code: 'unit', item_type: 'product' },
   { form: { item_type: 'service' }, unit: 'servicio', code: undefined, item_type: 'service' },
+  {
+    form: { item_type: 'service', inventory_unit_id: null },
+    unit: 'servicio',
+    code: undefined,
+    item_type: 'service',
+  },
   { form: { item_type: 'service', unit: 'm2' }, unit: 'm2', code: 'square_meter', item_type: 'service' },
 ])('a product of $form is a $item_type counted in "$unit"', async ({ form, code, ...stored }) => {
   const shop = await anOwner();
@@ -44,6 +50,7 @@ test.each([
 
 test.each([
   { change: { item_type: 'service' }, unit: 'servicio', item_type: 'service' },
+  { change: { item_type: 'service', inventory_unit_id: null }, unit: 'servicio', item_type: 'service' },
   { change: { item_type: 'service', unit: 'hora' }, unit: 'und', item_type: 'service' },
   { change: { item_type: 'gift', name: 'Azúcar' }, unit: 'kg', item_type: 'product' },
   { change: { unit: 'Libra' }, unit: 'lb', item_type: 'product' },

@@ -16,7 +16,7 @@ export interface ProductForm extends Partial<Pick<Row, PlainField>> {
 }
 
 /** The fields that the form sets, tested and complete. What it leaves out is undefined. */
-export async function readFields(companyId: number, form: ProductForm) {
+export async function readFields(companyId: number, form: ProductForm, stored?: Row) {
   const { category_id, sku, name, description, cost_price, selling_price, image } = form;
   requirePrice('Cost', cost_price);
   requirePrice('Selling', selling_price);
@@ -31,7 +31,7 @@ export async function readFields(companyId: number, form: ProductForm) {
     cost_price,
     selling_price,
     item_type: readItemType(form.item_type),
-    ...(await readUnit(companyId, form)),
+    ...(await readUnit(companyId, form, stored)),
     image: image === undefined || String(image).trim() ? image : null,
   };
 }
@@ -44,11 +44,18 @@ function requirePrice(kind: string, price: unknown) {
   if (Number(price) < 0) throw new HttpError(400, `${kind} price must be greater than or equal to 0`);
 }
 
-/** The unit that the form names. A service that names none is counted in nothing. */
-async function readUnit(companyId: number, { inventory_unit_id, unit, item_type }: ProductForm) {
-  if (inventory_unit_id !== undefined || unit !== undefined) {
-    const { unit_id, symbol } = await resolveUnit(companyId, inventory_unit_id, unit);
-    return { inventory_unit_id: unit_id, unit: symbol };
+/** The unit that the form names. A service may have none; goods are always counted in something. */
+async function readUnit(
+  companyId: number,
+  { inventory_unit_id, unit, item_type }: ProductForm,
+  stored?: Row,
+) {
+  const isService = (readItemType(item_type) ?? stored?.item_type) === 'service';
+  if (isService && !inventory_unit_id && !unit) {
+    const isChanged = [item_type, inventory_unit_id, unit].some(value => value !== undefined);
+    return isChanged ? { inventory_unit_id: null, unit: 'servicio' } : undefined;
   }
-  return item_type === 'service' ? { inventory_unit_id: null, unit: 'servicio' } : undefined;
+  if (stored && inventory_unit_id === undefined && unit === undefined) return undefined;
+  const { unit_id, symbol } = await resolveUnit(companyId, inventory_unit_id, unit);
+  return { inventory_unit_id: unit_id, unit: symbol };
 }

@@ -116,17 +116,16 @@ export async function requireProduct(companyId: number, id: unknown, { lock = fa
 }
 
 export async function createProduct(companyId: number, form: ProductForm) {
-  const { name, item_type, unit = null } = form;
+  const { name } = form;
   if (!name) throw new HttpError(400, 'Company ID and product name are required');
-  // Goods are always counted in something.
-  const fields = await readFields(companyId, item_type === 'service' ? form : { ...form, unit });
+  const fields = await readFields(companyId, form);
   return Product.create({ ...fields, name, company_id: companyId }).catch(refuse);
 }
 
 export async function updateProduct(companyId: number, id: unknown, form: ProductForm) {
   const product = await requireProduct(companyId, id, { lock: true });
   const { image } = product;
-  const changes = await readFields(companyId, form);
+  const changes = await readFields(companyId, form, product);
   const following = await findFollowing(product);
   await product.save(changes).catch(refuse);
   for (const presentation of following) {
