@@ -18,10 +18,17 @@ import { RegisterFields } from './RegisterFields.tsx';
 import { newRegister, newTerminal, toFormValues } from './terminalForm.ts';
 import type { PaymentMethod, Terminal } from './terminals.ts';
 
+interface PosTerminalModalProps {
+  id?: number | undefined;
+  /** Whether codes and states are shown. The screen remembers it from one opening to the next. */
+  isAdvanced: boolean;
+  onAdvanced: (isAdvanced: boolean) => void;
+  onClose: () => void;
+}
+
 /** A terminal with its registers, each of which takes some payment methods. */
-export function PosTerminalModal({ id, onClose }: { id?: number | undefined; onClose: () => void }) {
+export function PosTerminalModal({ id, isAdvanced, onAdvanced, onClose }: PosTerminalModalProps) {
   const { t } = useTexts();
-  const [isAdvanced, setAdvanced] = useState(false);
   const mayAddLocation = useRights('locations').create;
   const [isAddingLocation, setAddingLocation] = useState(false);
   const locations = useChoices<Location>('/locations');
@@ -32,6 +39,7 @@ export function PosTerminalModal({ id, onClose }: { id?: number | undefined; onC
     kind: {
       title: t(id ? 'terminalForm.titleEdit' : 'terminalForm.titleAdd'),
       submit: t('common.save'),
+      saving: t('terminalForm.saving'),
       done: t('common.success'),
       doneNote: t(id ? 'posTerminals.updateSuccessDesc' : 'posTerminals.createSuccessDesc'),
       failed: t(id ? 'posTerminals.updateError' : 'posTerminals.createError'),
@@ -109,7 +117,7 @@ export function PosTerminalModal({ id, onClose }: { id?: number | undefined; onC
         kind="quiet"
         className="whole"
         aria-expanded={isAdvanced}
-        onClick={() => setAdvanced(!isAdvanced)}
+        onClick={() => onAdvanced(!isAdvanced)}
       >
         {t('terminalForm.advanced')}
       </Button>

@@ -21,6 +21,7 @@ type Open = { dialog: 'edit' | 'access' | 'remove'; terminal?: Terminal };
 export default function PosTerminalsScreen() {
   const { t } = useTexts();
   const [open, setOpen] = useState<Open>();
+  const [isAdvanced, setAdvanced] = useState(false);
   const rights = useRights('posTerminals', { offers: ['locations', 'paymentMethods'] });
   const { rows, ...list } = useList<Terminal>(PATH, { parameters: { sortBy: 'terminal_id' }, pageSize: 12 });
   const close = () => setOpen(undefined);
@@ -63,7 +64,14 @@ export default function PosTerminalsScreen() {
           />
         ))}
       </ul>
-      {open?.dialog === 'edit' && <PosTerminalModal id={open.terminal?.terminal_id} onClose={close} />}
+      {open?.dialog === 'edit' && (
+        <PosTerminalModal
+          id={open.terminal?.terminal_id}
+          isAdvanced={isAdvanced}
+          onAdvanced={setAdvanced}
+          onClose={close}
+        />
+      )}
       {open?.dialog === 'access' && open.terminal && (
         <TerminalAccessDialog terminal={open.terminal} access={REGISTER_ACCESS} onClose={close} />
       )}

@@ -38,7 +38,7 @@ function replyOfHandler({ cause, failing }: HandlerError): Reply {
     return { ...replyTo(cause), status };
   }
   const reply = replyTo(cause);
-  return reply.status === 500 ? { status: 500, message: failing.message } : reply;
+  return reply.status === 500 ? { ...reply, message: failing.message } : reply;
 }
 
 /** Many refusals end with the name or key that they are about. */

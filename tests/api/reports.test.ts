@@ -113,6 +113,7 @@ test('the selling report is narrowed by month, place, text and rules', async () 
     [{ search: 'DOÑA' }, [first, first]],
     [{ search: invoiceOf(second).toLowerCase() }, [second]],
     [{ search: 'cancel', month: '2026-03' }, [third]],
+    [{ search: 'can%lled', month: '2026-03' }, [third]],
     [{ search: "'; DROP" }, []],
     [{ advanced_filters: 'no list' }, [third, second, first, first]],
     [{ advanced_filters: '{"field":"product"}' }, [third, second, first, first]],

@@ -1,32 +1,24 @@
-import { useMutation, useQuery } from '@tanstack/react-query';
+import { useMutation } from '@tanstack/react-query';
+import { useEffect, useState } from 'react';
 import { toastService } from '../../shell/notifications.ts';
-import { queryClient } from '../../shell/queryClient.ts';
 import { keepServerAwake } from '../../shell/start/phone.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Button } from '../../shell/ui/Button.tsx';
 import { FormHead } from '../../shell/ui/FormHead.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
 
-const KEY = ['own-server'];
-
 /** Whether Android lets the phone's server run while another app is in front. */
 export function AndroidService() {
   const { t } = useTexts();
-  const { data: isOn = false, isFetching } = useQuery({
-    queryKey: KEY,
-    queryFn: () => keepServerAwake(true),
-  });
-  const change = useMutation({
-    mutationFn: keepServerAwake,
-    onSuccess: (isAwake, wanted) => {
-      queryClient.setQueryData(KEY, isAwake);
-      const outcome = wanted ? 'activated' : 'paused';
-      if (isAwake === wanted) {
-        toastService.success(t(`workNetwork.service.${outcome}`), t(`workNetwork.service.${outcome}Desc`));
-      } else toastService.error(t('workNetwork.service.refused'), t('workNetwork.service.refusedDesc'));
-    },
-  });
-  const isBusy = isFetching || change.isPending;
+  const [isOn, setOn] = useState(false);
+  const { mutate, isPending: isBusy } = useMutation({ mutationFn: keepServerAwake, onSuccess: setOn });
+  useEffect(() => mutate(true), [mutate]);
+  const tellOutcome = (isAwake: boolean, wanted: boolean) => {
+    const outcome = wanted ? 'activated' : 'paused';
+    if (isAwake === wanted) {
+      toastService.success(t(`workNetwork.service.${outcome}`), t(`workNetwork.service.${outcome}Desc`));
+    } else toastService.error(t('workNetwork.service.refused'), t('workNetwork.service.refusedDesc'));
+  };
   const offer = isOn ? 'pause' : 'activate';
   return (
     <>
@@ -35,7 +27,7 @@ export function AndroidService() {
           {t(`workNetwork.service.${isOn ? 'active' : 'inactive'}`)}
         </Badge>
       </FormHead>
-      <Button isBusy={isBusy} onClick={() => change.mutate(!isOn)}>
+      <Button isBusy={isBusy} onClick={() => mutate(!isOn, { onSuccess: tellOutcome })}>
         {t(`workNetwork.service.${isBusy ? 'updating' : offer}`)}
       </Button>
     </>

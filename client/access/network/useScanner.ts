@@ -21,10 +21,11 @@ export function useScanner({ onRead, onFailure, isOpen }: ScannerOptions) {
       onRead(text);
     },
     onFailure() {
-      const reason = canScan() ? 'noCamera' : 'noScanner';
       setOn(false);
       setImpossible(true);
-      toastService.error(t(`workNetwork.join.${reason}`), t(`workNetwork.join.${reason}Desc`));
+      if (canScan()) toastService.error(t('workNetwork.join.noCamera'), t('workNetwork.join.noCameraDesc'));
+      // A device without a scanner has not failed.
+      else toastService.success(t('workNetwork.join.noScanner'), t('workNetwork.join.noScannerDesc'));
       onFailure();
     },
   };

@@ -1,7 +1,6 @@
 import { db } from '../../lib/database.ts';
 import { containing } from '../../lib/model/conditions.ts';
 import { Product } from '../../model/catalog/product.ts';
-import { ENUMS } from '../../utils/constants.ts';
 
 /** A rule by which somebody narrows the selling report. */
 interface AdvancedFilterRule {
@@ -57,11 +56,9 @@ const ofClients = (condition: string) =>
 const atLocations = (condition: string) =>
   `sales.location_id IN (SELECT location_id FROM locations WHERE company_id = :companyId AND ${condition})`;
 
-/** Numbers of invoices have no accents, and SQLite compares them by itself, many times faster. */
-const invoiceIsLike = (pattern: string) =>
-  db.dialect === 'sqlite'
-    ? `sales.invoice_number LIKE ${pattern}`
-    : db.sql.isLike('sales.invoice_number', pattern);
+/** Invoice numbers and states have no accents, and SQLite compares them by itself, many times faster. */
+const isCodeLike = (column: string, pattern: string) =>
+  db.dialect === 'sqlite' ? `${column} LIKE ${pattern}` : db.sql.isLike(column, pattern);
 
 /** Lines that have a text anywhere in their words. */
 export async function searchLines(company_id: number, text: string): Promise<Narrowing> {
@@ -71,23 +68,13 @@ export async function searchLines(company_id: number, text: string): Promise<Nar
     company_id,
     or: [{ name: containing(text) }, { sku: containing(text) }],
   });
-  const wordsWith = (words: readonly string[]) => words.filter(word => word.includes(text.toUpperCase()));
   const places = [
     ...(isInProducts ? [ofProducts(`${has('name')} OR ${has('sku')}`)] : []),
     ofClients(`${has('name')} OR ${has('email')}`),
     atLocations(has('name')),
-    invoiceIsLike(':search'),
-    'sales.status IN (:statuses)',
-    'sales.payment_status IN (:paymentStatuses)',
+    ...['invoice_number', 'status', 'payment_status'].map(column => isCodeLike(`sales.${column}`, ':search')),
   ];
-  return {
-    sql: ` AND (${places.join(' OR ')})`,
-    values: {
-      search: containing(text).value,
-      statuses: wordsWith(ENUMS.POS_SALE_STATUS),
-      paymentStatuses: wordsWith(ENUMS.POS_PAYMENT_STATUS),
-    },
-  };
+  return { sql: ` AND (${places.join(' OR ')})`, values: { search: containing(text).value } };
 }
 
 /** What each of the rules asks for. */
@@ -130,7 +117,7 @@ function narrowingOf({ field, operator, value }: AdvancedFilterRule, name: strin
     product: ofProducts(matches('name')),
     sku: ofProducts(matches('sku')),
     customer: ofClients(matches('name')),
-    invoice: isExact ? matches('sales.invoice_number') : invoiceIsLike(`:${name}`),
+    invoice: isExact ? matches('sales.invoice_number') : isCodeLike('sales.invoice_number', `:${name}`),
   };
   return where(conditions[field], isExact ? value : containing(value).value);
 }

@@ -165,6 +165,7 @@ export const posTerminals: typeof es.posTerminals = {
 };
 
 export const terminalForm: typeof es.terminalForm = {
+  saving: 'Saving...',
   titleAdd: 'Create POS terminal',
   titleEdit: 'Edit POS terminal',
   note: 'Location, name and methods to start selling.',

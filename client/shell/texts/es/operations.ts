@@ -163,6 +163,7 @@ export const posTerminals = {
 };
 
 export const terminalForm = {
+  saving: 'Guardando...',
   titleAdd: 'Crear terminal POS',
   titleEdit: 'Editar terminal POS',
   note: 'Punto, nombre y métodos para empezar a vender.',
