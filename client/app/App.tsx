@@ -10,7 +10,6 @@ import { AppUpdate } from '../shell/start/AppUpdate.tsx';
 import { desktop } from '../shell/start/desktop.ts';
 import { StartUpScreen } from '../shell/start/StartUpScreen.tsx';
 import { useServerReadiness } from '../shell/start/serverReadiness.ts';
-import { storedKeys } from '../shell/storage.ts';
 import { openTexts } from '../shell/texts/useTexts.ts';
 import { usePageTitle } from './pageTitle.ts';
 
@@ -26,15 +25,7 @@ const LoginScreen = lazy(() => import('../access/LoginScreen.tsx'));
 const RegisterScreen = lazy(() => import('../access/RegisterScreen.tsx'));
 const WorkNetworkScreen = lazyWith('device', () => import('../access/network/WorkNetworkScreen.tsx'));
 const DownloadScreen = lazyWith('device', () => import('../access/DownloadScreen.tsx'));
-/** What an earlier version may have left on the device. */
-const LEFT = ['pos-tabs:', 'credit-payment:', 'accounts:own:', 'accounts:guest:', 'sent:'];
-
-const AuthenticatedRoutes = lazyWith('shop', async () => {
-  // What cannot be taken over now stays for the next page.
-  if (LEFT.some(begin => storedKeys(begin).length > 0))
-    (await import('../pos/account/earlierAccounts.ts')).takeOverEarlier().catch(console.warn);
-  return import('./frame/AuthenticatedRoutes.tsx');
-});
+const AuthenticatedRoutes = lazyWith('shop', () => import('./frame/AuthenticatedRoutes.tsx'));
 
 // Nothing stands around the bar: if its code did not arrive, the whole page would go with it.
 const DesktopWindowFrame = lazy(async () => {

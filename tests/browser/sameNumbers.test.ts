@@ -1,5 +1,8 @@
 import { copyFileSync, existsSync } from 'node:fs';
 import { expect, onTestFinished, test } from 'vitest';
+import type { ProductChoice } from '../../client/catalog/catalog.ts';
+import { newLine } from '../../client/pos/bill/cart.ts';
+import { createPosTab } from '../../client/pos/bill/posTab.ts';
 import { freePort } from '../support/freePort.ts';
 import type { Person } from '../support/server.ts';
 import { type ServerProcess, startServer } from '../support/serverProcess.ts';
@@ -35,7 +38,7 @@ async function anAddress() {
 type Goods = Record<string, number>;
 
 /** Somebody who registers a shop there, with what it sells; every shop numbers all of this alike. */
-async function anOwnerAt(baseURL: string, goods: Goods) {
+async function anOwnerAt(baseURL: string, goods: Goods, username = 'rosa') {
   let token = '';
   const send = async (method: string, path: string, body?: object) => {
     const response = await fetch(`${baseURL}/api${path}`, {
@@ -47,8 +50,8 @@ async function anOwnerAt(baseURL: string, goods: Goods) {
     if (!response.ok) throw new Error(`${path}: ${answer.message}`);
     return answer.data;
   };
-  const account = { email: 'rosa@tienda.example', password: 'secreto-1' };
-  await send('POST', '/auth/register', { ...account, username: 'rosa', full_name: 'Rosa Díaz' });
+  const account = { email: `${username}@tienda.example`, password: 'secreto-1' };
+  await send('POST', '/auth/register', { ...account, username, full_name: 'Rosa Díaz' });
   const { user, ...session } = await send('POST', '/auth/login', account);
   token = session.token;
   const { location_id } = await send('POST', '/locations', { name: 'Tienda' });
@@ -97,6 +100,47 @@ test('a shop that begins in earnest knows nothing of its practice, nor does one 
   await till.main.getByText('No quedó guardado').waitFor();
   await till.collectAll();
   expect(await readTotals()).toEqual([2500, 5000]);
+});
+
+test('after an update the tables are there for their company alone, though its session is over, an answer lost and a product renamed', async () => {
+  const { baseURL, open } = await anAddress();
+  await open('shop');
+  const { person, send, counter, readTotals } = await anOwnerAt(baseURL, { Agua: 2500 });
+  const neighbour = await anOwnerAt(baseURL, { Agua: 2500 }, 'marta');
+  const page = await visit('/health', { baseURL, person: neighbour.person });
+  // As the version before has written it.
+  const water = { product_id: 1, name: 'Agua', item_type: 'service', selling_price: 2500 } as ProductChoice;
+  const tabs = [{ ...createPosTab('Terraza'), cartItems: [newLine(water)] }];
+  await page.evaluate(text => localStorage.setItem('accounts:own:1', text), JSON.stringify({ tabs }));
+  await send('PUT', '/products/1', { name: 'Agua con gas', selling_price: 3000, item_type: 'service' });
+
+  // Another company works on the same browser.
+  await page.goto(counter);
+  await page.getByText('Esta terminal ya no está disponible').waitFor();
+  await page.goto(neighbour.counter);
+  await aWaiter(page).order('Agua');
+  expect(await aWaiter(page).collect()).toBe(2500);
+  expect(await page.evaluate(() => localStorage.getItem('accounts:own:1'))).toContain('Terraza');
+
+  const signOut = page.getByRole('button', { name: 'Cerrar sesión' }).first();
+  const signIn = async () => {
+    await page.getByText(person.email).click();
+    await fillSignIn(page, person);
+  };
+  await page.goto('/dashboard');
+  await signOut.click();
+  await signIn();
+  await signOut.waitFor();
+
+  // The last route answers first.
+  const terminal = '**/api/pos-terminals/1';
+  await page.route(terminal, route => route.abort(), { times: 1 });
+  await page.route(terminal, route => route.fulfill({ status: 401, json: {} }), { times: 1 });
+  await page.goto(counter);
+  await signIn();
+  await page.getByText('Ahora: Agua con gas, $ 3.000').waitFor();
+  expect(await aWaiter(page).collect()).toBe(2500);
+  expect(await readTotals()).toEqual([2500]);
 });
 
 test('after a return to a backup, nobody is charged for the sale of another customer', async () => {

@@ -2,15 +2,23 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { ProductChoice } from '../../client/catalog/catalog.ts';
 import { type Accounts, accountsAt } from '../../client/pos/account/accounts.ts';
 import { keyOfAccounts, loadAccounts, saveAccounts } from '../../client/pos/account/accountsStorage.ts';
-import { takeOverEarlier } from '../../client/pos/account/earlierAccounts.ts';
+import { migrateAccounts, migrateRequests } from '../../client/pos/account/migrateAccounts.ts';
 import { applyPosSaleRestore, takeReading } from '../../client/pos/account/restoredSale.ts';
 import { billOf as billIn } from '../../client/pos/bill/bill.ts';
 import { newLine } from '../../client/pos/bill/cart.ts';
 import { changeLine, putIn, takeOut } from '../../client/pos/bill/goods.ts';
 import { createPosTab, type PosTab, type SavedSale } from '../../client/pos/bill/posTab.ts';
-import { allSent, forget, isOurs, keep, newSent, sentFor } from '../../client/shell/sending/sent.ts';
+import {
+  allSent,
+  forget,
+  isOurs,
+  keep,
+  newSent,
+  type Sent,
+  sentFor,
+} from '../../client/shell/sending/sent.ts';
 import { type SignedInUser, signIn } from '../../client/shell/session/session.ts';
-import { hasJoinedAnotherServer } from '../../client/shell/start/device.ts';
+import { apiConfig, hasJoinedAnotherServer } from '../../client/shell/start/device.ts';
 
 const billOf = (tab: PosTab) => billIn(tab, 'USD');
 
@@ -44,14 +52,9 @@ beforeEach(() => {
   });
 });
 
-/** Somebody of a company signs in, whose server sells these products under their keys. */
-function workFor(company_id: number, created_at: string, ...sold: string[]) {
+/** A company that was made at this moment signs in. */
+const workFor = (company_id: number, created_at: string) =>
   signIn({ user_id: 1, company_id, company: { company_id, created_at } } as SignedInUser, 'token');
-  vi.stubGlobal('fetch', async (address: string) => {
-    const name = sold[Number(address.split('/').at(-1)) - 1];
-    return Response.json({ success: Boolean(name), data: { name } }, { status: name ? 200 : 404 });
-  });
-}
 const LONG_AGO = '2026-01-05T14:00:00.000Z';
 
 const accountsKept = (terminalId: string) => loadAccounts(keyOfAccounts(terminalId));
@@ -270,15 +273,15 @@ test('what was pressed right before a window closes is kept, and once', async ()
   expect(accountsOf(accountsKept('closing'))).toEqual(['Mesa 1: 1 Agua']);
 });
 
-test('what an earlier version left on the device is taken over once, with all that it had sent', async () => {
-  workFor(1, LONG_AGO, 'Agua', 'Pan');
+test('accounts of the first versions come to the counter once, with all that was sent for them', async () => {
+  workFor(1, LONG_AGO);
   const request = (request_id: string) => ({ path: '/pos-sales/7', method: 'PUT', body: { request_id } });
   const { key: _, ...line } = newLine(bread);
   const tab = {
     id: 'old',
     name: 'Factura F-7',
     cartItems: [
-      { ...newLine(water), sold_item_id: 1, quantity: 3, restored_quantity: 2 },
+      { ...newLine(water), sold_item_id: 1, quantity: 3, restored_quantity: 2, discount: 600 },
       line,
       { ...line, unit_price: 900 },
     ],
@@ -290,16 +293,18 @@ test('what an earlier version left on the device is taken over once, with all th
     changeDue: 300,
     attempt: { requests: [request('charge'), request('payment')] },
   };
-  const part = { invoice: 'F-8', amount: 8000, request: request('on account') };
   // Whatever else lies there, it takes no account with it.
-  storage.set('pos-tabs:3', JSON.stringify({ tabs: [null, tab, { id: 'bare', name: 'Mesa 9' }] }));
-  storage.set('credit-payment::1:5', JSON.stringify({ left: [part], isLost: true, begunAt: Date.now() }));
-  await takeOverEarlier();
+  const damaged = [
+    null,
+    { id: 'bare', name: 'Mesa 9' },
+    { ...tab, id: 'bad', cartItems: [null], attempt: 1 },
+  ];
+  storage.set('pos-tabs:3', JSON.stringify({ tabs: [...damaged, tab] }));
+  await migrateAccounts('3');
   expect(sentFor('old')).toMatchObject({ id: 'charge', account: { terminalId: '3', changeDue: 300 } });
   expect(allSent().map(({ id, title }) => [id, title])).toEqual([
     ['charge', 'Factura F-7'],
     ['payment', 'Factura F-7'],
-    ['on account', 'Abono factura F-8: 8.000'],
   ]);
   const [left] = accountsKept('3').tabs as [PosTab];
   expect(left.cartItems).toMatchObject([
@@ -307,78 +312,102 @@ test('what an earlier version left on the device is taken over once, with all th
     { key: '2:base' },
     { key: '2:base:2', unit_price: 900 },
   ]);
-  // A window of that version may still be open. It charges none of these any more, and what it opens is not lost.
-  expect(setItem.mock.calls).toContainEqual(['pos-tabs:3', '{}']);
+  // A window of that version may still be open. It turns to an empty account, and what it opens is not lost.
+  expect(accountsOf(loadAccounts('pos-tabs:3'))).toEqual(['Mesa 1: ']);
   const opened = { ...createPosTab('Terraza'), cartItems: [newLine(water)] };
   storage.set('pos-tabs:3', JSON.stringify({ tabs: [tab, opened, createPosTab()] }));
-  await takeOverEarlier();
+  await migrateAccounts('3');
   expect(accountsOf(accountsKept('3')).slice(1)).toEqual(['Terraza: 1 Agua']);
-  expect([...storage.keys()].filter(key => !/^(accounts:|sent:|lasting$|token$|user$)/.test(key))).toEqual(
-    [],
-  );
+  await migrateAccounts('3');
+  expect([...storage.keys()].filter(key => key.startsWith('pos-tabs:'))).toEqual([]);
 
   for (const sent of allSent()) forget(sent);
   const state = takeReading(reading(20))({ tabs: [left], activeTabId: 'old' });
   expect(accountsOf(state)).toEqual(['Factura F-7: 3 Agua, 1 Pan, 1 Pan']);
+  expect(billOf(state.tabs[0] as PosTab).total).toBe(6000 - 600 + 500 + 900);
   // What was given on the sale is not given on what is left of it.
   const { tabs } = takeReading(reading(30, { status: 'CANCELLED' }))(state);
-  expect(billOf(tabs[0] as PosTab).total).toBe(3400);
+  expect(billOf(tabs[0] as PosTab).total).toBe(2000 - 200 + 500 + 900);
 });
 
-test('what an earlier version had sent is asked for by the server and the company that it was sent to', async () => {
-  const request = (request_id: string, company_id?: number) => ({ body: { request_id, company_id } });
-  const open = (id: string, isGuest: boolean) => {
-    const attempt = { requests: [request(id, 8)] };
-    return JSON.stringify({ tabs: [{ ...createPosTab(), attempt }], isGuest });
+test('accounts of the very first versions keep their sum and their charge, and a paid one stays closed', async () => {
+  workFor(1, LONG_AGO);
+  const { key: _, ...line } = newLine(water);
+  const tab = {
+    id: 'first',
+    name: 'Mesa 1',
+    cartItems: [line],
+    orderLevelDiscount: '150.00',
+    orderLevelTax: '',
   };
-  const pay = (id: string, begunAt = Date.now()) =>
-    JSON.stringify({ left: [{ invoice: 'F-8', amount: 1, request: request(id) }], begunAt });
-  storage.set('pos-tabs:4', open('charge', false));
-  storage.set('pos-tabs:4:waiting', open('charge there', true));
-  storage.set('credit-payment::9:5', pay('payment'));
-  storage.set('credit-payment:http://10.0.0.2:3000:9:5', pay('payment there'));
+  const attempt = { request_id: 'charge', body: { saleItems: [] } };
+  const restored = { ...line, quantity: 3, restored_quantity: 2 };
+  const tabs = [
+    { ...tab, attempt },
+    { ...tab, id: 'paid', closed: true },
+    { ...tab, id: 'sale', cartItems: [restored, { ...restored, product_id: 2 }] },
+  ];
+  storage.set('pos-tabs:4', JSON.stringify({ tabs }));
+  await migrateAccounts('4');
+  const [first, sale] = accountsKept('4').tabs as [PosTab, PosTab];
+  expect(accountsKept('4').tabs.map(({ id }) => id)).toEqual(['first', 'sale']);
+  expect(billOf(first).total).toBe(1850);
+  expect(sentFor('first')).toMatchObject({ id: 'charge', path: '/pos-cash/sales', body: attempt.body });
+  expect(new Set(sale.cartItems.map(({ key }) => key)).size).toBe(2);
+});
+
+test('what an earlier version had sent is asked for by the server and the company that it was sent to', () => {
+  const sendEarlier = (id: string, isGuest: boolean) => {
+    const sent = { ...newSent({ path: '/expenses', method: 'POST', title: id }, id), company: '' };
+    keep({ ...sent, company_id: 8, isGuest } as Sent);
+  };
+  const pay = (request_id: string, begunAt = Date.now()) =>
+    JSON.stringify({ left: [{ invoice: 'F-8', amount: 8000, request: { body: { request_id } } }], begunAt });
+  sendEarlier('expense', false);
+  sendEarlier('expense there', true);
+  storage.set('credit-payment::8:5', pay('payment'));
+  storage.set('credit-payment:http://10.0.0.2:3000:8:5', pay('payment there'));
   // The server has forgotten this one, and would store it again.
-  storage.set('credit-payment::9:6', pay('payment of last year', Date.now() - 365 * 86_400_000));
-  const asks = async (isGuest: boolean, company: number, madeAt: string) => {
+  storage.set('credit-payment::8:6', pay('payment of last year', Date.now() - 365 * 86_400_000));
+  storage.set('credit-payment::8:7', JSON.stringify({ left: [null], begunAt: Date.now() }));
+  const asks = (isGuest: boolean, company: number, madeAt: string) => {
     vi.mocked(hasJoinedAnotherServer).mockReturnValue(isGuest);
     workFor(company, madeAt);
-    await takeOverEarlier();
+    migrateRequests();
     return allSent().flatMap(sent => (isOurs(sent) ? sent.id : []));
   };
-  // Two shops that began when all of that had been sent, and those that have sent it.
-  expect(await asks(false, 9, '2999-01-01 09:00:00')).toEqual([]);
-  expect(await asks(true, 8, '2999-01-01 09:00:00')).toEqual([]);
-  expect(await asks(false, 8, LONG_AGO)).toEqual(['charge']);
-  expect(await asks(false, 9, LONG_AGO)).toEqual(['payment']);
-  expect(await asks(true, 8, '2026-01-07 09:00:00')).toEqual(['charge there']);
-  expect(await asks(true, 9, '2026-01-07 09:00:00')).toEqual(['payment there']);
+  expect(asks(false, 9, LONG_AGO)).toEqual([]);
+  // A shop that began when all of that had been sent, and the one that has sent it.
+  expect(asks(false, 8, '2999-01-01 09:00:00')).toEqual([]);
+  expect(asks(false, 8, LONG_AGO)).toEqual(['expense', 'payment']);
+  expect(allSent().find(({ id }) => id === 'payment')?.title).toBe('Abono factura F-8: 8.000');
+  apiConfig.apiBaseUrl = 'http://10.0.0.2:3000';
+  expect(asks(true, 8, '2026-01-07 09:00:00')).toEqual(['expense there', 'payment there']);
+  apiConfig.apiBaseUrl = '';
   vi.mocked(hasJoinedAnotherServer).mockReturnValue(false);
 });
 
-test('tables wait for the company that has opened them, whatever numbers others give out', async () => {
-  const open = (name: string, product: ProductChoice) =>
-    accountsAt('1').change(state => ({
-      ...state,
-      tabs: state.tabs.map(tab => ({ ...putIn(tab, newLine(product)), name })),
-    }));
-  const practice = () => workFor(1, LONG_AGO, 'Agua', 'Pan');
-  const shop = () => workFor(1, '2026-01-06 09:00:00', 'Whisky');
-  // The version before knew no company.
-  const left = [
-    { ...createPosTab('Terraza'), cartItems: [newLine(water), newLine(bread)] },
-    { ...createPosTab('Barra'), cartItems: [newLine({ ...water, name: 'Whisky' })] },
-  ];
-  storage.set('accounts:own:1', JSON.stringify({ tabs: left }));
-  shop();
-  await takeOverEarlier();
-  practice();
-  await takeOverEarlier();
-  await open('Patio', bread);
-  shop();
-  expect(accountsOf(accountsAt('1').get())).toEqual(['Barra: 1 Whisky']);
-  await takeOverEarlier();
-  expect(accountsOf(accountsAt('1').get())).toEqual(['Barra: 1 Whisky']);
-  practice();
-  expect(accountsOf(accountsAt('1').get())).toEqual(['Patio: 1 Agua, 2 Pan']);
-  expect(storage.has('accounts:own:1')).toBe(false);
+test('accounts of the version before come to the terminal of their server, and are charged once', async () => {
+  workFor(1, LONG_AGO);
+  const open = (name: string) => ({ ...createPosTab(name), cartItems: [newLine(water)] });
+  const [terrace, bar] = [open('Terraza'), open('Barra')];
+  storage.set('accounts:own:7', JSON.stringify({ tabs: [terrace, bar], activeTabId: bar.id }));
+  storage.set('accounts:guest:7', JSON.stringify({ tabs: [open('Patio')] }));
+  storage.set('pos-tabs:7:waiting', JSON.stringify({ tabs: [open('Sala')], isGuest: true }));
+  // By a device whose clock was wrong, and from a window that is still open.
+  const account = { id: bar.id, terminalId: '7', changeDue: 0 };
+  const charge = newSent({ path: '/pos-cash/sales', method: 'POST', title: 'Barra', account });
+  keep({ ...charge, company: '', sentAt: 0, ...{ company_id: 1, isGuest: false } });
+  await Promise.all([migrateAccounts('7'), migrateAccounts('7')]);
+  expect(accountsOf(accountsKept('7'))).toEqual(['Terraza: 1 Agua', 'Barra: 1 Agua']);
+  expect(accountsKept('7').activeTabId).toBe(bar.id);
+  expect(sentFor(bar.id)).toMatchObject({ id: charge.id });
+  expect(sentFor(bar.id)).not.toHaveProperty('company_id');
+
+  vi.mocked(hasJoinedAnotherServer).mockReturnValue(true);
+  workFor(1, '2026-01-07 09:00:00');
+  await press(accountsAt('7'), bread);
+  await migrateAccounts('7');
+  expect(accountsOf(accountsKept('7'))).toEqual(['Mesa 1: 1 Pan', 'Patio: 1 Agua', 'Sala: 1 Agua']);
+  vi.mocked(hasJoinedAnotherServer).mockReturnValue(false);
 });

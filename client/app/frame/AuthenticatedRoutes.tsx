@@ -1,5 +1,6 @@
 import { lazy, useEffect } from 'react';
 import { Navigate, Outlet, Route, Routes } from 'react-router';
+import { migrateRequests } from '../../pos/account/migrateAccounts.ts';
 import { ScreenPlace } from '../../shell/ScreenPlace.tsx';
 import { usePermissions } from '../../shell/session/permissions.ts';
 import { logout, useSession } from '../../shell/session/session.ts';
@@ -11,6 +12,8 @@ const PosSaleScreen = lazy(() => import('../../pos/counter/PosSaleScreen.tsx'));
 const EditPosSaleScreen = lazy(() => import('../../pos/account/EditPosSaleScreen.tsx'));
 
 export default function AuthenticatedRoutes() {
+  // Runs again whenever the page comes back after a new sign-in.
+  useEffect(migrateRequests, []);
   return (
     <Routes>
       <Route element={<ProtectedRoute resource="posOrders" />}>

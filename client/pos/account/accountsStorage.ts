@@ -25,7 +25,7 @@ export function readAccounts(text: string | null): PosTabsState {
   }
 }
 
-function isWhole(tab: PosTab): boolean {
+export function isWhole(tab: PosTab): boolean {
   try {
     return Boolean(tab.id) && billOf(tab, 'COP').lines.every(({ product }) => product.name !== undefined);
   } catch {

@@ -35,6 +35,8 @@ export interface CartLine {
   sold_item_id?: number | undefined;
   /** What it has sold already, which nobody takes out again. */
   restored_quantity?: number | undefined;
+  /** Set on the lines of an earlier version. Another shop may have left them, where the product's number means other goods. */
+  isMigrated?: boolean | undefined;
   product: Pick<ProductChoice, 'name' | 'item_type' | 'image' | 'selling_price' | 'unit'> &
     Partial<Pick<ProductChoice, 'inventoryUnit'>>;
 }

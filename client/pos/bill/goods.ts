@@ -20,7 +20,7 @@ export function besideSale(whole: CartLine): CartLine {
   const { sold_item_id, restored_quantity, ...line } = whole;
   if (restored_quantity === undefined) return whole;
   const quantity = roundQuantity(line.quantity - restored_quantity);
-  return { ...line, key: String(sold_item_id), quantity };
+  return { ...line, key: String(sold_item_id ?? line.key), quantity };
 }
 
 /** Puts in what was picked: one more of it, where the account has the same already. */

@@ -28,6 +28,7 @@ export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
   const { quantity, product, presentation } = line;
   const { isLocked } = cart;
   const isShared = cart.isShared(line);
+  const now = cart.goodsNow(line);
   /** What a button needs that gives the line another quantity. */
   const setting = (wanted: number) => ({
     disabled: !cart.offers(line, wanted),
@@ -39,6 +40,9 @@ export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
       <p className="name">
         {product.name} {presentation && <Badge>{presentation.name}</Badge>}{' '}
         {isServiceLine(line) && <Badge tone="brand">{t('products.service')}</Badge>}{' '}
+        {now && (
+          <Badge tone="warn">{t('sale.goodsNow', { product: now.name, price: money(now.price ?? 0) })}</Badge>
+        )}{' '}
         {/* What was sent may be sold already: then the shelf lacks just these. */}
         {!isLocked && fallsShort(line) && <Badge tone="bad">{t('sale.short', shortageOf(line))}</Badge>}
       </p>

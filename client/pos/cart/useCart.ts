@@ -40,7 +40,7 @@ export function useCart({ tabs, counter, isLocked, onOpen }: CartOptions) {
   const { t } = useTexts();
   const [added, setAdded] = useState<CartLine>();
   const { active } = tabs;
-  const { lines, isGone, isVerifying } = useStock(active.lines, counter);
+  const { lines, isGone, goodsNow, isVerifying } = useStock(active.lines, counter);
   const mayDecrease = counter.may('cart.quantity.decrease');
   const measure = (line: CartLine) => onOpen({ dialog: 'volume', line });
   /** What cannot be sold was never paid: nobody is stuck with it. */
@@ -88,6 +88,7 @@ export function useCart({ tabs, counter, isLocked, onOpen }: CartOptions) {
     /** What was put in last, under a new key each time: whoever sees nothing is told. */
     added,
     isLocked,
+    goodsNow,
     isVerifying,
     mayDecrease,
     /** Names what keeps the account from being charged, and who can help. */

@@ -25,9 +25,21 @@ export function useStock(ordered: readonly CartLine[], { locationId, may }: Coun
     lines,
     /** Whether nobody sells it any more. A service always lies on the shelf. */
     isGone: (line: CartLine) => isMissing(line) && (isServiceLine(line) || gone.includes(line.product_id)),
+    /** Name and price in the catalog for a migrated line, where one of them differs from the line's. */
+    goodsNow(line: CartLine) {
+      const now = line.isMigrated && onShelf.get(line.product_id);
+      if (!now) return undefined;
+      const { name, selling_price, presentations = [] } = now;
+      const form = presentations.find(each => each.presentation_id === line.presentation?.presentation_id);
+      const price = form?.sale_price ?? selling_price;
+      return name === line.product.name && price === line.product.selling_price ? undefined : { name, price };
+    },
     /** Until the shelf is known, nobody can say whether there is enough. */
-    isVerifying:
-      shelf.isFetching && lines.some(line => !isServiceLine(line) && line.available_quantity === undefined),
+    isVerifying: lines.some(line =>
+      line.isMigrated
+        ? !shelf.data
+        : shelf.isFetching && !isServiceLine(line) && line.available_quantity === undefined,
+    ),
   };
 }
 

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useNavigate, useParams } from 'react-router';
 import { Outdated } from '../../shell/records/Outdated.tsx';
 import { SentRequests } from '../../shell/sending/SentRequests.tsx';
@@ -7,6 +7,7 @@ import { useMoney } from '../../shell/session/companySettings.ts';
 import { useRights } from '../../shell/session/rights.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Failure, Notice } from '../../shell/ui/Signs.tsx';
+import { migrateAccounts } from '../account/migrateAccounts.ts';
 import { SaleTabBar } from '../account/SaleTabBar.tsx';
 import { type Charge, saleRequest } from '../account/saleRequests.ts';
 import { useCharge } from '../account/useCharge.ts';
@@ -42,6 +43,10 @@ export default function PosSaleScreen() {
   const counter = useCounter(terminalId);
   const { session, locationId, reading } = counter;
   const tabs = useSaleTabs(terminalId);
+  // The server gives the location for terminals of this company alone.
+  useEffect(() => {
+    if (locationId) migrateAccounts(terminalId);
+  }, [terminalId, locationId]);
   const { active, sent } = tabs;
   const { restoreMovement } = active;
   const reopened = useReopenedSale(tabs);
