@@ -38,6 +38,19 @@ test('a product keeps its category and a unit that was switched off, whoever pas
   await page.locator('h1:focus').waitFor();
 });
 
+test('a list stays where it is when a product far down is deleted', async () => {
+  const names = Array.from({ length: 45 }, (_, index) => ({ name: `Producto ${index}`, stock: 0 }));
+  const { owner } = await aShop({ products: names });
+  const page = await visit('/products', { person: owner });
+  await page.getByLabel('Mostrar').selectOption('Todos');
+  const row = page.getByRole('row').filter({ hasText: 'Producto 5 ' });
+  await row.getByRole('button', { name: 'Eliminar' }).click();
+  const place = await page.evaluate(() => scrollY);
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Eliminar' }).click();
+  await page.locator('h1:focus').waitFor();
+  expect([place > 1000, await page.evaluate(() => scrollY)]).toEqual([true, place]);
+});
+
 /** What a camera writes down when somebody holds the phone upright. */
 const UPRIGHT = Buffer.from(
   'ffe1002245786966' + '00004d4d002a00000008000101120003000000010006000000000000',

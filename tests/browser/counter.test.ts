@@ -190,6 +190,22 @@ test('whoever goes on with Tab types a discount and a tax in one go', async () =
   await expect.poll(() => salesOf(shop.owner)).toMatchObject([{ total_amount: 1071 }]);
 });
 
+test('a quantity counts, too, when the cashier goes back or reloads the page without leaving its field', async () => {
+  const shop = await anOpenShop({ products: [{ name: 'Agua', stock: 200 }] });
+  const page = await visit('/categories', { person: shop.owner });
+  await page.getByTitle('Ir al POS').click();
+  await press(page, /Agua/);
+  const quantity = page.getByRole('textbox', { name: 'Cantidad' });
+  await quantity.fill('12');
+  await page.goBack();
+  await page.waitForURL('**/categories');
+  await page.goForward();
+  expect(await quantity.inputValue()).toBe('12');
+  await quantity.fill('13');
+  await page.reload();
+  expect(await quantity.inputValue()).toBe('13');
+});
+
 test('a quantity that another window changes is typed over, too', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Agua', stock: 200 }] });
   const page = await visit(`/pos-sale/${shop.terminal_id}`, { person: shop.owner });

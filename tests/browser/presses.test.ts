@@ -217,6 +217,14 @@ test.each(Object.entries(WAYS))(
   },
 );
 
+/** How long a wireless scanner pauses before each key, in milliseconds, again and again. */
+const WIRELESS = [20, 60, 35, 180, 45];
+
+async function scanCode(page: Page, pauses = WIRELESS) {
+  const scan = await quickKeys(page, 0);
+  for (const [index, key] of [...CODE, 'Enter'].entries()) await scan(key, pauses[index % pauses.length]);
+}
+
 const fieldOf = (page: Page, label: string) => page.getByLabel(label, { exact: true }).first();
 
 test.each<[string, (page: Page) => Promise<unknown>]>([
@@ -230,8 +238,7 @@ test.each<[string, (page: Page) => Promise<unknown>]>([
   await press(page, /^Agua/);
   await page.getByText('1 producto en la cuenta').waitFor();
   await focus(page);
-  const scan = await quickKeys(page, 20);
-  for (const key of [...CODE, 'Enter']) await scan(key);
+  await scanCode(page);
   await expect.poll(() => fieldOf(page, 'Buscar producto').inputValue()).toBe(CODE);
   await page.getByRole('button', { name: /^Agua/ }).waitFor({ state: 'detached' });
   await page.getByRole('button', { name: /^Pan/ }).waitFor();
@@ -245,14 +252,23 @@ test('with the payment open a scanner changes nothing, and a quick hand pays', a
   await press(page, /^Cobrar \$/);
   const received = page.getByLabel('Recibido para cambio');
   await received.fill('6.000');
-  const scan = await quickKeys(page, 20);
-  for (const key of [...CODE, 'Enter']) await scan(key);
-  expect(await received.inputValue()).toBe('6.000');
+  for (const pauses of [[5], [20], WIRELESS]) {
+    await scanCode(page, pauses);
+    expect(await received.inputValue()).toBe('6.000');
+  }
   await received.fill('');
-  const type = await quickKeys(page, 60);
-  for (const key of [...'10000', 'Enter']) await type(key);
+  const type = await quickKeys(page, 80);
+  for (const key of [...'100000', 'Enter']) await type(key);
   await page.getByRole('article').waitFor();
-  await page.getByRole('dialog').getByText('$ 4.400').waitFor();
+  await page.getByRole('dialog').getByText('$ 94.400').waitFor();
+});
+
+test('on a phone a scanned code opens the products', async () => {
+  const page = await visit(COUNTER, { person: owner, viewport: { width: 390, height: 844 } });
+  await page.getByRole('button', { name: 'Productos' }).waitFor();
+  await scanCode(page);
+  await pressInFront(page, /^Pan/);
+  await page.getByRole('main').getByText('Pan Unidad', { exact: true }).waitFor();
 });
 
 test('"Back" closes what is in front, keeps what was typed, and leaves the screen only then', async () => {

@@ -54,6 +54,53 @@ test('goods arrive where somebody looks at them, and both lists show them at onc
   await expect.poll(() => cellsOf(page, 'Bodega')).toContain('12');
 });
 
+test('the stock moves of what was typed last, or not at all', async () => {
+  const products = ['Arroz', 'Queso', 'Pan blanco', 'Pan negro'].map(name => ({ name }));
+  const shop = await aShop({ products });
+  const page = await visit('/stock-movements', { person: shop.owner });
+  await page.getByRole('button', { name: 'Añadir Movimiento' }).first().click();
+  await page.getByLabel('Tipo *').selectOption('Ajuste');
+  await page.getByLabel('Tipo de Movimiento *').selectOption('ENTRADA');
+  await page.getByLabel('Ubicación *').selectOption('Counter');
+  await page.getByLabel('Cantidad *').fill('5');
+  const product = page.getByRole('combobox', { name: 'Producto *' });
+  const send = () => page.getByRole('dialog').getByRole('button', { name: 'Añadir Movimiento' }).click();
+  await product.fill('arroz');
+  await product.press('Enter');
+  // Two products are called so.
+  await product.fill('pan');
+  await send();
+  await page.getByRole('option', { name: 'Pan negro' }).waitFor();
+  await product.press('Escape');
+  expect(await product.inputValue()).toBe('Arroz');
+  await product.fill('queso');
+  await send();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  expect(await Promise.all(shop.products.map(shop.stockOf))).toEqual([10, 15, 10, 10]);
+});
+
+test('in English, too, the owner is asked what 1,500 and 1.000 mean', async () => {
+  const { owner } = await aShop({ products: [{ name: 'Arroz', stock: 40 }] });
+  const page = await visit('/reserved_quantity', {
+    person: owner,
+    shell: () => localStorage.setItem('language', 'en'),
+  });
+  const reserved = page.getByLabel('Arroz · Counter');
+  await reserved.fill('1,500');
+  await reserved.press('Enter');
+  await page.getByText('Is it 1500 or 1,5?').waitFor();
+
+  await page.goto('/inventory-overview');
+  await press(page, 'Filters');
+  await page.getByLabel('Field').selectOption('Stock');
+  await page.getByLabel('Value').fill('1.000');
+  await press(page, 'Apply filters');
+  await page.getByText('Is it 1000 or 1?').waitFor();
+  await page.getByLabel('Value').fill('1000');
+  await press(page, 'Apply filters');
+  await rowOf(page, 'Arroz').waitFor({ state: 'detached' });
+});
+
 test.each([
   ['/inventory-overview', 'Arroz'],
   ['/reserved_quantity', 'Arroz'],

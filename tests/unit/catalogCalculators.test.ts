@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { costPerUnit, countMeasured, suggestPrice } from '../../client/catalog/calculators/sums.ts';
 import type { MeasurementUnit } from '../../client/catalog/catalog.ts';
-import { readQuantity, writeQuantity } from '../../client/shell/values/amounts.ts';
 import { resolveVolumeUnit, type VolumeUnit, volumeUnitOf } from '../../client/shell/values/volumes.ts';
 
 const unitOf = (word: string) => resolveVolumeUnit(word) as VolumeUnit;
@@ -41,19 +40,4 @@ test.each([
   [null, ' Litros ', 'l'],
 ])('%o, typed as "%s", is measured in %s', (unit, typed, key) => {
   expect(volumeUnitOf(unit as MeasurementUnit | null, typed)?.key).toBe(key);
-});
-
-test.each([
-  ['1,5', 1.5],
-  ['1.500', 1.5],
-  ['1.000,5', 1000.5],
-  ['', undefined],
-  ['-2', undefined],
-])('the quantity "%s" means %s', (typed, quantity) => {
-  expect(readQuantity(typed)).toBe(quantity);
-});
-
-test('a quantity that the program writes reads back the same', () => {
-  const quantities = [0.000001, 0.5, 1.6, 1600, 1_234_567.125];
-  expect(quantities.map(quantity => readQuantity(writeQuantity(quantity)))).toEqual(quantities);
 });

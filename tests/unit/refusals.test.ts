@@ -39,3 +39,10 @@ test('every refusal of the server is known in the other language', () => {
   const unknown = sources.flatMap(refusalsIn).filter(text => !isKnown(text));
   expect([...new Set(unknown)]).toEqual([]);
 });
+
+test('a quantity that is too large is refused in Spanish, whatever it was for', () => {
+  const refusals = ['Error creating stock movement', 'Validation failed'].map(tried =>
+    reword(`${tried}: quantity is too large`, spanish.refusals),
+  );
+  expect(refusals).toEqual(['El número es demasiado grande', 'El número es demasiado grande']);
+});

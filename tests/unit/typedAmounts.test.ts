@@ -1,6 +1,17 @@
-import { expect, test } from 'vitest';
+import { beforeAll, describe, expect, test, vi } from 'vitest';
+import { writeShare, writeWhole } from '../../client/reports/analyses/numbers.ts';
+import { formatNumber } from '../../client/reports/frame/formatNumber.ts';
+import { currentTexts, setLanguage } from '../../client/shell/texts/useTexts.ts';
 import { pagesAround } from '../../client/shell/ui/pagesAround.ts';
-import { readAmount, writeAmount } from '../../client/shell/values/amounts.ts';
+import {
+  doubtAbout,
+  readAmount,
+  readQuantity,
+  writeAmount,
+  writeQuantity,
+} from '../../client/shell/values/amounts.ts';
+
+vi.stubGlobal('document', { documentElement: {} });
 
 test.each([
   ['50.000', 50_000],
@@ -34,6 +45,43 @@ test('an amount that the program writes reads back the same', () => {
   const amounts = [0, 0.5, 12.5, 999.99, 5600, 50_000, 1234.56, 1_234_567.8];
   expect(amounts.map(amount => readAmount(writeAmount(amount)))).toEqual(amounts);
   expect([writeAmount(1.005), writeAmount(50_000)]).toEqual(['1,01', '50.000']);
+});
+
+describe.each(['es', 'en'] as const)('in %s', language => {
+  beforeAll(() => setLanguage(language));
+
+  test.each([
+    ['1,5', 1.5],
+    ['1.25', 1.25],
+    ['1500', 1500],
+    ['1500.250', 1500.25],
+    ['1.000,5', 1000.5],
+    ['1,234,567', 1_234_567],
+    ['0.125', 0.125],
+    ['12,3550', 12.355],
+    ['1.500', undefined],
+    ['1,500', language === 'es' ? 1.5 : undefined],
+    ['', undefined],
+    ['-2', undefined],
+  ])('the quantity "%s" means %s', (typed, quantity) => {
+    expect(readQuantity(typed)).toBe(quantity);
+  });
+
+  test('a report writes its numbers as its reader does', () => {
+    const written = [formatNumber(1234.5), writeWhole(1234.5), writeShare(0.125)];
+    expect(written).toEqual(
+      language === 'es' ? ['1.234,5', '1.235', '12,5%'] : ['1,234.5', '1,235', '12.5%'],
+    );
+  });
+
+  test('a quantity that the program writes, or offers where it asks, reads back the same', () => {
+    const quantities = [0.000001, 0.5, 1.6, 12.355, 1600, 1_234_567.125];
+    expect(quantities.map(quantity => readQuantity(writeQuantity(quantity)))).toEqual(quantities);
+    const question = doubtAbout('12.355', currentTexts().t);
+    const offered = question?.match(/\d+(,\d+)?/g) ?? [];
+    expect(offered.map(readQuantity)).toEqual([12_355, 12.355]);
+    expect(doubtAbout('12,5', currentTexts().t)).toBeUndefined();
+  });
 });
 
 test('a pager offers the pages nearby, the first and the last', () => {

@@ -43,6 +43,7 @@ export function CostCalculator({ ownUnit, symbol, onUse, ...place }: CostCalcula
           <NumberField
             label={t('modals.product.calculator.quantity')}
             placeholder="20"
+            isQuantity
             amount={quantity}
             onAmount={setQuantity}
           />

@@ -50,8 +50,8 @@ export function PresentationFields(props: PresentationFieldsProps) {
   };
   const isPositive = (text: string) => {
     const quantity = readQuantity(text || '0');
-    if (quantity === undefined) return t('presentations.notNumber');
-    return doubtAbout(text, t) ?? (quantity > 0 || t('presentations.notPositive'));
+    if (quantity === undefined) return doubtAbout(text, t) ?? t('presentations.notNumber');
+    return quantity > 0 || t('presentations.notPositive');
   };
 
   return (

@@ -42,6 +42,9 @@ export function ProductModal(props: RecordModalProps<Product>) {
     'image',
   ]);
   const isService = kind === 'service';
+  const unit = units.find(({ unit_id }) => String(unit_id) === unitId);
+  const mayBeWeighed = !unit || unit.family === 'weight';
+  const unitNote = [t('modals.product.unitNote'), mayBeWeighed && t('measurementUnits.weightNote')];
 
   return (
     <FormDialog
@@ -78,18 +81,14 @@ export function ProductModal(props: RecordModalProps<Product>) {
       <SelectField
         isWhole
         label={t(isService ? 'modals.product.serviceUnit' : 'modals.product.unit')}
-        note={t(isService ? 'modals.product.serviceUnitNote' : 'modals.product.unitNote')}
+        note={isService ? t('modals.product.serviceUnitNote') : unitNote.filter(Boolean).join(' ')}
         {...form.register('inventory_unit_id')}
         value={unitId}
       >
         <option value="">{t('modals.product.noUnit')}</option>
         <Options of={units.map(({ unit_id, name, symbol }) => [unit_id, `${name} (${symbol})`])} />
       </SelectField>
-      <ProductPrices
-        form={form}
-        stored={stored}
-        unit={units.find(({ unit_id }) => String(unit_id) === unitId)}
-      />
+      <ProductPrices form={form} stored={stored} unit={unit} />
       <TextArea
         label={t('modals.product.notes')}
         placeholder={t('modals.product.descriptionPlaceholder')}

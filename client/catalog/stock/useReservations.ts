@@ -40,17 +40,14 @@ export function useReservations() {
     isSaving: saving.isPending,
     /** Takes nothing that could not become a quantity. */
     type: ({ place }: StockRow, text: string) => {
-      if (text.trim() === '' || readQuantity(text) !== undefined) setTyped({ ...typed, [place]: text });
+      const mayBecomeOne = text.trim() === '' || readQuantity(text) !== undefined || doubtAbout(text, t);
+      if (mayBecomeOne) setTyped({ ...typed, [place]: text });
     },
     save: (row: StockRow) => {
       const quantity = readQuantity(textOf(row));
+      if (quantity !== undefined) return saving.mutate({ row, quantity });
       const doubt = doubtAbout(textOf(row), t);
-      if (quantity !== undefined && !doubt) saving.mutate({ row, quantity });
-      else
-        toastService.error(
-          t('reservedQuantity.warning'),
-          doubt ?? t('reservedQuantity.enterQuantityWarning'),
-        );
+      toastService.error(t('reservedQuantity.warning'), doubt ?? t('reservedQuantity.enterQuantityWarning'));
     },
   };
 }

@@ -5,7 +5,7 @@ import { Switch } from '../../shell/ui/Choices.tsx';
 import { Options, SelectField, TextField } from '../../shell/ui/Field.tsx';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { NumberField } from '../../shell/ui/NumberField.tsx';
-import { readQuantity } from '../../shell/values/amounts.ts';
+import { doubtAbout, readQuantity } from '../../shell/values/amounts.ts';
 import type { CompanyUnit } from '../catalog.ts';
 import { familyLabel, UNIT_FAMILIES } from './unitFamilies.ts';
 import { NEW_UNIT, UNIT_GROUPS, unitOf, valuesOf, withDecimals } from './unitForm.ts';
@@ -50,7 +50,9 @@ export function MeasurementUnitModal(props: RecordModalProps<CompanyUnit>) {
         label={t('modals.unit.step')}
         {...field('quantity_step', {
           validate: text =>
-            text.trim() === '' || readQuantity(text) !== undefined || t('controls.badQuantity'),
+            text.trim() === '' ||
+            readQuantity(text) !== undefined ||
+            (doubtAbout(text, t) ?? t('controls.badQuantity')),
         })}
       />
       <NumberField

@@ -2,7 +2,13 @@ import type { UseFormReturn } from 'react-hook-form';
 import { amountsBesideLines, totalsOf } from '../../../shared/amounts.ts';
 import { valuesIn } from '../../shell/records/recordValues.ts';
 import type { Language } from '../../shell/texts/language.ts';
-import { readAmount, readQuantity, writeAmount, writeQuantity } from '../../shell/values/amounts.ts';
+import {
+  readAmount,
+  readQuantity,
+  readSigned,
+  writeAmount,
+  writeQuantity,
+} from '../../shell/values/amounts.ts';
 import { writeClock } from '../../shell/values/times.ts';
 import type { Quotation } from './quotation.ts';
 
@@ -72,12 +78,7 @@ export const toQuotationForm = (quotation: Quotation): QuotationForm => ({
 const toDateFieldValue = (validUntil: string | null) => validUntil?.slice(0, 10) ?? '';
 
 /** A discount or a tax. A negative one turns it round; none is typed for 0. */
-export function readSignedAmount(text: string): number | undefined {
-  const typed = text.trim();
-  if (typed === '') return 0;
-  const amount = readAmount(typed.replace(/^-\s*/, ''));
-  return amount && typed.startsWith('-') ? -amount : amount;
-}
+export const readSignedAmount = (text: string) => (text.trim() === '' ? 0 : readSigned(text, readAmount));
 
 /** A line that nobody has begun to fill in. */
 export const isBlank = ({ product_id, description, unit_price, discount, tax }: QuotationFormLine) =>

@@ -123,7 +123,7 @@ export function readLineQuantity(line: CartLine, text: string): number | undefin
   const typed = readQuantity(text);
   if (typed === undefined) return undefined;
   const quantity = normalizeLineQuantity(line, typed);
-  // "1.000" pieces are a thousand, and not one.
+  // "1,000" pieces are a thousand, and not one.
   const isClear = /^\d+$/.test(text.trim()) || !Number.isInteger(typed);
   return isVolumeLine(line) || (isClear && quantity === typed) ? quantity : undefined;
 }

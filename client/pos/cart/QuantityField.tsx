@@ -1,6 +1,6 @@
 import { useId } from 'react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { writeQuantity } from '../../shell/values/amounts.ts';
+import { doubtAbout, writeQuantity } from '../../shell/values/amounts.ts';
 import { type CartLine, isVolumeLine, readLineQuantity } from '../bill/cart.ts';
 import type { Cart } from './useCart.ts';
 import { useOnceLeft } from './useOnceLeft.ts';
@@ -28,7 +28,7 @@ export function QuantityField({ line, cart }: { line: CartLine; cart: Cart }) {
       />
       {line.typed_quantity && (
         <span id={doubt} className="error">
-          {t(isVolume ? 'sale.badQuantity' : 'sale.wholeOnly')}
+          {isVolume ? (doubtAbout(line.typed_quantity, t) ?? t('sale.badQuantity')) : t('sale.wholeOnly')}
         </span>
       )}
     </>

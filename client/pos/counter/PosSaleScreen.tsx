@@ -66,7 +66,7 @@ export default function PosSaleScreen() {
     },
   });
   const isLocked = busyWith !== undefined || sent !== undefined;
-  useScanner();
+  useScanner(() => show({ dialog: 'products' }));
   const cart = useCart({ tabs, counter, isLocked, onOpen: show });
 
   const { create, update } = useRights('posOrders', { withCashiers: true });

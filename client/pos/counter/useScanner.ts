@@ -1,13 +1,20 @@
-import { useEffect } from 'react';
+import { useEffect, useRef } from 'react';
+import { flushSync } from 'react-dom';
 
-/**
- * What tells a scanner from a hand. It types a key every 5 to 30 ms, and no hand presses seven in a row so fast, the last
- * of them Enter. Some keyboards write three zeros at once, though, and a key that is held down as many as it likes. The
- * codes on goods have six digits and more.
- */
-const FASTEST_HAND = 40;
+/** Half of the keys of a quick hand take longer. Wireless scanners send one every 20 to 60 ms, and pause in between. */
+const FASTEST_HAND_MS = 70;
+/** A longer pause begins another text. The pause before a held key repeats itself is longer, too. */
+const LONGEST_PAUSE_MS = 300;
+/** Some keyboards have a key for three zeros, which come within this time. */
+const SAME_PRESS_MS = 15;
+/** The codes on goods have six digits and more. */
 const SHORTEST_CODE = 6;
-const isCode = (typed: string) => typed.length >= SHORTEST_CODE && new Set(typed).size > 1;
+
+/** Tells a scanner from a hand by the median time between the keys, since single ones can be slow or quick in both. */
+function isCode(text: string, gaps: readonly number[]): boolean {
+  const [median = 0] = gaps.toSorted((a, b) => a - b).slice(gaps.length >> 1);
+  return text.length >= SHORTEST_CODE && new Set(text).size > 1 && median < FASTEST_HAND_MS;
+}
 
 /** What a field held before the first key of a code. */
 interface Before {
@@ -36,43 +43,57 @@ function takeBack({ field, text, start, end }: Before) {
   if (typeof start === 'number') field.setSelectionRange(start, end);
 }
 
+const findDialogs = () => [...document.querySelectorAll('.dialog')];
+
 /** The search for products, unless something covers it. */
 function findSearch() {
-  const front = [...document.querySelectorAll('.dialog')].at(-1) ?? document;
+  const front = findDialogs().at(-1) ?? document;
   const search = front.querySelector<HTMLInputElement>('.products .tools input');
   return search?.offsetParent ? search : undefined;
+}
+
+function searchFor(code: string, openProducts: () => void) {
+  // On a phone the products are in a dialog of their own.
+  if (!findSearch() && findDialogs().length === 0) flushSync(openProducts);
+  const search = findSearch();
+  if (!search) return;
+  write(search, code);
+  search.focus();
+  search.select();
 }
 
 /**
  * A scanner types into whatever has the focus, and its Enter presses it. Here its codes go to the search for products; with
  * another dialog in front they change nothing.
  */
-export function useScanner() {
+export function useScanner(openProducts: () => void) {
+  const latest = useRef(openProducts);
+  latest.current = openProducts;
   useEffect(() => {
-    let code = '';
+    let typed = '';
+    let gaps: number[] = [];
     let before: Before | undefined;
     let time = 0;
     const listen = (event: KeyboardEvent) => {
       const { key, timeStamp, target } = event;
       if (key === 'Shift') return;
-      if (timeStamp - time > FASTEST_HAND) code = '';
+      const gap = timeStamp - time;
       time = timeStamp;
+      if (event.repeat || gap > LONGEST_PAUSE_MS) typed = '';
+      if (!typed) gaps = [];
+      else if (key !== typed.at(-1) || gap > SAME_PRESS_MS) gaps.push(gap);
       if (key.length === 1) {
-        if (!code) before = lookAt(target);
-        code += key;
+        if (!typed) before = lookAt(target);
+        typed += key;
         return;
       }
-      const scanned = code;
-      code = '';
-      if (key !== 'Enter' || !isCode(scanned)) return;
+      const scanned = typed;
+      typed = '';
+      if (key !== 'Enter' || !isCode(scanned, gaps)) return;
       event.preventDefault();
       event.stopPropagation();
       if (before) takeBack(before);
-      const search = findSearch();
-      if (!search) return;
-      write(search, scanned);
-      search.focus();
-      search.select();
+      searchFor(scanned, latest.current);
     };
     window.addEventListener('keydown', listen, { capture: true });
     return () => window.removeEventListener('keydown', listen, { capture: true });

@@ -1,5 +1,6 @@
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
+import { formatUngrouped } from '../frame/formatNumber.ts';
 import { AnalysisScreen } from './AnalysisScreen.tsx';
 import { ofProducts, ProductCell } from './cells.tsx';
 import { writeNumber, writeWhole } from './numbers.ts';
@@ -63,7 +64,7 @@ export default function DemandForecastingScreen() {
           title: 'avgMonthly',
           isAmount: true,
           isSpare: true,
-          cell: row => writeWhole(row.historical_avg_monthly_sales),
+          cell: row => formatUngrouped(Math.round(row.historical_avg_monthly_sales)),
         },
       ]}
     />

@@ -1,7 +1,7 @@
 import { useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
-import { formatQuantity } from '../../shell/values/formatting.ts';
+import { formatUngrouped } from '../frame/formatNumber.ts';
 import { sumBy } from '../frame/reportRows.ts';
 import { AnalysisScreen } from './AnalysisScreen.tsx';
 import { ofProducts, ProductCell } from './cells.tsx';
@@ -53,8 +53,8 @@ export default function ProductPerformanceScreen() {
             </>
           ),
         },
-        { title: 'qty', isAmount: true, cell: ({ quantity }) => formatQuantity(quantity) },
-        { title: 'orders', isAmount: true, cell: ({ order_count }) => formatQuantity(order_count) },
+        { title: 'qty', isAmount: true, cell: ({ quantity }) => formatUngrouped(quantity) },
+        { title: 'orders', isAmount: true, cell: ({ order_count }) => formatUngrouped(order_count) },
         { title: 'revenuePct', isAmount: true, cell: row => `${writeNumber(row.revenue_pct, 2)}%` },
         { title: 'velocity', isAmount: true, cell: ({ velocity }) => writeNumber(velocity, 2) },
       ]}

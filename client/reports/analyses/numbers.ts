@@ -1,7 +1,10 @@
-/** "1.234,50", as the shop writes numbers; a dash where there is none. */
+import { formatNumber } from '../frame/formatNumber.ts';
+
+/** "1.234,50" in Spanish; a dash where there is none. */
 export const writeNumber = (number: number | null | undefined, decimals = 0) =>
-  number?.toLocaleString('es-CO', { minimumFractionDigits: decimals, maximumFractionDigits: decimals }) ??
-  '-';
+  typeof number === 'number'
+    ? formatNumber(number, { minimumFractionDigits: decimals, maximumFractionDigits: decimals })
+    : '-';
 
 /** Units and days are told whole, halves upwards. */
 export const writeWhole = (number: number | null | undefined) =>

@@ -5,7 +5,7 @@ import type { Reading } from '../../shell/records/lists.ts';
 import type { TextKey } from '../../shell/texts/translator.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Empty, Failure, Skeleton } from '../../shell/ui/Signs.tsx';
-import { formatQuantity } from '../../shell/values/formatting.ts';
+import { formatNumber } from './formatNumber.ts';
 import { ReportBars, type ReportBarsProps } from './ReportBars.tsx';
 import { REPORTS, type ReportName } from './reports.ts';
 import '../../shell/ui/cardHead.css';
@@ -72,7 +72,7 @@ function Chart<Row>({ name, icon, sums, heading, note, ...chart }: ReportChartFr
         {sums.map(([label, value, note]) => (
           <div key={label}>
             <dt>{t(label)}</dt>
-            <dd>{typeof value === 'number' ? formatQuantity(value) : value}</dd>
+            <dd>{typeof value === 'number' ? formatNumber(value) : value}</dd>
             {note && <dd>{t(note, { count: value })}</dd>}
           </div>
         ))}

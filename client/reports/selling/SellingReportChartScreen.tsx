@@ -4,7 +4,7 @@ import { withQuery } from '../../shell/records/lists.ts';
 import { request } from '../../shell/session/api.ts';
 import { useDate, useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
-import { formatQuantity } from '../../shell/values/formatting.ts';
+import { formatNumber } from '../frame/formatNumber.ts';
 import { ReportChartFrame } from '../frame/ReportChartFrame.tsx';
 import { differentNames, largestGroups, latestOf } from '../frame/reportRows.ts';
 import { SellingTools } from './SellingTools.tsx';
@@ -47,7 +47,7 @@ export default function SellingReportChartScreen() {
         ['reports.orders', all.orders, 'reports.sales'],
       ]}
       heading="reports.topProducts"
-      note={t(isCut ? 'reports.newestOnly' : 'reports.withoutCancelled', { count: formatQuantity(NEWEST) })}
+      note={t(isCut ? 'reports.newestOnly' : 'reports.withoutCancelled', { count: formatNumber(NEWEST) })}
       entries={largestGroups(sold, line => line.product?.name, revenueOf).slice(0, MOST_PRODUCTS)}
       bars={[{ name: 'reports.revenue', read: revenueOf, tone: 'brand' }]}
       write={money}
@@ -59,7 +59,7 @@ export default function SellingReportChartScreen() {
         return {
           facts: [
             ['reports.totalRevenue', money(revenue)],
-            ['reports.quantitySold', formatQuantity(units)],
+            ['reports.quantitySold', formatNumber(units)],
             ['reports.orders', lines.length],
             ['reports.avgUnitPrice', money(units > 0 ? revenue / units : 0)],
             ['reports.customers', customers.length],

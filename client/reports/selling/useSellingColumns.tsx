@@ -2,7 +2,7 @@ import { useDate, useMoney } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { Column } from '../../shell/ui/DataTable.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
-import { formatQuantity } from '../../shell/values/formatting.ts';
+import { formatNumber } from '../frame/formatNumber.ts';
 import { isCancelled, type SellingReportLine, unitOf } from './sellingLines.ts';
 
 const TONES = { COMPLETED: 'good', PENDING: 'warn', CANCELLED: 'bad' } as const;
@@ -14,7 +14,7 @@ export function useSellingColumns(): Column<SellingReportLine>[] {
   const money = useMoney();
   const dateOf = ({ order_date }: SellingReportLine) => writeDate(order_date);
   const quantityOf = (line: SellingReportLine) =>
-    `${formatQuantity(line.quantity_sold)} ${unitOf(line) || t('reports.pieces')}`;
+    `${formatNumber(line.quantity_sold)} ${unitOf(line) || t('reports.pieces')}`;
   const customerOf = ({ customer }: SellingReportLine) =>
     customer.client_id ? customer.name : t('reports.walkIn');
   const placeOf = ({ location }: SellingReportLine) =>

@@ -1,4 +1,12 @@
-import { activeQueryRules, newRule, type QueryFields, readBound } from '../../shell/filter/queryFilter.ts';
+import {
+  activeQueryRules,
+  fieldOf,
+  hasUnreadableBound,
+  isNumeric,
+  newRule,
+  type QueryFields,
+  readBound,
+} from '../../shell/filter/queryFilter.ts';
 import type { EditedFilter } from '../../shell/filter/useQueryFilter.ts';
 import type { Translate } from '../../shell/texts/translator.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
@@ -37,8 +45,10 @@ const advancedFilterFields = (t: Translate): QueryFields<SellingReportLine> => {
 /** The rules that narrow a selling report. The device keeps them under the key of the screen. */
 export function useSellingRules(key: string) {
   const { t } = useTexts();
-  const [rules, keep] = usePersistentState<readonly AdvancedFilterRule[]>(key, []);
+  const [kept, keep] = usePersistentState<readonly AdvancedFilterRule[]>(key, []);
   const fields = advancedFilterFields(t);
+  // "1,500" was clear in Spanish, and is not in English. The server would pass such a rule over.
+  const rules = kept.filter(rule => !hasUnreadableBound({ values: [rule.value] }, fieldOf(rule, fields)));
   const filter: EditedFilter<SellingReportLine> = {
     fields,
     rules: rules.map(({ value, ...rule }) => ({ ...newRule(fields), ...rule, values: [value] })),
@@ -51,13 +61,9 @@ export function useSellingRules(key: string) {
         })),
       ),
   };
-  const asSent = ({ field, operator, value }: AdvancedFilterRule) => {
-    const { type } = fields.find(each => each.value === field) ?? fields[0];
-    return {
-      field,
-      operator,
-      value: type === 'money' || type === 'number' ? readBound(value, { type }) : value,
-    };
+  const asSent = (rule: AdvancedFilterRule) => {
+    const field = fieldOf(rule, fields);
+    return { ...rule, value: isNumeric(field) ? readBound(rule.value, field) : rule.value };
   };
   return {
     filter,

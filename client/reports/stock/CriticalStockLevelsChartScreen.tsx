@@ -1,5 +1,5 @@
 import { ChartColumn } from 'lucide-react';
-import { formatQuantity } from '../../shell/values/formatting.ts';
+import { formatNumber } from '../frame/formatNumber.ts';
 import { ReportChartFrame } from '../frame/ReportChartFrame.tsx';
 import { differentNames, largestGroups, sumBy } from '../frame/reportRows.ts';
 import { useLocationReport } from '../frame/useLocationReport.tsx';
@@ -33,12 +33,12 @@ export default function CriticalStockLevelsChartScreen() {
         { name: 'reports.available', read: availableIn, tone: 'good' },
       ]}
       longestName={20}
-      write={formatQuantity}
+      write={formatNumber}
       tipOf={rows => ({
         facts: [
-          ['reports.reserved', formatQuantity(reservedIn(rows))],
-          ['reports.available', formatQuantity(availableIn(rows))],
-          ['reports.totalStock', formatQuantity(totalIn(rows))],
+          ['reports.reserved', formatNumber(reservedIn(rows))],
+          ['reports.available', formatNumber(availableIn(rows))],
+          ['reports.totalStock', formatNumber(totalIn(rows))],
           ['reports.location', differentNames(rows, row => row.location?.name).join(', ')],
         ],
       })}

@@ -1,5 +1,5 @@
 import { TriangleAlert } from 'lucide-react';
-import { formatQuantity } from '../../shell/values/formatting.ts';
+import { formatNumber } from '../frame/formatNumber.ts';
 import { ReportChartFrame } from '../frame/ReportChartFrame.tsx';
 import { countDifferent, differentNames, largestGroups, sumBy } from '../frame/reportRows.ts';
 import { useLocationReport } from '../frame/useLocationReport.tsx';
@@ -27,12 +27,12 @@ export default function ZeroQuantityAlertsChartScreen() {
       heading="reports.missingByLocation"
       entries={largestGroups(rows, row => row.location?.name, countOf)}
       bars={[{ name: 'reports.missingProducts', read: countOf, tone: 'brand' }]}
-      write={formatQuantity}
+      write={formatNumber}
       tipOf={rows => ({
         facts: [
           ['reports.missingProducts', rows.length],
-          ['reports.reserved', formatQuantity(reservedIn(rows))],
-          ['reports.totalStock', formatQuantity(totalIn(rows))],
+          ['reports.reserved', formatNumber(reservedIn(rows))],
+          ['reports.totalStock', formatNumber(totalIn(rows))],
         ],
         list: { label: 'reports.products', names: differentNames(rows, row => row.product?.name), most: 5 },
       })}

@@ -2,7 +2,7 @@ import { TriangleAlert } from 'lucide-react';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { Column } from '../../shell/ui/DataTable.tsx';
 import { Badge } from '../../shell/ui/Signs.tsx';
-import { formatQuantity } from '../../shell/values/formatting.ts';
+import { formatNumber, formatUngrouped } from '../frame/formatNumber.ts';
 import { PlaceCell } from '../frame/PlaceCell.tsx';
 import { countDifferent } from '../frame/reportRows.ts';
 import { fileColumns, type ShortageRow } from './stockRows.ts';
@@ -17,7 +17,7 @@ export function useStockTable(summary: 'reports.criticalSummary' | 'reports.zero
     summaryOf: (rows: readonly ShortageRow[]) =>
       t(summary, {
         locations: countDifferent(rows, row => row.location?.location_id),
-        products: formatQuantity(rows.length),
+        products: formatNumber(rows.length),
       }),
   };
 }
@@ -25,7 +25,7 @@ export function useStockTable(summary: 'reports.criticalSummary' | 'reports.zero
 function useStockColumns(): Column<ShortageRow>[] {
   const { t } = useTexts();
   const quantityOf = (quantity: number, { product }: ShortageRow) =>
-    `${formatQuantity(quantity)} ${product?.unit || t('reports.pieces')}`;
+    `${formatUngrouped(quantity)} ${product?.unit || t('reports.pieces')}`;
   const isOut = ({ status }: ShortageRow) => status === 'Out of Stock';
   return [
     { title: t('reports.location'), cell: ({ location }) => <PlaceCell place={location} /> },

@@ -1,6 +1,6 @@
 import { Truck } from 'lucide-react';
 import { useDate } from '../../shell/session/companySettings.ts';
-import { formatQuantity } from '../../shell/values/formatting.ts';
+import { formatNumber } from '../frame/formatNumber.ts';
 import { ReportChartFrame } from '../frame/ReportChartFrame.tsx';
 import { countDifferent, differentNames, largestGroups, latestOf } from '../frame/reportRows.ts';
 import { useLocationReport } from '../frame/useLocationReport.tsx';
@@ -27,12 +27,12 @@ export default function SupplierSupplyAnalysisChartScreen() {
       heading="reports.topSuppliers"
       entries={largestGroups(rows, row => row.supplier.name, totalOf).slice(0, MOST_SUPPLIERS)}
       bars={[{ name: 'reports.quantitySupplied', read: totalOf, tone: 'brand' }]}
-      write={formatQuantity}
+      write={formatNumber}
       tipOf={rows => {
         const last = latestOf(rows, row => row.last_supply_date);
         return {
           facts: [
-            ['reports.quantitySupplied', formatQuantity(totalOf(rows))],
+            ['reports.quantitySupplied', formatNumber(totalOf(rows))],
             ['reports.productsSupplied', rows.length],
             ['reports.locations', countDifferent(rows, row => row.location.name)],
             ['reports.lastSupply', last && writeDate(last)],

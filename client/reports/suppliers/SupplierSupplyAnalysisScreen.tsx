@@ -1,7 +1,7 @@
 import { useDate } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import type { Column } from '../../shell/ui/DataTable.tsx';
-import { formatQuantity } from '../../shell/values/formatting.ts';
+import { formatNumber } from '../frame/formatNumber.ts';
 import { LocationReportTable } from '../frame/LocationReportTable.tsx';
 import { PlaceCell } from '../frame/PlaceCell.tsx';
 import { countDifferent } from '../frame/reportRows.ts';
@@ -24,7 +24,7 @@ export default function SupplierSupplyAnalysisScreen() {
         t('reports.supplierSummary', {
           suppliers: countDifferent(rows, row => row.supplier.supplier_id),
           products: countDifferent(rows, row => row.product.product_id),
-          units: formatQuantity(Math.floor(totalOf(rows))),
+          units: formatNumber(Math.floor(totalOf(rows))),
         })
       }
       columns={useSupplyColumns()}
@@ -89,7 +89,7 @@ function useSupplyColumns(): Column<Supply>[] {
       sortKey: 'quantity',
       isAmount: true,
       place: 'figure',
-      cell: row => <strong>{formatQuantity(Math.floor(row.total_supplied))}</strong>,
+      cell: row => <strong>{formatNumber(Math.floor(row.total_supplied))}</strong>,
     },
     { title: t('reports.lastSupplyDate'), sortKey: 'date', place: 'detail', text: 'code', cell: dateOf },
   ];

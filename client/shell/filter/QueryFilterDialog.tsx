@@ -4,15 +4,7 @@ import { useTexts } from '../texts/useTexts.ts';
 import { Button } from '../ui/Button.tsx';
 import { FormDialog } from '../ui/FormDialog.tsx';
 import { QueryRuleRow } from './QueryRuleRow.tsx';
-import {
-  activeQueryRules,
-  fieldOf,
-  isNumeric,
-  newRule,
-  type QueryField,
-  type QueryRule,
-  readBound,
-} from './queryFilter.ts';
+import { activeQueryRules, fieldOf, hasUnreadableBound, newRule, type QueryRule } from './queryFilter.ts';
 import type { EditedFilter } from './useQueryFilter.ts';
 import './queryFilter.css';
 
@@ -77,6 +69,3 @@ export function QueryFilterDialog<Row>({ filter, title, onClose }: QueryFilterDi
     </FormDialog>
   );
 }
-
-const hasUnreadableBound = <Row,>({ values }: QueryRule, field: QueryField<Row>) =>
-  isNumeric(field) && values.some(typed => Number.isNaN(readBound(typed, field)));

@@ -4,6 +4,7 @@ import { useTexts } from '../texts/useTexts.ts';
 import { Button } from '../ui/Button.tsx';
 import { Options, SelectField, TextField } from '../ui/Field.tsx';
 import { AmountField, NumberField } from '../ui/NumberField.tsx';
+import { doubtAbout } from '../values/amounts.ts';
 import {
   buildFieldOptions,
   type FieldOption,
@@ -45,7 +46,11 @@ function Bounds<Row>({ field, rule, isTried, onChange }: QueryRuleValueProps<Row
       label={label}
       placeholder={label}
       value={typed}
-      error={isTried && Number.isNaN(readBound(typed, field)) ? t('queryFilter.badNumber') : undefined}
+      error={
+        isTried && Number.isNaN(readBound(typed, field))
+          ? (doubtAbout(typed, t) ?? t('queryFilter.badNumber'))
+          : undefined
+      }
       onChange={({ target }) => change(target.value)}
     />
   );

@@ -1,5 +1,5 @@
 import type { Translate } from '../texts/translator.ts';
-import { readAmount } from '../values/amounts.ts';
+import { readAmount, readQuantity, readSigned } from '../values/amounts.ts';
 import { plainText } from '../values/plainText.ts';
 
 const NUMBER_OPERATORS = ['gte', 'lte', 'equals', 'between'] as const;
@@ -54,8 +54,10 @@ export function newRule<Row>([field]: QueryFields<Row>): QueryRule {
 export const operatorsOf = <Row>({ type, operators }: QueryField<Row>): readonly [Operator, ...Operator[]] =>
   operators ?? OPERATORS[type];
 
-export const fieldOf = <Row>({ field }: QueryRule, fields: QueryFields<Row>): QueryField<Row> =>
-  fields.find(({ value }) => value === field) ?? fields[0];
+export const fieldOf = <Row>(
+  { field }: Pick<QueryRule, 'field'>,
+  fields: QueryFields<Row>,
+): QueryField<Row> => fields.find(({ value }) => value === field) ?? fields[0];
 
 /** The rule asks about another field or in another way, which must fit each other, and for nothing yet. */
 export function askAnew<Row>(rule: QueryRule, fields: QueryFields<Row>): QueryRule {
@@ -73,8 +75,11 @@ export const isNumeric = <Row>({ type }: QueryField<Row>) => type === 'number' |
 /** A bound as somebody typed it: nothing is 0, and what cannot be read is no number. */
 export function readBound(typed: string, { type }: Pick<QueryField<never>, 'type'>): number {
   if (typed.trim() === '') return 0;
-  return type === 'money' ? (readAmount(typed) ?? Number.NaN) : Number(typed.replaceAll(',', '.'));
+  return (type === 'money' ? readAmount(typed) : readSigned(typed, readQuantity)) ?? Number.NaN;
 }
+
+export const hasUnreadableBound = <Row>({ values }: Pick<QueryRule, 'values'>, field: QueryField<Row>) =>
+  isNumeric(field) && values.some(typed => Number.isNaN(readBound(typed, field)));
 
 function matchesQueryRule<Row>(row: Row, { operator, values }: QueryRule, field: QueryField<Row>): boolean {
   const value = field.read(row) ?? '';

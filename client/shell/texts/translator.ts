@@ -1,4 +1,4 @@
-import { writeQuantity } from '../values/amounts.ts';
+import { writePlain } from '../values/formatting.ts';
 import type * as entrance from './es/entrance.ts';
 import type * as shop from './es/shop.ts';
 
@@ -19,7 +19,7 @@ const PLACES = /{{(\w+)(?:\|(.*?)\|(.*?))?}}/g;
 const fill = (text: string, values: Parameters<Translate>[1] = {}) =>
   text.replace(PLACES, (_, name, one, many) => {
     const given = values[name] ?? '';
-    const value = typeof given === 'number' ? writeQuantity(given) : given;
+    const value = typeof given === 'number' ? writePlain(given) : given;
     return (value === '1' ? one : many) ?? value;
   });
 

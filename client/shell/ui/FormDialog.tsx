@@ -63,7 +63,11 @@ export function FormDialog(props: FormDialogProps) {
     event.preventDefault();
     // A dialog may stand inside the form of another one.
     event.stopPropagation();
-    if (canBeStored && !isBusy) onSubmit();
+    if (!canBeStored || isBusy) return;
+    const undecided = fields.current?.querySelector<HTMLElement>('[data-undecided]');
+    if (!undecided) return onSubmit();
+    undecided.focus();
+    undecided.click();
   };
   return (
     <Dialog

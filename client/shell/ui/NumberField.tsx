@@ -2,7 +2,7 @@ import { type ChangeEvent, type ComponentProps, useState } from 'react';
 import { currencySign } from '../../../shared/money.ts';
 import { useSettings } from '../session/companySettings.ts';
 import { useTexts } from '../texts/useTexts.ts';
-import { readAmount, readQuantity, writeAmount, writeQuantity } from '../values/amounts.ts';
+import { doubtAbout, readAmount, readQuantity, writeAmount, writeQuantity } from '../values/amounts.ts';
 import { TextField } from './Field.tsx';
 import { typedOver, useTypedOver } from './typedOver.ts';
 
@@ -10,7 +10,7 @@ interface HeldAmount {
   /** What the screen holds: nothing for an empty field, and NaN for what cannot be read. */
   amount?: number | undefined;
   onAmount?: (amount: number | undefined) => void;
-  /** Of a quantity, a single mark stands before the decimals. */
+  /** Whether it is read as a quantity, and not as money. */
   isQuantity?: boolean;
 }
 
@@ -52,11 +52,12 @@ function useHeldAmount({ amount, onAmount, isQuantity }: HeldAmount) {
   const written = amount === undefined || Number.isNaN(amount) ? '' : write(amount);
   const value = isTyped ? typed : written;
   const ref = useTypedOver(value, isTyped);
+  const doubt = isQuantity ? doubtAbout(typed, t) : undefined;
   if (!onAmount) return undefined;
   return {
     ref,
     value,
-    error: Number.isNaN(amount) ? t('controls.badAmount') : undefined,
+    error: Number.isNaN(amount) ? (doubt ?? t('controls.badAmount')) : undefined,
     onChange({ target }: ChangeEvent<HTMLInputElement>) {
       type(target.value);
       onAmount(meaningOf(target.value));

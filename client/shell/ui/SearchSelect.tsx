@@ -22,7 +22,7 @@ export function SearchSelect<Item>(props: SearchSelectProps<Item>) {
   const id = useId();
   const list = useRef<HTMLDivElement>(null);
   const select = useSearchSelect(props);
-  const { isOpen, open, close, shown, type, found, end, active, move, choose } = select;
+  const { isOpen, open, close, settle, shown, type, found, end, active, move, choose } = select;
 
   const keys: Record<string, () => void> = {
     ArrowDown: () => move(1),
@@ -37,7 +37,7 @@ export function SearchSelect<Item>(props: SearchSelectProps<Item>) {
     act();
   };
   return (
-    <Popover.Root open={isOpen} onOpenChange={isNowOpen => !isNowOpen && close()}>
+    <Popover.Root open={isOpen} onOpenChange={isNowOpen => !isNowOpen && settle()}>
       <Field {...field}>
         {control => (
           <span className="with-sign">
@@ -50,6 +50,8 @@ export function SearchSelect<Item>(props: SearchSelectProps<Item>) {
                   aria-controls={`${id}list`}
                   aria-activedescendant={isOpen && active ? id + keyOf(active) : undefined}
                   aria-autocomplete="list"
+                  // The form asks about it before it is sent.
+                  data-undecided={select.isUndecided || undefined}
                   autoComplete="off"
                   value={shown}
                   onChange={event => {
@@ -60,7 +62,7 @@ export function SearchSelect<Item>(props: SearchSelectProps<Item>) {
                   onFocus={event => event.target.select()}
                   onClick={open}
                   onKeyDown={press}
-                  onBlur={close}
+                  onBlur={settle}
                 />
                 <ChevronDown aria-hidden />
               </span>
@@ -80,6 +82,10 @@ export function SearchSelect<Item>(props: SearchSelectProps<Item>) {
           onOpenAutoFocus={event => event.preventDefault()}
           onCloseAutoFocus={event => event.preventDefault()}
           onMouseDown={event => event.preventDefault()}
+          onEscapeKeyDown={event => {
+            event.preventDefault();
+            close();
+          }}
           onInteractOutside={event => {
             if (frame.current?.contains(event.target as Node)) event.preventDefault();
           }}

@@ -1,6 +1,9 @@
 import { useEffect, useRef } from 'react';
 
-/** A row that is deleted takes along the button that had the focus. The title of its list gets it then. */
+/**
+ * A row that is deleted takes along the button that had the focus. The title of its list gets it then, without scrolling
+ * there.
+ */
 export function useKeptFocus() {
   const list = useRef<HTMLElement>(null);
   const last = useRef<Element>(undefined);
@@ -12,7 +15,7 @@ export function useKeptFocus() {
   useEffect(() => {
     if (!last.current || last.current.isConnected || document.activeElement !== document.body) return;
     last.current = undefined;
-    list.current?.querySelector<HTMLElement>('.title')?.focus();
+    list.current?.querySelector<HTMLElement>('.title')?.focus({ preventScroll: true });
   });
   return list;
 }

@@ -25,8 +25,9 @@ function match<Item>(among: readonly Found<Item>[], search: string) {
 /** What a field does that finds one of many items by its words. */
 export function useSearchSelect<Item>({ items, keyOf, textOf, value, onChoose }: Searchable<Item>) {
   const [isOpen, setOpen] = useState(false);
-  /** None while the field shows what is chosen. */
-  const [typed, setTyped] = useState<string>();
+  const [draft, setDraft] = useState<{ text: string; over: string }>();
+  /** None while the field shows what is chosen. Another choice, made elsewhere, takes its place. */
+  const typed = draft?.over === value ? draft.text : undefined;
   /** Where the keys or the search have led; none while somebody only looks. */
   const [place, setPlace] = useState<number>();
   const wanted = plainText(typed ?? '');
@@ -49,9 +50,10 @@ export function useSearchSelect<Item>({ items, keyOf, textOf, value, onChoose }:
     setPlace(undefined);
     setOpen(true);
   };
+  /** Shows again what is chosen. */
   const close = () => {
     setOpen(false);
-    setTyped(undefined);
+    setDraft(undefined);
   };
   const choose = (item: Item) => {
     onChoose(keyOf(item));
@@ -62,19 +64,30 @@ export function useSearchSelect<Item>({ items, keyOf, textOf, value, onChoose }:
     const item = search === wanted ? active : match(searchable, wanted)[0]?.item;
     if (item !== undefined) choose(item);
   };
+  /** Chooses the only item that fits the text, and nothing for an emptied field. Any other text stays undecided. */
+  const settle = () => {
+    setOpen(false);
+    if (typed === undefined) return;
+    if (wanted === '') {
+      if (value !== '') onChoose('');
+      return close();
+    }
+    const fitting = match(searchable, wanted);
+    const exact = fitting.filter(({ words }) => words === wanted);
+    const [only, ...others] = exact.length > 0 ? exact : fitting;
+    if (only && others.length === 0) choose(only.item);
+  };
   return {
     isOpen,
     open,
-    /** An emptied field chooses nothing; half a word changes nothing. */
-    close: () => {
-      if (typed === '' && value !== '') onChoose('');
-      close();
-    },
+    close,
+    settle,
+    isUndecided: Boolean(typed),
     shown: typed ?? (chosen ? textOf(chosen) : ''),
     type: (text: string) => {
       open();
       setPlace(text ? 0 : undefined);
-      setTyped(text);
+      setDraft({ text, over: value });
     },
     found,
     end,

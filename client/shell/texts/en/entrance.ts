@@ -55,7 +55,7 @@ export const controls: typeof es.controls = {
   closeNotification: 'Close notification',
   badAmount: 'We cannot read this amount. E.g. 50,000',
   badQuantity: 'Enter a quantity above zero',
-  unclearQuantity: 'Is it {{whole}} or {{fraction}}? Write it like that, without a point.',
+  unclearQuantity: 'Is it {{whole}} or {{fraction}}? Type one of the two.',
   badDate: 'Enter the whole date, with the four digits of the year',
 };
 

@@ -143,8 +143,8 @@ export const refusals: Record<string, string> = {
     'Alguien ya respondió esta lista de chequeo y no se puede eliminar. Archívala.',
   'Checklist answers cannot be read': 'No pudimos leer las respuestas',
 
-  'Validation failed: {{column}} is too large': 'El número es demasiado grande',
-  'Validation failed: {{column}} is too long': 'Uno de los textos es demasiado largo',
+  '{{column}} is too large': 'El número es demasiado grande',
+  '{{column}} is too long': 'Uno de los textos es demasiado largo',
   'Validation failed: {{column}} must have between {{least}} and {{most}} characters':
     'Uno de los textos debe tener entre {{least}} y {{most}} caracteres',
   'Validation failed: {{reason}}': 'Revisa los datos: hay un valor que no se puede guardar',
