@@ -132,6 +132,22 @@ test('a method of payment that a colleague adds takes no place of the one in sig
   expect(await chosen()).toBe('Efectivo');
 });
 
+test('a chosen category is back after a look at the entries, and no other one is booked in its place', async () => {
+  const shop = await anOpenShop();
+  await openCycle(shop);
+  const page = await visit(SCREEN, { person: shop.owner });
+  const booking = page.getByRole('button', { name: 'Registrar movimiento' });
+  const turnTo = (type: string) => page.locator('label').getByText(type, { exact: true }).click();
+  await choose(page, 'Categoría', 'Compra de inventario');
+  await page.getByLabel('Valor', { exact: true }).fill('300');
+  await turnTo('Entrada');
+  await page.getByText('Selecciona la categoría del movimiento.').waitFor();
+  expect(await booking.isDisabled()).toBe(true);
+  await turnTo('Salida');
+  await booking.click();
+  await page.getByRole('row', { name: /Compra de inventario .* - \$\s300$/ }).waitFor();
+});
+
 test('a cashier sees and does at a terminal what was ticked there, and meets no refusal', async () => {
   const shop = await anOpenShop({ products: [{ price: 25_000, cost: 18_000 }] });
   const { owner, location_id } = shop;

@@ -47,6 +47,23 @@ test('a credit that is opened again and paid lands in the open register, once', 
   await expect.poll(() => page.getByRole('button', { name: 'Aumentar cantidad' }).isDisabled()).toBe(true);
 });
 
+test('a sale that was stored as cash by mistake moves to the card, once it is saved', async () => {
+  const { owner, products, card, sell } = await anOpenShop({ products: [{ price: 1000 }] });
+  const { sale_id } = (await sell(products[0] ?? 0, 2)).body.data.sale;
+  const page = await visit(`/pos-orders/edit/${sale_id}`, { person: owner });
+  await press(page, 'Cambiar el pago');
+  await page.getByText('Pago único').click();
+  await page.getByText('Tarjeta').click();
+  await press(page, 'Cancelar');
+  // What was chosen is shown again before it counts.
+  await press(page, 'Guardar cambios');
+  expect(await page.getByRole('radio', { name: 'Tarjeta' }).isChecked()).toBe(true);
+  await press(page, 'Guardar cambios');
+  await page.getByRole('article').waitFor();
+  const { payments } = (await owner.get(`/api/pos-sales/${sale_id}`)).body.data;
+  expect(payments).toMatchObject([{ payment_method_id: card, amount: 2000 }]);
+});
+
 test('a sale of yesterday that is opened again asks for the difference, lends only the rest, and takes it later', async () => {
   const shop = await anOpenShop({ products: [{ name: 'Arroz', stock: 10, price: 10_000 }] });
   const { owner, card, cash, terminal_id } = shop;

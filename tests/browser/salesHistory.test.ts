@@ -66,7 +66,8 @@ test('the owner finds an old sale by a piece of its number, prints it, changes i
   await page.getByText('1 pedido POS').waitFor();
   await row.getByRole('button', { name: 'Anular venta' }).click();
   const handBack = page.getByText(/^Hay que devolver \$\s3\.000 al cliente\.$/);
-  await page.getByRole('alertdialog').filter({ has: handBack }).waitFor();
+  const question = page.getByRole('alertdialog').filter({ has: handBack });
+  await question.getByText(old.invoice_number).waitFor();
   await press(page, 'Anular venta');
   const cancelled = page.getByRole('dialog', { name: 'Venta cancelada' }).filter({ has: handBack });
   await cancelled.getByRole('button', { name: 'Cerrar' }).click();

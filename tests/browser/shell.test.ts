@@ -145,7 +145,19 @@ test('whoever wants to sell is asked where once there is another counter, and co
   await owner.post('/api/pos-cash/terminals', { location_id, terminal_name: 'Caja 2', registers });
   await press(page, 'Vender');
   await page.getByRole('menuitem', { name: 'Caja 1' }).click();
-  await press(page, 'Volver atrás');
+  const leave = async () => {
+    await press(page, 'Volver atrás');
+    await page.getByRole('heading', { name: 'Gestión de Clientes' }).waitFor();
+  };
+  await leave();
+  await page.goForward();
+  // A dialog has a place of its own in the history.
+  await press(page, 'Cerrar caja');
+  await press(page, 'Cancelar');
+  await leave();
+  await page.goForward();
+  await page.getByRole('heading', { name: 'Venta POS' }).waitFor();
+  await page.goBack();
   await page.getByRole('heading', { name: 'Gestión de Clientes' }).waitFor();
 
   // What a window showed before it opened the counter is no screen of the system.

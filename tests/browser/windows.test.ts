@@ -95,19 +95,22 @@ test
   expect(await misfitsOf(page, address)).toEqual([]);
 });
 
+/** Low ones, and those with large letters. */
+const LITTLE_ROOM = '390×760×24 360×640×20 455×256 546×307';
+
 test.runIf(!isThorough).each([
-  [counter, 'tile'],
-  [counter, 'tile', 'charge', 'Cobrar $ . .'],
-  [counter, 'Cerrar caja'],
+  [LITTLE_ROOM, counter, 'tile'],
+  [`1280×650 ${LITTLE_ROOM}`, counter, 'tile', 'charge', 'Cobrar $ . .'],
+  [LITTLE_ROOM, counter, 'Cerrar caja'],
 ])(
-  'on a low screen, and with large letters, nothing of %s %s %s %s lies behind the button that ends it',
-  async (address, ...presses) => {
+  'at %s, nothing of %s %s %s %s lies behind the button that ends it',
+  async (windows, address, ...presses) => {
     const page = await open(IN_SPANISH);
     expect(await openView(page, address, presses)).toBe(true);
     const covered: string[] = [];
-    await inWindows(page, '390×760×24 360×640×20 455×256 546×307'.split(' '), async window => {
+    await inWindows(page, windows.split(' '), async window => {
       const rest = await page.evaluate(() => {
-        const [layer] = document.querySelectorAll('.dialog, .order');
+        const layer = [...document.querySelectorAll('.dialog, .order')].at(-1);
         const parts = [...(layer?.querySelectorAll(':is(.cart, .body) :is(button, label)') ?? [])];
         const end = layer?.querySelector(':scope > footer')?.getBoundingClientRect().top ?? 0;
         return parts.filter(part => part.getBoundingClientRect().bottom > end + 1).length;

@@ -154,6 +154,18 @@ test.each<{
     due: 200,
     payments: [pay(CARD, 5000), pay(CASH, 4000), pay(CARD, 200)],
   },
+  {
+    received: [counted, { ...atHand, amount: 4200 }],
+    rows: [typed(CASH)],
+    due: 0,
+    payments: [pay(CARD, 5000), pay(CASH, 4200)],
+  },
+  {
+    received: [counted, atHand],
+    rows: [typed(CARD)],
+    due: 200,
+    payments: [pay(CARD, 5000), pay(CARD, 4000), pay(CARD, 200)],
+  },
   { received: [{ ...counted, amount: 9200 }], due: 0, payments: [pay(CARD, 9200)] },
   { received: [{ ...atHand, ...pay(CASH, 9500) }], due: 0, payments: [pay(CASH, 9200)] },
   { received: [{ ...atHand, amount: 9500 }], due: 0, problem: 'tooMuch' },

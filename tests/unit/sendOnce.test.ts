@@ -35,6 +35,8 @@ test.each<{ sent: Reply; asked: Reply[]; outcome: object }>([
     asked: [STORED],
     outcome: { state: 'stored', stored: STORED },
   })),
+  // The session is over, and the sale was not refused.
+  { sent: 401, asked: [null], outcome: { state: 'neverArrived' } },
   { sent: 'lost', asked: [STORED], outcome: { state: 'stored', stored: STORED } },
   { sent: 'lost', asked: [null], outcome: { state: 'neverArrived' } },
   { sent: 502, asked: ['lost', 503, 404, STORED], outcome: { state: 'stored', stored: STORED } },

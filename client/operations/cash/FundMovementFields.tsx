@@ -23,7 +23,8 @@ export function FundMovementFields({ form, choices }: FundMovementFieldsProps) {
   const { t } = useTexts();
   const { types, type, funds, fund, categories, category, methods, method } = choices;
   const fund_id = String(fund?.fund_id ?? '');
-  const category_id = String(category?.category_id ?? '');
+  // A category that does not fit stays chosen, and is back with the type that it fits.
+  const category_id = String(category?.category_id ?? form.getValues('category_id'));
   const payment_method_id = String(method?.payment_method_id ?? '');
   // What was chosen for somebody stays so, whatever a colleague puts before it in the list.
   useEffect(
@@ -34,9 +35,12 @@ export function FundMovementFields({ form, choices }: FundMovementFieldsProps) {
     <SelectField
       label={label}
       value={chosen?.[key] ?? ''}
-      disabled={!chosen}
+      // Only a category can be missing where there are any.
+      error={rows.length > 0 && !chosen ? t('operationalCash.chooseCategory') : undefined}
+      disabled={rows.length === 0}
       onChange={event => form.setValue(key, event.target.value)}
     >
+      {!chosen && <option value="" disabled />}
       <Options of={rows.map(row => [row[key], row.name])} />
     </SelectField>
   );

@@ -61,7 +61,9 @@ export function choicesOf(
   const writable = funds.filter(fund => fund.is_active && mayBookInto(fund.code, actions));
   const fund = chosenOf(writable, 'fund_id', values.fund_id);
   const fitting = categories.filter(category => fits(category, type, fund));
-  const category = chosenOf(fitting, 'category_id', values.category_id);
+  // A chosen category that does not fit has to be replaced by hand: the first one would book the money as something else.
+  const isChosen = (row: MovementCategory) => String(row.category_id) === values.category_id;
+  const category = values.category_id ? fitting.find(isChosen) : fitting[0];
   const method = chosenOf(methods, 'payment_method_id', values.payment_method_id);
   return { types, type, funds: writable, fund, categories: fitting, category, methods, method };
 }

@@ -31,7 +31,8 @@ function SaleTabChip(props: SaleTabBarProps & { tab: PosTab }) {
       toastService.error(t('sale.keepsTab'), t(`sale.${reason}`));
     if (guestsPaid(tab) > 0) return refuse('guestsHavePaid');
     if (!mayDecrease && addedGoods(tab).length > 0) return refuse('mayNotDecrease');
-    if (!hasData(tab) || window.confirm(t('sale.closeTabNote'))) close(tab.id);
+    // The accounts move when another window ends one, also under the finger.
+    if (!hasData(tab) || window.confirm(`${tab.name}: ${t('sale.closeTabNote')}`)) close(tab.id);
   };
   const rename = () => {
     const name = window.prompt(t('sale.tabName'), tab.name)?.trim();

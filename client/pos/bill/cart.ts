@@ -147,6 +147,9 @@ export const shortageOf = (line: CartLine) => ({
 
 export const hasFaultyPrice = ({ typed_prices = {} }: CartLine) => Object.values(typed_prices).some(Boolean);
 
+/** Whether the line shows a number that does not count. */
+export const isUnclear = (line: CartLine) => Boolean(line.typed_quantity) || hasFaultyPrice(line);
+
 /** Whatever a rate gives or charges comes to whole cents, but no more than the price is given. */
 export function amountsOf({ quantity, unit_price, discount_rate = 0, tax_rate = 0 }: CartLine) {
   const gross = quantity * (unit_price ?? 0);

@@ -40,6 +40,17 @@ export const mayDivide = (bill: Bill) => bill.splitGuests.length === 0 && !isOnC
 export const isDivided = (bill: Bill) =>
   bill.splitPayments.length > 1 && bill.splitTotal === bill.rest && mayDivide(bill);
 
+/**
+ * Whether the money that an open register holds for a saved sale moves to the chosen method. While more is due, that method
+ * only pays the difference.
+ */
+export const isReassigned = (bill: Bill) =>
+  bill.splitPayments.length === 1 &&
+  bill.splitTotal === bill.rest &&
+  bill.balance === 0 &&
+  bill.free.length > 0 &&
+  mayDivide(bill);
+
 /** What keeps a row from counting. An empty one lacks nothing. */
 export function faultOf({ payment_method_id, amount }: SplitPayment, methods: Methods) {
   if (amount.trim() === '') return undefined;
@@ -94,8 +105,10 @@ export function settle(bill: Bill, methods: Methods, handed?: Handed) {
   const due = Math.max(0, balance);
   const rows = isDivided(bill) ? splitPayments : [];
   const method = mainMethod(splitPayments, methods);
-  const last = method ? [{ payment_method_id: method.payment_method_id, amount: due }] : [];
-  const given = rows.length > 0 ? rows.flatMap(row => readRow(row, methods)) : [...paid, ...last];
+  const isMoved = isReassigned(bill);
+  const last = method ? [{ payment_method_id: method.payment_method_id, amount: isMoved ? rest : due }] : [];
+  const single = isMoved ? last : [...paid, ...last];
+  const given = rows.length > 0 ? rows.flatMap(row => readRow(row, methods)) : single;
   const open = difference(total, sumOf([...final, ...given]), currency);
   const payments = withoutChange(given, Math.max(0, -open), methods);
   const takesCash = rows.length === 0 && due > 0 && isCash(method);
@@ -105,10 +118,10 @@ export function settle(bill: Bill, methods: Methods, handed?: Handed) {
 
   /** Why the bill cannot be charged yet. */
   const problemOf = (): keyof Dictionary['checkout'] | undefined => {
-    if (methods.length === 0 && (due > 0 || rows.length > 0)) return 'noMethods';
+    if (methods.length === 0 && (due > 0 || rows.length > 0 || isMoved)) return 'noMethods';
     if (total <= 0) return 'nothingDue';
     if (rest < 0) return 'counted';
-    if (rows.some(row => faultOf(row, methods))) return 'unfinished';
+    if (Number.isNaN(cash) || rows.some(row => faultOf(row, methods))) return 'unfinished';
     if (open > 0) return 'short';
     return payments ? undefined : 'tooMuch';
   };
@@ -136,6 +149,7 @@ export const savesAtOnce = (bill: Bill, methods: Methods) =>
   bill.balance === 0 &&
   !isOnCredit(bill) &&
   !isDivided(bill) &&
+  !isReassigned(bill) &&
   !settle(bill, methods).problem;
 
 /** Notes that a customer is likely to hand over. */

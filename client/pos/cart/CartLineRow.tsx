@@ -19,6 +19,7 @@ import {
 import { PricePanel } from './PricePanel.tsx';
 import { QuantityField } from './QuantityField.tsx';
 import type { Cart } from './useCart.ts';
+import { settleNumbersFirst } from './useOnceLeft.ts';
 
 export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
   const { t } = useTexts();
@@ -76,7 +77,8 @@ export function CartLineRow({ line, cart }: { line: CartLine; cart: Cart }) {
             icon={UsersRound}
             label={t(isShared ? 'sale.guests' : 'sale.share')}
             aria-pressed={isShared}
-            disabled={isLocked}
+            {...settleNumbersFirst}
+            disabled={isLocked || cart.isUnclear}
             onClick={() => cart.share(line)}
           />
         )}

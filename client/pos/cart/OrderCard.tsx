@@ -14,6 +14,7 @@ import { firstRows, mayDivide } from '../bill/payments.ts';
 import { useLostFocus } from '../useLostFocus.ts';
 import { CartLineRow } from './CartLineRow.tsx';
 import type { Cart } from './useCart.ts';
+import { settleNumbersFirst } from './useOnceLeft.ts';
 import './cart.css';
 
 interface OrderCardProps {
@@ -87,7 +88,7 @@ export function OrderCard({ tabs, cart, mayCharge, onCharge, onOpen, children }:
               {t(hasFullAccess ? 'sale.returnNote' : 'sale.returnNoteForOthers')}
             </p>
             {bill.free.length > 0 && mayDivide(bill) && (
-              <Button disabled={isLocked || !mayCharge} onClick={divide}>
+              <Button {...settleNumbersFirst} disabled={isLocked || !mayCharge} onClick={divide}>
                 {t('sale.changePayment')}
               </Button>
             )}
@@ -116,6 +117,7 @@ export function OrderCard({ tabs, cart, mayCharge, onCharge, onOpen, children }:
         <button
           type="button"
           className="charge"
+          {...settleNumbersFirst}
           disabled={isLocked ? !isStored && !isToSendAgain : !mayCharge}
           onClick={onCharge}
         >

@@ -64,7 +64,7 @@ function PriceField({ line, cart, name, ...more }: PriceFieldProps) {
   const written = now === null || (isRate && now === 0) ? '' : writeAmount(now);
   const field = useOnceLeft(line.typed_prices?.[name] ?? written, typed => {
     const isFaulty = faultOf(typed) !== undefined;
-    cart.changeTo(line, {
+    return cart.changeTo(line, {
       [name]: isFaulty ? usual : (readAmount(typed) ?? usual),
       typed_prices: { ...line.typed_prices, [name]: isFaulty ? typed : undefined },
     });

@@ -10,9 +10,11 @@ export function QuantityField({ line, cart }: { line: CartLine; cart: Cart }) {
   const { t } = useTexts();
   const doubt = useId();
   const field = useOnceLeft(line.typed_quantity ?? writeQuantity(line.quantity), typed => {
-    const quantity = typed.trim() ? readLineQuantity(line, typed) : line.quantity;
-    if (quantity === undefined) cart.changeTo(line, { typed_quantity: typed });
-    else if (quantity !== line.quantity || line.typed_quantity) cart.setQuantity(line, quantity);
+    const isEmpty = typed.trim() === '';
+    const quantity = isEmpty ? line.quantity : readLineQuantity(line, typed);
+    if (quantity === undefined) return cart.changeTo(line, { typed_quantity: typed });
+    const isSame = quantity === line.quantity && !line.typed_quantity;
+    return (isSame || cart.setQuantity(line, quantity)) && !isEmpty;
   });
   const isVolume = isVolumeLine(line);
   return (

@@ -10,6 +10,7 @@ import {
   hasFaultyPrice,
   isAlike,
   isMeasured,
+  isUnclear,
   newLine,
   normalizeLineQuantity,
   shortageOf,
@@ -52,12 +53,13 @@ export function useCart({ tabs, counter, isLocked, onOpen }: CartOptions) {
       t(`sale.${reason}`, { ...shortageOf(line), count: line.restored_quantity }),
     );
 
-  /** True when the line can be so. */
+  /** Tells whether the line can be so. */
   const changeTo = (line: CartLine, values: Partial<CartLine>) => {
     const obstacle = obstacleFor(line, values);
-    if (obstacle) return refuse(obstacle, { ...line, ...values });
-    tabs.edit(tab => (values.quantity === 0 ? takeOut(tab, line.key) : changeLine(tab, line.key, values)));
-    return true;
+    if (obstacle) refuse(obstacle, { ...line, ...values });
+    else
+      tabs.edit(tab => (values.quantity === 0 ? takeOut(tab, line.key) : changeLine(tab, line.key, values)));
+    return !obstacle;
   };
   const problemOf = (line: CartLine) => {
     const { name: product } = line.product;
@@ -102,6 +104,8 @@ export function useCart({ tabs, counter, isLocked, onOpen }: CartOptions) {
     mayPrice: (line: CartLine) =>
       !isLocked &&
       (line.restored_quantity === undefined || (mayDecrease && !isPartPaid(active.restoreMovement))),
+    /** Whether a field shows a number that does not count. */
+    isUnclear: lines.some(isUnclear),
     /** Whether persons pay for it in parts. */
     isShared: (line: CartLine) => isShared(active, line),
     /** What a saved sale has sold is paid. */
@@ -119,7 +123,7 @@ export function useCart({ tabs, counter, isLocked, onOpen }: CartOptions) {
       if (others.length > 0) onOpen({ dialog: 'presentations', product });
       else add(newLine(product, first));
     },
-    /** True when the line gets the quantity. Without any it is taken out. */
+    /** Tells whether the line gets the quantity. Without any it is taken out. */
     setQuantity: (line: CartLine, wanted: number) =>
       changeTo(line, { quantity: normalizeLineQuantity(line, wanted), typed_quantity: undefined }),
   };

@@ -4,15 +4,16 @@ import { Badge } from '../../shell/ui/Signs.tsx';
 import { Amounts } from '../Amounts.tsx';
 import type { Bill } from '../bill/bill.ts';
 import { sumOf } from '../bill/money.ts';
-import { isDivided } from '../bill/payments.ts';
+import { isDivided, isReassigned } from '../bill/payments.ts';
 
 /** What a saved sale has received, and persons have paid. */
 export function PaidTally({ bill }: { bill: Bill }) {
   const { t } = useTexts();
   const money = useMoney();
   const { splitGuests } = bill;
-  // What an open register holds is among the rows that are typed.
-  const received = bill.received.filter(payment => payment.is_counted || !isDivided(bill));
+  // What an open register holds is among the rows that are typed, or moves to the chosen method.
+  const isChanging = isDivided(bill) || isReassigned(bill);
+  const received = bill.received.filter(payment => payment.is_counted || !isChanging);
   if (received.length === 0 && splitGuests.length === 0) return null;
   return (
     <Amounts

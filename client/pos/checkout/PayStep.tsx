@@ -5,7 +5,14 @@ import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Choice } from '../../shell/ui/Choices.tsx';
 import { Notice } from '../../shell/ui/Signs.tsx';
 import type { BillDialogProps } from '../bill/bill.ts';
-import { firstRows, isDivided, mayDivide, newSplitPayment, type Settlement } from '../bill/payments.ts';
+import {
+  firstRows,
+  isDivided,
+  isReassigned,
+  mayDivide,
+  newSplitPayment,
+  type Settlement,
+} from '../bill/payments.ts';
 import type { SplitPayment } from '../bill/posTab.ts';
 import { PaidTally } from './PaidTally.tsx';
 import { PaymentRows } from './PaymentRows.tsx';
@@ -52,7 +59,7 @@ export function PayStep(props: PayStepProps) {
           onChange={rows => pay(...rows)}
         />
       ) : (
-        due > 0 && (
+        (due > 0 || isReassigned(bill)) && (
           <SinglePayment
             methods={methods}
             settlement={settlement}

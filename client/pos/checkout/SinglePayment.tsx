@@ -15,25 +15,29 @@ interface SinglePaymentProps {
   onChoose: (payment_method_id: number) => void;
 }
 
-/** One method for all that is due. Only cash gives change. */
+/** One method for all that is due, or that was paid already. Only cash gives change. */
 export function SinglePayment(props: SinglePaymentProps) {
   const { methods, settlement, onReceive, onChoose } = props;
   const { method, due, cash, back } = settlement;
   const { t } = useTexts();
   const money = useMoney();
   const lacks = back < 0;
+  const choice = (
+    <Choice
+      look="methods"
+      label={t('checkout.method')}
+      value={`${method?.payment_method_id}`}
+      onChoose={id => onChoose(Number(id))}
+      options={methods.map(each => ({
+        value: `${each.payment_method_id}`,
+        text: each.payment_method_name,
+      }))}
+    />
+  );
+  if (due === 0) return choice;
   return (
     <>
-      <Choice
-        look="methods"
-        label={t('checkout.method')}
-        value={`${method?.payment_method_id}`}
-        onChoose={id => onChoose(Number(id))}
-        options={methods.map(each => ({
-          value: `${each.payment_method_id}`,
-          text: each.payment_method_name,
-        }))}
-      />
+      {choice}
       <div className="pair">
         <AmountField
           label={t('checkout.received')}

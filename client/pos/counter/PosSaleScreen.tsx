@@ -52,16 +52,16 @@ export default function PosSaleScreen() {
   const reopened = useReopenedSale(tabs);
   const { open, show, close } = useOpenDialog(tabs);
   const openRegister = useRegisterDoor(counter, show);
-  // The customer may still wait for it when the receipt is closed, while nobody else is served.
+  // The customer may still wait for it when the receipt is closed, until another order begins.
   const [change, setChange] = useState({ amount: 0, accountId: '' });
-  const isWaiting = change.accountId === active.id && !hasData(active);
+  const isOver = change.accountId !== active.id || tabs.tabs.some(hasData);
+  if (isOver && change.amount > 0) setChange({ amount: 0, accountId: '' });
   const { busyWith, charge, goOn } = useCharge({
     tabs,
     sessionId: session?.session_id,
     front: open ? undefined : active.id,
     onSold: (sale, changeDue) => {
-      const { tabs: left, activeTabId } = tabs.accounts.get();
-      if (!left.some(hasData)) setChange({ amount: changeDue, accountId: activeTabId });
+      setChange({ amount: changeDue, accountId: tabs.accounts.get().activeTabId });
       show({ dialog: 'receipt', saleId: sale.sale_id, changeDue, notice: dutiesOf(sale).join(' ') });
     },
   });
@@ -94,9 +94,8 @@ export default function PosSaleScreen() {
   return (
     <div className="sale">
       <SaleHeader
-        {...{ tabs, cart, showsTabs }}
+        {...{ tabs, cart, showsTabs, counter }}
         onShowTabs={setShowsTabs}
-        isRegisterOpen={session !== undefined}
         onRegister={openRegister}
       />
       <OrderCard
@@ -120,7 +119,7 @@ export default function PosSaleScreen() {
           }}
         />
         {showsTabs && <SaleTabBar {...tabs} mayDecrease={cart.mayDecrease} />}
-        <ChangeDue amount={isWaiting ? change.amount : (sent?.account?.changeDue ?? 0)} />
+        <ChangeDue amount={sent?.account?.changeDue ?? change.amount} />
         {counter.isGone && <GoneTerminal />}
         {reading.error && !reading.data && !counter.isGone && <Failure of={reading} />}
         {reopened.error && !reopened.data && <Failure of={reopened} />}

@@ -5,6 +5,7 @@ import { Button, IconButton } from '../../shell/ui/Button.tsx';
 import { WordButton } from '../../shell/ui/WordButton.tsx';
 import type { SaleTabs } from '../account/useSaleTabs.ts';
 import type { Cart } from '../cart/useCart.ts';
+import type { Counter } from '../register/register.ts';
 import { useWayBack } from '../useWayBack.ts';
 
 interface SaleHeaderProps {
@@ -12,19 +13,23 @@ interface SaleHeaderProps {
   cart: Cart;
   showsTabs: boolean;
   onShowTabs: (shows: boolean) => void;
-  isRegisterOpen: boolean;
+  counter: Counter;
   onRegister: () => void;
 }
 
 export function SaleHeader(props: SaleHeaderProps) {
-  const { tabs, cart, showsTabs, onShowTabs, isRegisterOpen, onRegister } = props;
+  const { tabs, cart, showsTabs, onShowTabs, counter, onRegister } = props;
+  const { session, isReady, reading } = counter;
   const { t } = useTexts();
   const goBack = useWayBack();
   const addTab = () => {
     tabs.add();
     onShowTabs(true);
   };
-  const register = t(isRegisterOpen ? 'register.close' : 'register.open');
+  const register = {
+    label: t(session ? 'register.close' : 'register.open'),
+    tone: session ? 'warn' : 'good',
+  } as const;
   return (
     <header className="sale-bar">
       <IconButton icon={ArrowLeft} label={t('sale.back')} onClick={goBack} />
@@ -39,9 +44,9 @@ export function SaleHeader(props: SaleHeaderProps) {
       </WordButton>
       <WordButton
         kind="quiet"
-        tone={isRegisterOpen ? 'warn' : 'good'}
         icon={Wallet}
-        label={register}
+        // Until it is known, it is neither to be opened nor to be closed.
+        {...(isReady ? register : { label: t('register.columns.name'), isBusy: reading.isFetching })}
         onClick={onRegister}
       />
       <WordButton
@@ -51,7 +56,7 @@ export function SaleHeader(props: SaleHeaderProps) {
         label={t('sale.clear')}
         disabled={!cart.clear}
         // On a phone it is a bare cross beside the register, and one touch would cost the whole order.
-        onClick={() => window.confirm(t('sale.clearNote')) && cart.clear?.()}
+        onClick={() => window.confirm(`${tabs.active.name}: ${t('sale.clearNote')}`) && cart.clear?.()}
       />
     </header>
   );

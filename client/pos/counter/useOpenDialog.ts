@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import type { SaleTabs } from '../account/useSaleTabs.ts';
+import { isUnclear } from '../bill/cart.ts';
 import type { CartQuestion } from '../cart/useCart.ts';
 
 /** What can open over the counter. */
@@ -18,7 +19,9 @@ export function useOpenDialog({ active, sent }: SaleTabs) {
   // Whoever counts a register is told that somebody was quicker.
   const isAboutAccount = open && !['receipt', 'opening', 'closing'].includes(open.dialog);
   const isLineGone = open && 'line' in open && !active.lines.some(({ key }) => key === open.line.key);
-  if (isAboutAccount && (open.accountId !== active.id || sent || isLineGone)) setOpen(undefined);
+  // Another window may have typed a number that does not count: the order waits until it is corrected.
+  const hasToWait = open && ['checkout', 'split'].includes(open.dialog) && active.lines.some(isUnclear);
+  if (isAboutAccount && (open.accountId !== active.id || sent || isLineGone || hasToWait)) setOpen(undefined);
   return {
     open,
     show: (next: OpenDialog) => setOpen({ ...next, accountId: active.id }),

@@ -56,6 +56,12 @@ export function useCloseColumns(
           data-first={row === cash || undefined}
           {...labelsOf('amount', row)}
           placeholder={t('register.countedPlaceholder')}
+          isSigned
+          {...(row.opening_amount > 0 && {
+            note: t('register.withoutBase', { base: money(row.opening_amount) }),
+          })}
+          // More was paid out than came in, and the number keys of many phones have no minus.
+          {...(row.net_sales_amount < 0 && { inputMode: 'text' })}
           amount={row.counted}
           onAmount={(amount = Number.NaN) => onCount(row, amount)}
         />

@@ -45,7 +45,8 @@ export function PendingGuestsDialog(props: PendingGuestsDialogProps) {
         <>
           <Button onClick={onClose}>{t('common.cancel')}</Button>
           <Button onClick={() => review(true)}>{t('splitBill.review')}</Button>
-          <Button kind="primary" onClick={payAll}>
+          {/* The sum leaves out a share that cannot be read. */}
+          <Button kind="primary" disabled={pending.some(({ due }) => due === undefined)} onClick={payAll}>
             {t('splitBill.payAll')}
           </Button>
         </>

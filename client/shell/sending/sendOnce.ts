@@ -31,8 +31,9 @@ async function deliver(sent: Sent): Promise<News> {
   } catch (error) {
     const { message, status, data } = error as RequestError;
     if (status === undefined) return { news: 'lost' };
-    // Without a reason it is nobody's refusal, and whoever reads of some trouble does not know that nothing is stored.
-    const isReason = message !== currentTexts().t('requests.failed');
+    // An answer without a reason does not tell the user that nothing is stored, so it is no refusal. Neither is a 401: the
+    // session is over, and the request can be sent again after the next sign-in.
+    const isReason = status !== 401 && message !== currentTexts().t('requests.failed');
     // Something on the way may have refused it, or a browser have sent it twice by itself: only the server knows.
     return ask(sent, isReason ? { message, data } : undefined);
   }

@@ -2,7 +2,14 @@ import { type ChangeEvent, type ComponentProps, useState } from 'react';
 import { currencySign } from '../../../shared/money.ts';
 import { useSettings } from '../session/companySettings.ts';
 import { useTexts } from '../texts/useTexts.ts';
-import { doubtAbout, readAmount, readQuantity, writeAmount, writeQuantity } from '../values/amounts.ts';
+import {
+  doubtAbout,
+  readAmount,
+  readQuantity,
+  readSigned,
+  writeAmount,
+  writeQuantity,
+} from '../values/amounts.ts';
 import { TextField } from './Field.tsx';
 import { typedOver, useTypedOver } from './typedOver.ts';
 
@@ -12,13 +19,15 @@ interface HeldAmount {
   onAmount?: (amount: number | undefined) => void;
   /** Whether it is read as a quantity, and not as money. */
   isQuantity?: boolean;
+  /** Whether it may be below zero. */
+  isSigned?: boolean;
 }
 
 type NumberFieldProps = ComponentProps<typeof TextField> & HeldAmount;
 
 /** A number, typed as people write it. A form registers its text, and a screen holds the number itself. */
-export function NumberField({ amount, onAmount, isQuantity, ...more }: NumberFieldProps) {
-  const held = useHeldAmount({ amount, onAmount, isQuantity });
+export function NumberField({ amount, onAmount, isQuantity, isSigned, ...more }: NumberFieldProps) {
+  const held = useHeldAmount({ amount, onAmount, isQuantity, isSigned });
   const error = more.error ?? held?.error;
   return (
     <TextField
@@ -43,11 +52,14 @@ export function AmountField(props: NumberFieldProps) {
  * What was typed stands there for as long as the screen holds what it means. Whatever else that holds takes its place,
  * so nobody sees another number than the one that counts.
  */
-function useHeldAmount({ amount, onAmount, isQuantity }: HeldAmount) {
+function useHeldAmount({ amount, onAmount, isQuantity, isSigned }: HeldAmount) {
   const { t } = useTexts();
   const [typed, type] = useState('');
   const [read, write] = isQuantity ? [readQuantity, writeQuantity] : [readAmount, writeAmount];
-  const meaningOf = (text: string) => (text.trim() ? (read(text) ?? Number.NaN) : undefined);
+  const meaningOf = (text: string) => {
+    if (text.trim() === '') return undefined;
+    return (isSigned ? readSigned(text, read) : read(text)) ?? Number.NaN;
+  };
   const isTyped = Object.is(meaningOf(typed), amount);
   const written = amount === undefined || Number.isNaN(amount) ? '' : write(amount);
   const value = isTyped ? typed : written;

@@ -14,16 +14,19 @@ interface Place {
 
 const readPlace = (): Place => window.history.state ?? {};
 
-/** Where the dialog in front stands. */
-let placeInFront = 0;
+/**
+ * The place of the dialog in front. Without a dialog, the place that the last Back or Forward has led to: the router may
+ * have gone on from there, but never back.
+ */
+let standing = 0;
 
 export function useOwnPlace() {
   useEffect(() => {
     const { isOfDialog, idx = 0, ...place } = readPlace();
-    placeInFront = isOfDialog ? idx : idx + 1;
+    standing = isOfDialog ? idx : idx + 1;
     if (isOfDialog) return;
     window.history.replaceState({ ...place, idx, isBelowDialog: true }, '');
-    window.history.pushState({ ...place, idx: placeInFront, isOfDialog: true }, '');
+    window.history.pushState({ ...place, idx: standing, isOfDialog: true }, '');
   }, []);
 }
 
@@ -44,10 +47,14 @@ function arrive(event: PopStateEvent) {
   const { isBelowDialog, ...place } = readPlace();
   if (place.idx === undefined) return;
   if (document.querySelector('.dialog')) {
-    if (place.idx === placeInFront) return pressEscape();
+    if (place.idx === standing) return pressEscape();
     event.stopImmediatePropagation();
-    window.history.go(placeInFront - place.idx);
-  } else if (isBelowDialog) {
+    window.history.go(standing - place.idx);
+    return;
+  }
+  const isBack = place.idx < standing;
+  standing = place.idx;
+  if (isBelowDialog && isBack) {
     // Nobody sees a difference between the two places. Where nothing lies behind, the screen stays on this one.
     event.stopImmediatePropagation();
     window.history.replaceState(place, '');
@@ -56,4 +63,7 @@ function arrive(event: PopStateEvent) {
 }
 
 /** Has to begin before the router, which would show another screen. */
-export const guardWayBack = () => window.addEventListener('popstate', arrive, { capture: true });
+export function guardWayBack() {
+  standing = readPlace().idx ?? 0;
+  window.addEventListener('popstate', arrive, { capture: true });
+}

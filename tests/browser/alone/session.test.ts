@@ -125,6 +125,25 @@ test('whoever signs in again in the middle of a payment goes on with the cash th
   await page.getByRole('dialog').getByText('$ 8.000').waitFor();
 });
 
+test('after a sign-in in the middle of a charge, the counter says that nothing was charged', async () => {
+  const { owner, terminal_id } = await anOpenShop({ products: [{ price: 12_000 }] });
+  await anOwner();
+  const page = await visit(`/pos-sale/${terminal_id}`, { person: owner });
+  await page.getByRole('button', { name: /^Arroz/ }).click();
+  await page.getByRole('button', { name: /^Cobrar pedido/ }).click();
+  await page.getByRole('button', { name: /^Cobrar \$/ }).click();
+  await page.route('**/api/**', route => route.fulfill({ status: 401, json: { success: false } }));
+  await press(page, 'Cobrar');
+  const company = page.getByRole('button', { name: new RegExp(`^${owner.user.company.name}\\b`) });
+  await page.getByText('Tu sesión venció. Inicia sesión de nuevo.').waitFor();
+  await page.unroute('**/api/**');
+  await company.click();
+  await fillSignIn(page, owner);
+  await page.getByRole('main').getByText('No quedó guardado.').waitFor();
+  await page.getByRole('button', { name: /^Enviar de nuevo/ }).click();
+  await page.getByRole('article').waitFor();
+});
+
 test('whose role was replaced signs in again, and then works with the new one', async () => {
   await anOwner();
   const owner = await anOwner({ company_name: 'Tienda Cambio' });

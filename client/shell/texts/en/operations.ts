@@ -260,6 +260,7 @@ export const operationalCash: typeof es.operationalCash = {
   method: 'Method',
   amount: 'Amount',
   badAmount: 'Enter an amount greater than zero.',
+  chooseCategory: 'Choose the category of the movement.',
   description: 'Description',
   descriptionPlaceholder: 'What it was for',
   supplier: 'Supplier',

@@ -246,6 +246,7 @@ export const register: typeof es.register = {
   done: 'Done',
   optional: 'Optional',
   countedPlaceholder: 'What was counted',
+  withoutBase: 'Without the base of {{base}}',
   differencePlaceholder: 'Explain what is missing or left over',
   description: 'Description',
   opening: 'Start of the shift',

@@ -258,6 +258,7 @@ export const operationalCash = {
   method: 'Método',
   amount: 'Valor',
   badAmount: 'Ingresa un valor mayor a cero.',
+  chooseCategory: 'Selecciona la categoría del movimiento.',
   description: 'Descripcion',
   descriptionPlaceholder: 'Detalle del movimiento',
   supplier: 'Proveedor',

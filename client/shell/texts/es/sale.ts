@@ -245,6 +245,7 @@ export const register = {
   done: 'Listo',
   optional: 'Opcional',
   countedPlaceholder: 'Valor contado real',
+  withoutBase: 'Sin contar la base de {{base}}',
   differencePlaceholder: 'Explica si falta o sobra dinero',
   description: 'Descripción',
   opening: 'Apertura del turno',
