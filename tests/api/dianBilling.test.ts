@@ -81,6 +81,15 @@ test('the first save makes the company at the billing service, and the next ones
   expect(me.remote).toEqual({ account: 'Tienda' });
 });
 
+test('a value that the company cannot have is named, and the billing service is not asked', async () => {
+  const owner = await anOwner();
+  expect(await owner.post('/api/company', { ...PROFILE, email: 'sol' })).toMatchObject({
+    status: 400,
+    body: { message: 'Validation failed: email must be an e-mail address' },
+  });
+  expect(billing.asked).toEqual([]);
+});
+
 test('two first saves at once make one company at the billing service', async () => {
   const owner = await anOwner();
   await Promise.all([owner.post('/api/company', PROFILE), owner.post('/api/company', PROFILE)]);

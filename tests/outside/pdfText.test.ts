@@ -19,6 +19,8 @@ test.each([
   ['<FEFF0048006900> Tj', 'Hi'],
   ['<4 8 69 7> Tj', 'Hi'],
   ['<F1> Tj (b) Tj', '\ufffd b'],
+  // Compressed, it ends in a carriage return.
+  ['(9oafzzz) Tj', '9oafzzz'],
 ])('a page that draws %j says %j', (content, text) => {
   expect(readPdfText(pdfOf(Buffer.from(content, 'latin1')))).toBe(text);
 });
@@ -38,6 +40,15 @@ test.each([
 ])('with the codes %j, %j says %j', (codes, string, text) => {
   expect(readPdfText(pdfOf(`/F1 12 Tf ${string}`, fonts(codes)))).toBe(text);
   expect(readPdfText(pdfOf(`/F2 1 Tf (plain) Tj`, fonts(codes)))).toBe('plain');
+});
+
+test('two fonts whose maps hold every code can be read', () => {
+  const map = 'begincmap beginbfrange <0000> <FFFF> <0000> endbfrange';
+  const objects = `1 0 obj <</ToUnicode 2 0 R>> endobj 2 0 obj stream\n${map}\nendstream endobj
+3 0 obj <</ToUnicode 4 0 R>> endobj 4 0 obj stream\n${map}\nendstream endobj
+5 0 obj <</Font <</F1 1 0 R /F2 3 0 R>>>> endobj`;
+  const page = '/F1 9 Tf <00480069> Tj /F2 9 Tf <00410062> Tj';
+  expect(readPdfText(pdfOf(page, objects))).toBe('Hi Ab');
 });
 
 test('a long text is cut, and a file that shows none gives what can be read of it', () => {

@@ -48,7 +48,7 @@ const checklistController = (kind: string, { list, getById, create, update }: Op
     data: await create(sellerOf(request), formOf(request)),
   })),
   update: changing('update', kind, async request => ({
-    data: await update(sellerOf(request), request.params.id, formOf(request)),
+    data: await update(request.user, request.params.id, formOf(request)),
   })),
 });
 

@@ -11,6 +11,7 @@ import {
 } from '../../services/invoicing/dianBillingService.ts';
 import { uploadCertificate } from '../../services/invoicing/dianSetupService.ts';
 import { sendInvoice } from '../../services/invoicing/numberedInvoiceService.ts';
+import { refuse } from '../../services/refuse.ts';
 import { relay } from '../integrations/answerResult.ts';
 import { readCertificateForm } from './certificateForm.ts';
 
@@ -18,7 +19,7 @@ import { readCertificateForm } from './certificateForm.ts';
 const handler = (work: (request: Request) => Promise<object>) =>
   relay(
     { log: 'DIAN billing integration error:', message: 'Error integrando facturacion electronica' },
-    work,
+    request => work(request).catch(refuse),
   );
 
 const succeeded = (data: unknown) => ({ success: true, data });

@@ -1,4 +1,4 @@
-import { inflateSync } from 'node:zlib';
+import { constants, inflateSync } from 'node:zlib';
 
 /** How much one file may still unfold to. Whoever takes more gets a RangeError, as from zlib itself. */
 export interface PdfLimits {
@@ -6,7 +6,10 @@ export interface PdfLimits {
   codes: number;
 }
 
-export const newLimits = (): PdfLimits => ({ bytes: 64 * 1024 * 1024, codes: 65_536 });
+/** Some programs map every code of each font, whatever the text uses. */
+const CODES_OF_FONT = 65_536;
+
+export const newLimits = (): PdfLimits => ({ bytes: 64 * 1024 * 1024, codes: 8 * CODES_OF_FONT });
 
 /** The memory that zlib takes for itself counts too: a small file can hold a million streams of nothing. */
 const COST_OF_STREAM = 4096;
@@ -33,7 +36,11 @@ export function inflatePdfStream(stream: string, limits: PdfLimits): string {
   limits.bytes -= COST_OF_STREAM;
   if (limits.bytes <= 0) throw new RangeError('the file has too many streams');
   try {
-    const content = inflateSync(bytes, { maxOutputLength: limits.bytes });
+    const content = inflateSync(bytes, {
+      maxOutputLength: limits.bytes,
+      // The checksum may lack its last byte: a carriage return there passes for a part of the line end.
+      finishFlush: constants.Z_SYNC_FLUSH,
+    });
     limits.bytes -= content.length;
     return content.toString('latin1');
   } catch (error) {
