@@ -50,9 +50,15 @@ test('the owner looks up what was sold, narrows it, takes it home in a file and 
   await page.getByText('1 - 5 de 6 registros').waitFor();
   await press(page, '1 avanzado');
 
-  // What was chosen is still there on the next visit.
+  // What was chosen is still there on the next visit. A rule without a value, as earlier versions stored it, is none.
+  await page.evaluate(key => {
+    const rules = JSON.parse(localStorage.getItem(key) ?? '');
+    const blank = { id: 'rule-1', field: 'quantity', operator: 'lte', value: '' };
+    localStorage.setItem(key, JSON.stringify([blank, ...rules]));
+  }, 'reports:selling-report:advanced');
   await page.reload();
   await page.getByText('1 - 5 de 6 registros').waitFor();
+  await page.getByRole('button', { name: '1 avanzado' }).waitFor();
   await page.getByLabel('Buscar productos, clientes o pedidos...').fill('piña');
   await page.getByLabel('Mes', { exact: true }).selectOption({ index: 1 });
   const download = page.waitForEvent('download');
@@ -74,7 +80,9 @@ test('the owner looks up what was sold, narrows it, takes it home in a file and 
 
   await page.goto('/reports/selling-report/chart');
   await page.getByText('Las ventas canceladas no cuentan.').waitFor();
-  expect(await page.locator('dl').first().textContent()).toMatch(/Ingresos\$\s12\.000.*Cantidad Vendida12/);
+  expect(await page.locator('dl').first().textContent()).toMatch(
+    /Ingresos Totales\$\s12\.000.*Cantidad Vendida12/,
+  );
   await page.locator('.recharts-bar-rectangle').first().hover();
   await page.getByText('Mejores clientes:').waitFor();
   expect(await page.getByRole('status').last().textContent()).toMatch(/Piña, madura.*\$\s12\.000.*Doña Rosa/);

@@ -41,10 +41,10 @@ export default function SellingReportChartScreen() {
       tools={<SellingTools filters={filters} />}
       query={query}
       sums={[
-        ['reports.products', all.products, 'reports.sold'],
-        ['reports.revenue', money(all.revenue), 'reports.generated'],
+        ['reports.totalProducts', all.products, 'reports.sold'],
+        ['reports.totalRevenue', money(all.revenue), 'reports.generated'],
         ['reports.quantitySold', all.units, 'reports.units'],
-        ['reports.orders', all.orders, 'reports.sales'],
+        ['reports.totalOrders', all.orders, 'reports.sales'],
       ]}
       heading="reports.topProducts"
       note={t(isCut ? 'reports.newestOnly' : 'reports.withoutCancelled', { count: formatNumber(NEWEST) })}

@@ -47,8 +47,10 @@ export function useSellingRules(key: string) {
   const { t } = useTexts();
   const [kept, keep] = usePersistentState<readonly AdvancedFilterRule[]>(key, []);
   const fields = advancedFilterFields(t);
-  // "1,500" was clear in Spanish, and is not in English. The server would pass such a rule over.
-  const rules = kept.filter(rule => !hasUnreadableBound({ values: [rule.value] }, fieldOf(rule, fields)));
+  // Earlier versions also stored rules without a value. "1,500" was clear in Spanish, and is not in English.
+  const rules = kept.filter(
+    rule => rule.value.trim() && !hasUnreadableBound({ values: [rule.value] }, fieldOf(rule, fields)),
+  );
   const filter: EditedFilter<SellingReportLine> = {
     fields,
     rules: rules.map(({ value, ...rule }) => ({ ...newRule(fields), ...rule, values: [value] })),

@@ -19,8 +19,8 @@ export default function ZeroQuantityAlertsChartScreen() {
       {...report}
       icon={TriangleAlert}
       sums={[
-        ['reports.locations', locations, 'reports.withNothing'],
-        ['reports.products', rows.length, 'reports.soldOut'],
+        ['reports.totalLocations', locations, 'reports.withNothing'],
+        ['reports.totalProducts', rows.length, 'reports.soldOut'],
         ['reports.average', Math.round(rows.length / (locations || 1)), 'reports.perLocation'],
         ['reports.reserved', reservedIn(rows), 'reports.reservedInAll'],
       ]}

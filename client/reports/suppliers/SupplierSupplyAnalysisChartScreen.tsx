@@ -19,9 +19,9 @@ export default function SupplierSupplyAnalysisChartScreen() {
       {...report}
       icon={Truck}
       sums={[
-        ['reports.suppliers', suppliers, 'reports.active'],
-        ['reports.products', countDifferent(rows, row => row.product.product_id), 'reports.supplied'],
-        ['reports.quantity', totalOf(rows), 'reports.unitsSupplied'],
+        ['reports.totalSuppliers', suppliers, 'reports.active'],
+        ['reports.totalProducts', countDifferent(rows, row => row.product.product_id), 'reports.supplied'],
+        ['reports.totalQuantity', totalOf(rows), 'reports.unitsSupplied'],
         ['reports.perSupplier', Math.round(totalOf(rows) / (suppliers || 1)), 'reports.units'],
       ]}
       heading="reports.topSuppliers"
@@ -32,7 +32,7 @@ export default function SupplierSupplyAnalysisChartScreen() {
         const last = latestOf(rows, row => row.last_supply_date);
         return {
           facts: [
-            ['reports.quantitySupplied', formatNumber(totalOf(rows))],
+            ['reports.totalSupplied', formatNumber(totalOf(rows))],
             ['reports.productsSupplied', rows.length],
             ['reports.locations', countDifferent(rows, row => row.location.name)],
             ['reports.lastSupply', last && writeDate(last)],

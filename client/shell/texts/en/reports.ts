@@ -166,13 +166,14 @@ export const reports: typeof es.reports = {
   missingByLocation: 'Zero Quantity Products by Location',
   missingProducts: 'Zero Quantity Products',
   supplierSummary:
-    '{{suppliers}} {{suppliers|supplier|suppliers}}, {{products}} {{products|product|products}}, {{units}} {{units|unit|units}} in all',
+    '{{suppliers}} {{suppliers|supplier|suppliers}}, {{products}} {{products|product|products}}, {{units}} total {{units|unit|units}}',
   unitOf: 'Unit: {{unit}}',
   active: '{{count|active supplier|active suppliers}}',
   supplied: 'supplied',
   unitsSupplied: '{{count|unit|units}} supplied',
   perSupplier: 'Avg per Supplier',
   topSuppliers: 'Top Suppliers by Quantity Supplied',
+  totalSupplied: 'Total Quantity Supplied',
   productsSupplied: 'Products Supplied',
   lastSupply: 'Last Supply',
 
@@ -187,7 +188,6 @@ export const reports: typeof es.reports = {
   status: 'Status',
   customer: 'Customer',
   supplier: 'Supplier',
-  suppliers: 'Suppliers',
   contact: 'Contact',
   orders: 'Orders',
 
@@ -241,6 +241,10 @@ export const reports: typeof es.reports = {
 
   orderSummaryReport: 'Order Summary',
   orderSummaryDesc: 'View the orders of the period and their totals',
+  totalProducts: 'Total Products',
+  totalLocations: 'Total Locations',
+  totalSuppliers: 'Total Suppliers',
+  totalQuantity: 'Total Quantity',
   totalSales: 'Total Sales',
   totalRevenue: 'Total Revenue',
   totalOrders: 'Total Orders',

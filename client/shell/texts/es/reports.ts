@@ -35,7 +35,7 @@ export const dashboard = {
 
   analysis: { day: 'Analisis del dia', range: 'Analisis del rango', month: 'Analisis del mes' },
   soldIn: { day: 'Ventas del dia', range: 'Ventas del rango', month: 'Ventas del mes' },
-  soldNote: 'Total vendido en el periodo filtrado',
+  soldNote: 'Total recaudado en el periodo filtrado',
   profitIn: { day: 'Utilidad del dia', range: 'Utilidad del rango', month: 'Utilidad del mes' },
   profitNote: 'Margen acumulado para el corte actual',
   profitOf: 'Utilidad {{amount}}',
@@ -173,6 +173,7 @@ export const reports = {
   unitsSupplied: '{{count|unidad suministrada|unidades suministradas}}',
   perSupplier: 'Promedio por proveedor',
   topSuppliers: 'Proveedores con más cantidad suministrada',
+  totalSupplied: 'Cantidad Total Suministrada',
   productsSupplied: 'Productos suministrados',
   lastSupply: 'Último suministro',
 
@@ -187,7 +188,6 @@ export const reports = {
   status: 'Estado',
   customer: 'Cliente',
   supplier: 'Proveedor',
-  suppliers: 'Proveedores',
   contact: 'Contacto',
   orders: 'Pedidos',
 
@@ -242,6 +242,10 @@ export const reports = {
 
   orderSummaryReport: 'Resumen de Pedidos',
   orderSummaryDesc: 'Ver los pedidos del período y sus totales',
+  totalProducts: 'Productos Totales',
+  totalLocations: 'Ubicaciones Totales',
+  totalSuppliers: 'Proveedores Totales',
+  totalQuantity: 'Cantidad Total',
   totalSales: 'Ventas Totales',
   totalRevenue: 'Ingresos Totales',
   totalOrders: 'Pedidos Totales',
