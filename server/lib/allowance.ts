@@ -7,15 +7,14 @@ const QUARTER_OF_AN_HOUR = 15 * 60_000;
 const digest = (key: string) => hash('sha256', key);
 
 /**
- * Lets something happen a few times under each key. It is counted in memory, for a bounded number of keys, and by a clock
- * that nobody sets.
+ * Rate limiter: a fixed window for each key, which begins with its first use and is never extended. Counts lie in memory,
+ * for a limited number of keys, and expire by a monotonic clock.
  */
 export class Allowance {
   readonly most: number;
   readonly #window: number;
   readonly #uses = new Map<string, { count: number; until: number }>();
 
-  /** The window begins with the first use, and once more with the last one. After it the count begins anew. */
   constructor(most: number, window = QUARTER_OF_AN_HOUR) {
     this.most = most;
     this.#window = window;
@@ -31,10 +30,8 @@ export class Allowance {
     this.#forget();
     if (this.isUsedUp(key)) return undefined;
     const name = digest(key);
-    const end = performance.now() + this.#window;
-    const { count, until } = this.#uses.get(name) ?? { count: 0, until: end };
-    const isLast = count + 1 === this.most;
-    this.#uses.set(name, { count: count + 1, until: isLast ? end : until });
+    const { count, until } = this.#uses.get(name) ?? { count: 0, until: performance.now() + this.#window };
+    this.#uses.set(name, { count: count + 1, until });
     return count + 1;
   }
 

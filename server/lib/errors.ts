@@ -28,6 +28,9 @@ export class IntegrationError extends HttpError {
   }
 }
 
+/** A page of a foreign origin calls this server. */
+export class ForeignOriginError extends Error {}
+
 /** What happens when the work of a handler fails. */
 export interface Failing {
   /** Begins the line on the error stream. */

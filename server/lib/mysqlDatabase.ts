@@ -103,6 +103,8 @@ export class MysqlDatabase implements Driver, Reader {
   }
 }
 
+const CONNECT_TIMEOUT_MS = 10_000;
+
 const THIS_MACHINE = [
   { address: '127.0.0.1', family: 4 },
   { address: '::1', family: 6 },
@@ -118,6 +120,8 @@ const connectHere = (port = 3306) =>
     host: 'localhost',
     lookup: (_name, _options, tell) => tell(null, THIS_MACHINE),
     autoSelectFamily: true,
+    // An address without a server refuses at once. The pool limits how long a busy one may take.
+    autoSelectFamilyAttemptTimeout: CONNECT_TIMEOUT_MS,
     noDelay: true,
     keepAlive: true,
   });
@@ -132,6 +136,7 @@ function openPool(settings: PoolOptions): Pool {
     jsonStrings: true,
     maxPreparedStatements: MOST_PREPARED,
     connectionLimit: CONNECTIONS,
+    connectTimeout: CONNECT_TIMEOUT_MS,
     ...(settings.host === 'localhost' && { stream: () => connectHere(settings.port) }),
   });
   pool.on('connection', connection => {

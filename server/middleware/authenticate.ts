@@ -4,6 +4,7 @@ import { HandlerError, HttpError } from '../lib/errors.ts';
 import { inNameOf } from '../lib/turnstile.ts';
 import type { RequestUser } from '../services/access/requestUser.ts';
 import { markPassword, type TokenPayload, verifyToken } from '../services/access/tokenService.ts';
+import { nameUserInLog } from '../utils/logger.ts';
 
 declare module 'express-serve-static-core' {
   interface Request {
@@ -26,6 +27,7 @@ export const authenticate: RequestHandler = async (request, response, next) => {
   } catch (error) {
     throw new HandlerError(error, failing);
   }
+  nameUserInLog(request.user);
   inNameOf(request.user.company_id, next);
 };
 

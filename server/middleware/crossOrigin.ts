@@ -1,5 +1,6 @@
 import type { Request, RequestHandler } from 'express';
 import { settings } from '../config/settings.ts';
+import { ForeignOriginError } from '../lib/errors.ts';
 
 /** The schemes under which the phone's app serves the client to itself. */
 const APP_SCHEMES = ['lumidora:', 'vantiro:'];
@@ -16,7 +17,8 @@ const PREFLIGHT_HEADERS = {
 /** Lets only the pages of this server, of the shop's other devices and of configured origins call it. */
 export const crossOrigin: RequestHandler = (request, response, next) => {
   const { origin } = request.headers;
-  if (origin && !isAllowed(origin, request)) throw new Error(`Origin not allowed by CORS: ${origin}`);
+  if (origin && !isAllowed(origin, request))
+    throw new ForeignOriginError(`Origin not allowed by CORS: ${origin}`);
 
   response.vary('Origin').set('Access-Control-Allow-Credentials', 'true');
   if (origin) response.set('Access-Control-Allow-Origin', origin);

@@ -3,6 +3,7 @@ import { settings } from '../config/settings.ts';
 import { sendJson } from '../controllers/sendJson.ts';
 import {
   BUSY,
+  ForeignOriginError,
   getDatabaseUnavailableMessage,
   HandlerError,
   HttpError,
@@ -25,8 +26,8 @@ export const errorHandler: ErrorRequestHandler = (error, _request, response, nex
   const isHandled = error instanceof HandlerError;
   const { status, ...body } = isHandled ? replyOfHandler(error) : replyTo(error);
   const label = isHandled ? error.failing.log : 'Global error handler:';
-  // What is refused is the caller's error.
-  const print = status < 500 ? console.warn : console.error;
+  // A refusal is the caller's error. That of a foreign origin is answered like a failure.
+  const print = status < 500 || error instanceof ForeignOriginError ? console.warn : console.error;
   print(label, withoutSecrets(isHandled ? error.cause : error));
   if (response.headersSent) return next(error);
   return sendJson(response.status(status), { success: false, ...body });
@@ -69,7 +70,7 @@ function replyTo(error: unknown): Reply {
   return { status: 500, message: 'Internal server error', ...details };
 }
 
-const REFUSALS = [HttpError, ModelValidationError, UniqueViolationError, URIError];
+const REFUSALS = [ForeignOriginError, HttpError, ModelValidationError, UniqueViolationError, URIError];
 
 /** For the log. A refusal needs no stack; a parser hangs the whole body on its error, and a model the values that it refused. */
 function withoutSecrets(error: unknown): unknown {

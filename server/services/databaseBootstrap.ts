@@ -8,8 +8,8 @@ import { ensureFirstRoles } from './access/firstRoles.ts';
 import { separateRoles } from './access/ownRoles.ts';
 import { bootstrapPermissions } from './access/permissionService.ts';
 import { ensureCompanyUnitsForAllExistingProducts } from './catalog/companyUnits.ts';
-import { arePaymentsLeft, completePayments } from './earlierPayments.ts';
-import { completeRecords } from './earlierRecords.ts';
+import { hasPaymentsToMigrate, migratePayments } from './migrations/migratePayments.ts';
+import { migrateRecords } from './migrations/migrateRecords.ts';
 import { forgetOldResults } from './reports/analyses/analysisCache.ts';
 
 /**
@@ -27,7 +27,7 @@ export async function bootstrapDatabase(): Promise<void> {
       await ensurePosSalePaymentMethodNullable();
       await fillPresentationSnapshots();
     }
-    await completeRecords(added);
+    await migrateRecords(added);
     await markFilled(allTables(), added);
     // In earlier versions these names were taken for all companies at once.
     await allowDoubles('roles', 'name');
@@ -41,7 +41,7 @@ export async function bootstrapDatabase(): Promise<void> {
     await bootstrapPermissions();
     await forgetOldResults();
   });
-  await completePayments();
+  await migratePayments();
 }
 
 /** Creates the tables that are missing, and nothing else. */
@@ -58,7 +58,7 @@ export async function bootstrapAtStart(): Promise<void> {
   if (db.dialect === 'mysql' && !present.has('companies')) {
     throw new Error('The MySQL schema has no tables yet. Run "npm run db:mysql" first.');
   }
-  const isUpdate = present.size > 0 && (isOutdated(allTables(), present) || (await arePaymentsLeft()));
+  const isUpdate = present.size > 0 && (isOutdated(allTables(), present) || (await hasPaymentsToMigrate()));
   if (isUpdate) console.log('Bringing the records up to date. With many sales this takes some minutes…');
   await bootstrapDatabase();
   if (isUpdate) console.log('The records are up to date.');

@@ -3,6 +3,7 @@ import { isIP } from 'node:net';
 import { format } from 'node:util';
 import type { Request, RequestHandler } from 'express';
 import { settings } from '../config/settings.ts';
+import type { RequestUser } from '../services/access/requestUser.ts';
 
 const LEVELS = { ERROR: 0, WARN: 1, INFO: 2, DEBUG: 3 };
 
@@ -58,22 +59,39 @@ export const printed = (...parts: unknown[]): string =>
     .replace(CONTROL_CHARACTERS, sign => `\\x${sign.charCodeAt(0).toString(16).padStart(2, '0')}`)
     .replace(/\n(?=[^\s}\]])/g, '\n  ');
 
-const requests = new AsyncLocalStorage<Request>();
+/**
+ * What the log tells of a request. A database connection keeps the context in which it was opened, so this must not hold
+ * the request with its body.
+ */
+interface LogContext {
+  request: string;
+  person: string;
+  address: string;
+}
 
-/** Errors that are printed on the way of a request tell which one it was, and whose. */
-export const nameInLog: RequestHandler = (request, _response, next) => requests.run(request, next);
+const contexts = new AsyncLocalStorage<LogContext>();
+
+/** Errors that are printed on the way of a request tell which one it was. */
+export const nameInLog: RequestHandler = (request, _response, next) => {
+  const { method, originalUrl } = request;
+  // What a page asks for may hold names, and the line of its answer has all of it.
+  const line = `${method} ${originalUrl.split('?')[0]}`;
+  contexts.run({ request: line, person: 'somebody', address: addressOf(request) }, next);
+};
+
+/** From now on they tell whose request it was, too. */
+export function nameUserInLog({ user_id, company_id }: Pick<RequestUser, 'user_id' | 'company_id'>) {
+  const context = contexts.getStore();
+  if (context) context.person = `user ${user_id} of company ${company_id}`;
+}
 
 /** What a caller forwards can be any text. */
 export const addressOf = ({ ip = '', socket }: Request) => (isIP(ip) ? ip : (socket.remoteAddress ?? '-'));
 
 function occasion(): string {
   const time = new Date().toISOString();
-  const request = requests.getStore();
-  if (!request) return time;
-  const { method, originalUrl, user } = request;
-  const person = user ? `user ${user.user_id} of company ${user.company_id}` : 'somebody';
-  // What a page asks for may hold names, and the line of its answer has all of it.
-  return `${time} ${method} ${originalUrl.split('?')[0]} by ${person} at ${addressOf(request)}:`;
+  const context = contexts.getStore();
+  return context ? `${time} ${context.request} by ${context.person} at ${context.address}:` : time;
 }
 
 /** From now on this process prints everything in that way, up to the level of the settings. */

@@ -4,6 +4,7 @@ import { not } from '../../server/lib/model/conditions.ts';
 import { syncSchema } from '../../server/lib/schema/syncSchema.ts';
 import { Role } from '../../server/model/access/role.ts';
 import { UserRole } from '../../server/model/access/userRole.ts';
+import { CashFundMovement } from '../../server/model/cash/cashFundMovement.ts';
 import { OperationalCycle } from '../../server/model/cash/operationalCycle.ts';
 import { RegisterSession } from '../../server/model/cash/registerSession.ts';
 import { SalePayment } from '../../server/model/cash/salePayment.ts';
@@ -14,14 +15,14 @@ import { PosSale } from '../../server/model/sales/posSale.ts';
 import { PosTerminal } from '../../server/model/sales/posTerminal.ts';
 import { Upgrade } from '../../server/model/upgrade.ts';
 import { bootstrapDatabase } from '../../server/services/databaseBootstrap.ts';
-import { completePayments } from '../../server/services/earlierPayments.ts';
-import { completeRecords } from '../../server/services/earlierRecords.ts';
+import { migratePayments } from '../../server/services/migrations/migratePayments.ts';
+import { migrateRecords } from '../../server/services/migrations/migrateRecords.ts';
 import { upgradePayments } from '../support/earlierPayments.ts';
 import { aColleague, anOwner, type Person, rightsOf, signIn } from '../support/server.ts';
 import { anOpenShop, type OpenShop } from '../support/shop.ts';
 
 /** What a start does when it finds a database of the version before. */
-const upgrade = () => completeRecords(new Set(['roles.stands_for']));
+const upgrade = () => migrateRecords(new Set(['roles.stands_for']));
 
 test('a product that an earlier version has deleted shows its number, and its sales can be changed', async () => {
   const shop = await anOpenShop({ products: [{ stock: 10 }, {}] });
@@ -173,7 +174,7 @@ test('a register session of an earlier version belongs where it sold, although i
   const other = await Location.create({ company_id, name: 'Bodega' });
   const placesOf = async () => {
     await RegisterSession.update({ location_id: null }, { company_id });
-    await completeRecords(new Set(['pos_register_sessions.location_id']));
+    await migrateRecords(new Set(['pos_register_sessions.location_id']));
     const sessions = await RegisterSession.findAll({ where: { company_id }, order: { session_id: 'asc' } });
     return sessions.map(session => session.location_id);
   };
@@ -233,7 +234,7 @@ test('each paid sale gets its payments, and each payment its session, also when 
   await expect(upgrading).rejects.toBe(end);
   expect(await SalePayment.count({ sale_id: sales.map(({ sale }) => sale) })).toBe(0);
   await Upgrade.destroy({ name: 'payments of sales' });
-  await Promise.all([completePayments(), completePayments(), completePayments()]);
+  await Promise.all([migratePayments(), migratePayments(), migratePayments()]);
 
   const payments = await SalePayment.findAll({
     where: { sale_id: [...sales.map(({ sale }) => sale), lent] },
@@ -248,33 +249,75 @@ test('each paid sale gets its payments, and each payment its session, also when 
   expect(body.data.payments).toMatchObject([{ ...paid, received_at: at('12:00:00'), is_counted: true }]);
 });
 
-test('a cash cycle of an earlier version goes on, and keeps the money of a sale that changes after its end', async () => {
-  const shop = await anOpenShop({ products: [{ price: 100, cost: 60 }] });
-  const { owner, company_id, terminal_id } = shop;
-  const cycles = '/api/pos-cash/operational-cycles';
-  const open = async (): Promise<number> =>
-    (await owner.post(`${cycles}/open`, { terminal_id })).body.data.cycle_id;
-  const fundsOf = async (cycle: number) =>
-    (await owner.get(`/api/pos-cash/fund-balances?operational_cycle_id=${cycle}`)).body.data.map(
-      (fund: { balance: number }) => fund.balance,
-    );
-  const sell = async () => (await shop.sell(shop.products[0] as number, 1)).body.data.sale.sale_id;
-  const first = await open();
-  const sale_id = await sell();
-  await OperationalCycle.update({ first_session_id: null }, { company_id });
-  await SalePayment.update({ counting_cycle_id: null }, { sale_id });
-  await completeRecords(new Set(['pos_sale_payments.counting_cycle_id']));
+const CYCLES = '/api/pos-cash/operational-cycles';
 
-  await sell();
-  expect(await fundsOf(first)).toEqual([120, 80]);
-  await owner.post(`${cycles}/${first}/close`);
-  const second = await open();
-  await owner.put(`/api/pos-sales/${sale_id}`, { payment_method_id: shop.card });
-  expect([await fundsOf(first), await fundsOf(second)]).toEqual([
-    [120, 80],
-    [0, 0],
-  ]);
+/** Begins the next cash cycle of a shop, after the end of the present one. */
+async function nextCycle({ owner, terminal_id }: OpenShop, present?: number): Promise<number> {
+  if (present) await owner.post(`${CYCLES}/${present}/close`);
+  return (await owner.post(`${CYCLES}/open`, { terminal_id })).body.data.cycle_id;
+}
+
+/** What a cash cycle holds in both funds together. */
+async function moneyOf({ owner }: OpenShop, cycle: number): Promise<number> {
+  const { body } = await owner.get(`/api/pos-cash/fund-balances?operational_cycle_id=${cycle}`);
+  return body.data.reduce((sum: number, fund: { balance: number }) => sum + fund.balance, 0);
+}
+
+test('a sale that an earlier version has stored stays in its cash cycle when it changes after the end', async () => {
+  const shop = await anOpenShop();
+  const first = await nextCycle(shop);
+  const { sale_id } = (await shop.sell(shop.products[0] as number, 1)).body.data.sale;
+  // One that works beside this version goes on like that.
+  await OperationalCycle.update({ first_session_id: null }, { cycle_id: first });
+  await SalePayment.update({ counting_cycle_id: null }, { sale_id });
+
+  await shop.sell(shop.products[0] as number, 1);
+  expect(await moneyOf(shop, first)).toBe(2000);
+  const second = await nextCycle(shop, first);
+  await shop.owner.put(`/api/pos-sales/${sale_id}`, { payment_method_id: shop.card });
+  expect([await moneyOf(shop, first), await moneyOf(shop, second)]).toEqual([2000, 0]);
 });
+
+test.each([
+  { instalments: 'one in each cash cycle', before: [], first: [10_000], second: [5000] },
+  { instalments: 'several of the same amount', before: [], first: [5000, 5000], second: [5000] },
+  {
+    instalments: 'some before the first cash cycle',
+    before: [3000, 2000],
+    first: [4000],
+    second: [2000, 4000],
+  },
+])('a debt paid in instalments, $instalments, counts after the update as before', async instalments => {
+  const shop = await anOpenShop({ products: [{ price: 20_000, cost: 12_000 }] });
+  const { owner, company_id, terminal_id, cash } = shop;
+  const { sale_id } = await shop.lend(shop.products[0] as number, 1);
+  const pay = async (amounts: readonly number[]) => {
+    for (const amount of amounts) {
+      const payment = { terminal_id, payments: [{ payment_method_id: cash, amount }] };
+      expect((await owner.post(`/api/pos-cash/sales/${sale_id}/settle`, payment)).status).toBe(200);
+    }
+  };
+  await pay(instalments.before);
+  await owner.post(`/api/pos-cash/sessions/${shop.session_id}/close`);
+  await owner.post('/api/pos-cash/sessions/open', { terminal_id });
+  const first = await nextCycle(shop);
+  await pay(instalments.first);
+  const second = await nextCycle(shop, first);
+  await pay(instalments.second);
+
+  const held = [await moneyOf(shop, first), await moneyOf(shop, second)];
+  expect(held).toEqual([instalments.first, instalments.second].map(amounts => sumOf(amounts)));
+  await CashFundMovement.update({ source_payment_id: null }, { company_id });
+  await SalePayment.update({ counting_cycle_id: null }, { sale_id });
+  await OperationalCycle.update({ first_session_id: null }, { company_id });
+  await migrateRecords(new Set());
+  await upgradePayments();
+
+  await pay([1000]);
+  expect([await moneyOf(shop, first), await moneyOf(shop, second)]).toEqual([held[0], (held[1] ?? 0) + 1000]);
+});
+
+const sumOf = (amounts: readonly number[]) => amounts.reduce((sum, amount) => sum + amount, 0);
 
 test('whoever goes back to the version before finds its cash cycles, which it reads in its own words', async () => {
   const shop = await anOpenShop();

@@ -30,7 +30,7 @@ afterAll(() => {
 afterEach(() => vi.restoreAllMocks());
 
 /** What the server prints from now on, instead of printing it. */
-function listenTo(stream: 'log' | 'error') {
+function listenTo(stream: 'log' | 'warn' | 'error') {
   const print = vi.spyOn(console, stream).mockImplementation(() => {});
   return () => print.mock.calls.flat().join(' ');
 }
@@ -57,11 +57,11 @@ test.each([
   'http://10.0.0.7.elsewhere.example',
   'null',
 ])('a page of %s is refused', async origin => {
-  const log = listenTo('error');
+  const log = listenTo('warn');
   const { status, headers } = await send('GET', '/health', { headers: { origin } });
   expect(status).toBe(500);
   expect(headers.get('access-control-allow-origin')).toBeNull();
-  expect(log()).toContain(`Origin not allowed by CORS: ${origin}`);
+  expect(log()).toBe(`Global error handler: Origin not allowed by CORS: ${origin}`);
 });
 
 test('a browser that asks first is told what it may send, and no route sees the question', async () => {

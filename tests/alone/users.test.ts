@@ -7,7 +7,7 @@ import { User } from '../../server/model/access/user.ts';
 import { UserRole } from '../../server/model/access/userRole.ts';
 import { Location } from '../../server/model/catalog/location.ts';
 import { Log } from '../../server/model/log.ts';
-import { completeRecords } from '../../server/services/earlierRecords.ts';
+import { migrateRecords } from '../../server/services/migrations/migrateRecords.ts';
 import { aColleague, anOwner, type Person, signIn } from '../support/server.ts';
 
 const owner = await anOwner();
@@ -239,7 +239,7 @@ test.each(['now', 'by an earlier version'])(
     if (when === 'now') await owner.delete(`/api/locations/${location_id}`);
     else {
       await Location.destroy({ location_id });
-      await completeRecords(new Set(['users.deleted_at']));
+      await migrateRecords(new Set(['users.deleted_at']));
     }
     const { full_name, role, assigned_location_id } = (await owner.get(path)).body.data;
     expect([role, assigned_location_id]).toEqual(['cashier', null]);

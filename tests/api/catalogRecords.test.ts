@@ -7,7 +7,7 @@ import { Product } from '../../server/model/catalog/product.ts';
 import { Log } from '../../server/model/log.ts';
 import { PosSale } from '../../server/model/sales/posSale.ts';
 import { PosTerminal } from '../../server/model/sales/posTerminal.ts';
-import { completeRecords } from '../../server/services/earlierRecords.ts';
+import { migrateRecords } from '../../server/services/migrations/migrateRecords.ts';
 import { aSale, sold } from '../support/sales.ts';
 import { anOwner, type Person, signIn } from '../support/server.ts';
 import { anOpenShop, aShop } from '../support/shop.ts';
@@ -329,7 +329,7 @@ test('a client whom nobody names goes altogether, and one whom an earlier versio
   const { body } = await owner.post('/api/clients', { name: 'Nadie' });
   await owner.delete(`/api/clients/${body.data.client_id}`);
   await Client.destroy({ client_id });
-  await completeRecords(new Set(['clients.deleted_at']));
+  await migrateRecords(new Set(['clients.deleted_at']));
   expect(await Client.findAll({ where: { company_id: shop.company_id } })).toMatchObject([{ client_id }]);
   const sale = (await owner.get(`/api/pos-sales/${sale_id}`)).body.data;
   expect(sale.client).toMatchObject({ name: `Cliente #${client_id}` });

@@ -12,7 +12,7 @@ import { PosSaleItem } from '../../server/model/sales/posSaleItem.ts';
 import { PosTerminal } from '../../server/model/sales/posTerminal.ts';
 import { Quotation } from '../../server/model/sales/quotation.ts';
 import { QuotationItem } from '../../server/model/sales/quotationItem.ts';
-import { completeRecords } from '../../server/services/earlierRecords.ts';
+import { migrateRecords } from '../../server/services/migrations/migrateRecords.ts';
 import { aSale, onCredit, sold } from '../support/sales.ts';
 import type { Reply } from '../support/server.ts';
 import { aShop, type Shop } from '../support/shop.ts';
@@ -172,7 +172,7 @@ test('the movements of a storeroom that an earlier version has forgotten are see
   const { location_id } = await Location.create({ company_id, name: 'Bodega' });
   await owner.post('/api/stockMovements', { product_id: products[0], location_id, ...entry });
   await Location.destroy({ location_id });
-  await completeRecords(new Set(['locations.deleted_at', 'users.deleted_at']));
+  await migrateRecords(new Set(['locations.deleted_at', 'users.deleted_at']));
   const location = { location_id, name: `Ubicación #${location_id}` };
   expect((await owner.get('/api/stockMovements')).body.data).toMatchObject([{ location }]);
   expect((await owner.get('/api/locations')).body.data).toHaveLength(1);

@@ -1,6 +1,6 @@
 import { afterAll, beforeEach, expect, test } from 'vitest';
 import { DianDocument } from '../../server/model/invoicing/dianDocument.ts';
-import { completeRecords } from '../../server/services/earlierRecords.ts';
+import { migrateRecords } from '../../server/services/migrations/migrateRecords.ts';
 import { aBillingService, hangsUp, says } from '../support/billingService.ts';
 import { create, prepare, SETUP, upload } from '../support/invoicing.ts';
 import { anOwner } from '../support/server.ts';
@@ -97,7 +97,7 @@ test('what an earlier version took for sent without having been told so can go o
   answering({ invoice: says(200, { data: { status: 'SENT' } }), state: says(404) });
   for (const id of [told, untold]) await send(id);
   await DianDocument.update({ dian_response: { success: true } }, { dian_document_id: untold });
-  await completeRecords(new Set(['companies.dian_told']));
+  await migrateRecords(new Set(['companies.dian_told']));
   expect(await list()).toMatchObject([{ status: 'ERROR' }, { status: 'SENT' }]);
   for (const id of [told, untold]) await send(id);
   expect(sent().map(({ body }) => body.number)).toEqual([990000000, 990000001, 990000001]);

@@ -79,13 +79,15 @@ test.each([
 test('a mailbox gets five messages in fifteen minutes, from wherever they are asked for', async () => {
   const email = 'busy@shop.co';
   const from = (place: number) => ask({ email }, { 'x-forwarded-for': `8.8.8.${place}` });
-  for (const place of [1, 2, 3, 4, 5]) expect((await from(place)).status).toBe(200);
+  for (const place of [1, 2, 3, 4]) expect((await from(place)).status).toBe(200);
+  letMinutesPass(14);
+  expect((await from(5)).status).toBe(200);
   expect(await from(6)).toMatchObject({
     status: 429,
     message: 'Too many download-link requests. Please try again later.',
   });
   expect((await ask({ email: 'other@shop.co' })).status).toBe(200);
-  letMinutesPass(15);
+  letMinutesPass(1);
   expect((await from(1)).status).toBe(200);
   expect(mailServer.mails).toHaveLength(7);
 });

@@ -1,8 +1,8 @@
 import { Upgrade } from '../../server/model/upgrade.ts';
-import { completePayments } from '../../server/services/earlierPayments.ts';
+import { migratePayments } from '../../server/services/migrations/migratePayments.ts';
 
 /** What the first start of this version does with the payments of an earlier one. */
 export async function upgradePayments(): Promise<void> {
   await Upgrade.destroy({ name: 'payments of sales' });
-  await completePayments();
+  await migratePayments();
 }

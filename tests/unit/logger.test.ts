@@ -1,5 +1,8 @@
+import { AsyncResource } from 'node:async_hooks';
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import { afterEach, expect, test, vi } from 'vitest';
-import { guardLog, Logger, nameInLog, printed } from '../../server/utils/logger.ts';
+import { guardLog, Logger, nameInLog, nameUserInLog, printed } from '../../server/utils/logger.ts';
 
 afterEach(() => vi.restoreAllMocks());
 
@@ -47,9 +50,9 @@ test('with the log level "error" nothing else is printed, and each says when, wh
   const print = vi.fn();
   Object.assign(console, { log: print, warn: print, error: print });
   guardLog();
-  const user = { user_id: 4, company_id: 2 };
-  const request = { method: 'PUT', originalUrl: '/api/users/%d?name=Eva', ip: '10.0.0.7', user };
+  const request = { method: 'PUT', originalUrl: '/api/users/%d?name=Eva', ip: '10.0.0.7' };
   nameInLog(request as never, {} as never, () => {
+    nameUserInLog({ user_id: 4, company_id: 2 });
     console.log('Found');
     console.warn('Refused');
     console.error('Failed:', 'No column "a');
@@ -58,4 +61,21 @@ test('with the log level "error" nothing else is printed, and each says when, wh
   expect(print.mock.calls.map(([, line]) => line.replace(/^[-\d]+T[:.\d]+Z /, ''))).toEqual([
     'PUT /api/users/%d by user 4 of company 2 at 10.0.0.7: Failed: No column "a',
   ]);
+});
+
+test('a database connection that stays open does not keep the request that opened it in memory', async () => {
+  const openConnection = () => {
+    const request = { method: 'POST', originalUrl: '/api/products', ip: '10.0.0.7', body: {} };
+    const connections: AsyncResource[] = [];
+    nameInLog(request as never, {} as never, () => connections.push(new AsyncResource('Connection')));
+    return { connections, request: new WeakRef(request) };
+  };
+  setFlagsFromString('--expose-gc');
+  const collectGarbage: () => void = runInNewContext('gc');
+  const { connections, request } = openConnection();
+  // A reference that was just made is kept until the next task.
+  await new Promise(setImmediate);
+  collectGarbage();
+  expect(request.deref()).toBeUndefined();
+  expect(connections).toHaveLength(1);
 });

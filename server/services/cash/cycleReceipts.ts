@@ -15,7 +15,10 @@ const SALES_OF_CYCLE = `
 const COST = `SELECT SUM(cost_price * quantity * COALESCE(NULLIF(presentation_equivalence_units, 0), 1))
   FROM pos_sale_items AS items WHERE items.sale_id = sales.sale_id`;
 
-/** The cycle that counts a payment, if one does yet. Earlier versions wrote it down in its movements alone. */
+/**
+ * The cycle that counts a payment, if one does yet. A server of an earlier version, which may work beside this one, stores
+ * it in the movements alone.
+ */
 const COUNTED_BY = `COALESCE(payments.counting_cycle_id, (
   SELECT MAX(booked.operational_cycle_id) FROM pos_cash_fund_movements AS booked
   WHERE booked.source_sale_id = payments.sale_id AND booked.source_payment_id = payments.sale_payment_id))`;
@@ -49,11 +52,22 @@ export function findReceipts(cycle: Cycle, saleIds?: readonly number[]): Promise
   );
 }
 
+/** Completes the payments of a sale by the cycles that a server of an earlier version has booked them in. */
+export const nameBookedCycles = (saleId: number) =>
+  db.run(
+    `UPDATE pos_sale_payments AS payments SET counting_cycle_id = ${COUNTED_BY}
+     WHERE sale_id = ? AND counting_cycle_id IS NULL`,
+    [saleId],
+  );
+
 /** The most keys in one statement. */
 const MOST_KEYS = 10_000;
 
 /** Lets payments name the cycle that counts them from now on. */
-export async function nameCycle({ cycle_id }: Cycle, receipts: readonly Receipt[]) {
+export async function nameCycle(
+  { cycle_id }: Pick<Cycle, 'cycle_id'>,
+  receipts: readonly Pick<Receipt, 'sale_payment_id'>[],
+) {
   const keys = receipts.map(({ sale_payment_id }) => sale_payment_id);
   for (let from = 0; from < keys.length; from += MOST_KEYS) {
     const sale_payment_id = keys.slice(from, from + MOST_KEYS);

@@ -3,6 +3,7 @@ import type { ModelRecord } from '../../lib/model/record.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
 import { OperationalCycle as CycleModel } from '../../model/cash/operationalCycle.ts';
 import { readKey } from '../../utils/input.ts';
+import { assignFirstSessions } from '../migrations/assignFirstSessions.ts';
 
 /** The administrative period of a terminal's cash. */
 export type Cycle = Omit<RecordOf<typeof CycleModel>, keyof ModelRecord>;
@@ -25,8 +26,12 @@ const CYCLES = `
     AND sessions.terminal_id = cycles.terminal_id AND sessions.opened_at <= cycles.opened_at`;
 
 async function findCycle(where: string, values: number[]): Promise<OperationalCycle | undefined> {
-  const [cycle] = await db.select<OperationalCycle>(`${CYCLES} WHERE ${where}`, values);
-  return cycle;
+  const read = async () => (await db.select<OperationalCycle>(`${CYCLES} WHERE ${where}`, values))[0];
+  const cycle = await read();
+  // A server of an earlier version may work beside this one, and opens cycles without it.
+  if (cycle?.first_session_id !== null) return cycle;
+  await assignFirstSessions();
+  return read();
 }
 
 /** The company's cycle with the key, if there is one. */

@@ -7,6 +7,7 @@ import { formatBusinessDateTimeForApi } from '../../utils/businessTime.ts';
 import { readKey } from '../../utils/input.ts';
 import { currencyOf } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
+import { nameBookedCycles } from '../cash/cycleReceipts.ts';
 import { findReceived } from './receivedPayments.ts';
 import type { WantedSale } from './wantedSale.ts';
 
@@ -35,6 +36,8 @@ export async function lockSale(
   requireMeant(record, seen.known_sale);
   if (!record) throw new HttpError(404, 'POS sale not found');
   const { terminal_id = record.terminal_id } = place;
+  // A sale can be changed even when the cash funds fail.
+  await nameBookedCycles(sale_id).catch(error => console.error('Reading the cash cycles failed:', error));
   return {
     record,
     sale: { ...record },

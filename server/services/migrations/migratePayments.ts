@@ -1,47 +1,48 @@
-import { db } from '../lib/database.ts';
-import { atLeast, atMost } from '../lib/model/conditions.ts';
-import { RegisterSession } from '../model/cash/registerSession.ts';
-import { SalePayment } from '../model/cash/salePayment.ts';
-import { Upgrade } from '../model/upgrade.ts';
-import { businessDateTimeSql } from '../utils/businessTime.ts';
+import { db } from '../../lib/database.ts';
+import { atLeast, atMost } from '../../lib/model/conditions.ts';
+import { RegisterSession } from '../../model/cash/registerSession.ts';
+import { SalePayment } from '../../model/cash/salePayment.ts';
+import { Upgrade } from '../../model/upgrade.ts';
+import { businessDateTimeSql } from '../../utils/businessTime.ts';
+import { assignCycles, type SaleRange } from './assignCycles.ts';
 
 const name = 'payments of sales';
 /** How many sales are looked at in one transaction. Another server that starts waits no longer than that. */
 const PORTION = 10_000;
 
 /**
- * Gives the sales of earlier versions what every sale has now. One that was paid when it was made may lack its payment,
- * and a payment the register session that took it. An end in the middle loses nothing: the next start goes on from there.
+ * Migration: adds the payments that sales of earlier versions lack, and assigns payments to their register sessions and
+ * cash cycles. It runs once, in portions. After an interruption the next start continues it.
  */
-export async function completePayments(): Promise<void> {
+export async function migratePayments(): Promise<void> {
   if (!(await Upgrade.findOne({ where: { name } }))) {
     const [newest] = await db.select<{ sale_id: number | null }>(
       'SELECT MAX(sale_id) AS sale_id FROM pos_sales',
     );
     await Upgrade.createMany([{ name, last_open: newest?.sale_id ?? 0 }], { skipExisting: true });
   }
-  while (await completeSome());
+  while (await migratePortion());
 }
 
-/** Whether an earlier start has ended before all were complete. */
-export const arePaymentsLeft = async () =>
+/** Whether an earlier start was interrupted in this migration. */
+export const hasPaymentsToMigrate = async () =>
   Boolean(await Upgrade.findOne({ where: { name, last_open: atLeast(1) } }));
 
-/** Completes the newest sales that are left, and tells whether there were any. */
-const completeSome = () =>
+/** Migrates the newest sales that are left, and tells whether there were any. */
+const migratePortion = () =>
   db.transaction(async () => {
     // Of two servers that start at once, one waits here and then goes on where the other has ended.
     const upgrade = await Upgrade.findOne({ where: { name }, lock: true });
     if (!upgrade?.last_open) return false;
     const sales = { from: Math.max(upgrade.last_open - PORTION, 0), to: upgrade.last_open };
-    await db.run(addPayments(), sales);
-    await nameSessions(sales);
-    await db.run(NAME_PAYMENTS, sales);
+    await db.run(addPaymentsSql(), sales);
+    await assignSessions(sales);
+    await assignCycles(sales);
     await upgrade.save({ last_open: sales.from });
     return true;
   });
 
-const addPayments = () => {
+const addPaymentsSql = () => {
   const moment = businessDateTimeSql('sale_date', db.dialect);
   return `INSERT INTO pos_sale_payments (sale_id, payment_method_id, amount, received_at, created_at, updated_at)
     SELECT sale_id, payment_method_id, total_amount, ${moment}, ${moment}, ${moment} FROM pos_sales AS sales
@@ -50,7 +51,7 @@ const addPayments = () => {
 };
 
 /** The session that was open at the terminal when the sale was made; of two that meet in that second, the earlier one. */
-async function nameSessions(sales: { from: number; to: number }) {
+async function assignSessions(sales: SaleRange) {
   const payments = await db.select<{ sale_payment_id: number; terminal_id: number; sale_date: string }>(
     `SELECT payments.sale_payment_id, sales.terminal_id, sales.sale_date
      FROM pos_sale_payments AS payments JOIN pos_sales AS sales ON sales.sale_id = payments.sale_id
@@ -81,11 +82,3 @@ async function nameSessions(sales: { from: number; to: number }) {
     await SalePayment.update({ session_id: session.session_id }, { sale_payment_id });
   }
 }
-
-/** What a cash cycle holds of a sale names the payment that it came from, so that no other cycle counts it again. */
-const NAME_PAYMENTS = `
-  UPDATE pos_cash_fund_movements SET source_payment_id = (
-    SELECT MIN(sale_payment_id) FROM pos_sale_payments AS payments
-    WHERE payments.sale_id = source_sale_id
-      AND payments.payment_method_id = pos_cash_fund_movements.payment_method_id)
-  WHERE source_sale_id > :from AND source_sale_id <= :to AND source_payment_id IS NULL`;

@@ -1,15 +1,15 @@
-import { db } from '../lib/database.ts';
-import { stamp } from '../lib/model/values.ts';
-import { formatBusinessDateTime } from '../utils/businessTime.ts';
-import { FIRST_ROLES } from './access/firstRoles.ts';
+import { db } from '../../lib/database.ts';
+import { stamp } from '../../lib/model/values.ts';
+import { formatBusinessDateTime } from '../../utils/businessTime.ts';
+import { FIRST_ROLES } from '../access/firstRoles.ts';
+import { assignFirstSessions } from './assignFirstSessions.ts';
 
-/** Gives the rows of earlier versions what they lack, as far as it can be known. Takes the columns that are new. */
-export async function completeRecords(added: ReadonlySet<string>): Promise<void> {
+/** Migration: fills the columns that this start has added, as far as older rows tell their values. */
+export async function migrateRecords(added: ReadonlySet<string>): Promise<void> {
   if (added.has('logs.company_id')) await fillCompany('logs', 'user_id');
   if (added.has('files.company_id')) await fillCompany('files', 'uploaded_by');
   if (added.has('roles.company_id')) await fillMakers();
   if (added.has('pos_register_sessions.location_id')) await fillSessionPlaces();
-  if (added.has('pos_sale_payments.counting_cycle_id')) await nameCycles();
   if (added.has('products.deleted_at')) await emptyDeletedCategories();
   if (added.has('clients.deleted_at')) await restoreDeleted('clients', 'client_id', 'Cliente #');
   if (added.has('locations.deleted_at')) await restoreDeleted('locations', 'location_id', 'Ubicación #');
@@ -17,7 +17,7 @@ export async function completeRecords(added: ReadonlySet<string>): Promise<void>
   // Some versions without that column have also lost products, or kept the gaps that others had left.
   if (added.has('roles.stands_for')) await restoreDeleted('products', 'product_id', 'Producto #');
   if (added.has('companies.dian_told')) await doubtUntoldStates();
-  await findFirstSessions();
+  await assignFirstSessions();
 }
 
 /** Rows that are older than their company column belong to the company of their user. */
@@ -36,34 +36,6 @@ async function fillSessionPlaces() {
        (SELECT location_id FROM pos_terminals WHERE terminal_id = pos_register_sessions.terminal_id),
        ${soldBy(`company_id = pos_register_sessions.company_id
          AND terminal_id = pos_register_sessions.terminal_id ORDER BY sale_date DESC`)})`,
-  );
-}
-
-/**
- * Earlier versions did not write down which register session was open when a cash cycle began, or else came next. Only
- * the clock can tell it. One of them may still work beside this one, and have begun another cycle since.
- */
-async function findFirstSessions() {
-  const ofTerminal = 'pos_register_sessions AS sessions WHERE sessions.terminal_id = cycles.terminal_id';
-  await db.run(
-    `UPDATE pos_cash_operational_cycles AS cycles SET first_session_id = COALESCE(
-       (SELECT session_id FROM ${ofTerminal} AND opened_at <= cycles.opened_at
-          AND COALESCE(sessions.closed_at, cycles.opened_at) >= cycles.opened_at
-        ORDER BY opened_at DESC, session_id DESC LIMIT 1),
-       (SELECT MIN(session_id) FROM ${ofTerminal} AND opened_at > cycles.opened_at),
-       (SELECT MAX(session_id) + 1 FROM ${ofTerminal}), 1)
-     WHERE first_session_id IS NULL`,
-  );
-}
-
-/** What lies in an open register can change with its sale, and stays in the cash cycle that counts it. */
-async function nameCycles() {
-  await db.run(
-    `UPDATE pos_sale_payments SET counting_cycle_id = (
-       SELECT MAX(booked.operational_cycle_id) FROM pos_cash_fund_movements AS booked
-       WHERE booked.source_sale_id = pos_sale_payments.sale_id
-         AND booked.source_payment_id = pos_sale_payments.sale_payment_id)
-     WHERE session_id IN (SELECT session_id FROM pos_register_sessions WHERE status = 'OPEN')`,
   );
 }
 
