@@ -106,6 +106,7 @@ function CompanyStateChange({ company, onClose }: { company: ListedCompany; onCl
     <ConfirmationDialog
       title={t(`companies.${deed}.title`)}
       action={t(`companies.${deed}.action`)}
+      tone={company.is_active ? 'bad' : 'brand'}
       saving={change}
       onClose={onClose}
       onConfirm={() => change.mutate(undefined)}

@@ -24,7 +24,7 @@ export function EventsViewer() {
   const figure = (name: 'total' | 'errors' | 'entities' | 'traces', count: number) => ({
     label: t(`domainEvents.${name}`),
     note: t(`domainEvents.${name}Note`),
-    value: query.isSuccess ? count : undefined,
+    value: query.data && count,
   });
   const entities = summarizeEntities(events);
   return (
@@ -40,10 +40,10 @@ export function EventsViewer() {
             {t(query.isFetching ? 'common.loading' : 'domainEvents.reload')}
           </WordButton>
         </CardHead>
-        {query.error && <Failure of={query} />}
+        {query.isLoadingError && <Failure of={query} />}
       </section>
       <Figures
-        hasFailed={query.isError}
+        hasFailed={query.isLoadingError}
         figures={[
           figure('total', events.length),
           figure('errors', events.filter(({ status }) => status === 'error').length),
@@ -51,7 +51,7 @@ export function EventsViewer() {
           figure('traces', new Set(events.map(({ traceId }) => traceId)).size),
         ]}
       />
-      {!query.error && (
+      {!query.isLoadingError && (
         <Tabs
           label={t('domainEvents.views')}
           tabs={[

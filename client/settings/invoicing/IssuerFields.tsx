@@ -6,6 +6,7 @@ import { SettingChoice, SettingText } from './SettingFields.tsx';
 /** Who issues the invoices, as the tax authority knows the company. */
 export function IssuerFields({ hasType }: { hasType?: boolean }) {
   const { t } = useTexts();
+  const postalCode = <SettingText name="postal_code" inputMode="numeric" />;
   return (
     <>
       <SettingText name="identification_number" inputMode="numeric" />
@@ -27,8 +28,10 @@ export function IssuerFields({ hasType }: { hasType?: boolean }) {
         usual="R-99-PN"
         options={taxResponsibilities.map(code => [code, t(`invoicing.taxResponsibilities.${code}`)])}
       />
-      <SettingText name="postal_code" inputMode="numeric" />
+      {/* The address takes a whole row. Six fields before it leave no gap in two or three columns. */}
+      {!hasType && postalCode}
       <SettingText name="address" isWhole />
+      {hasType && postalCode}
       <PlaceFields />
     </>
   );

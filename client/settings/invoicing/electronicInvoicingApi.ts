@@ -17,6 +17,8 @@ interface NewDocument {
 const CONFIGURATION = '/dian/configuration';
 const DOCUMENTS = '/dian/documents';
 
+const read = <Data>(path: string) => request<Data>(path, { isUncached: true });
+
 const post = <Data>(path: string, body?: object) =>
   request<Data>(path, { method: 'POST', asksOutside: true, body });
 
@@ -24,11 +26,11 @@ const post = <Data>(path: string, body?: object) =>
 export const electronicInvoicingApi = {
   /** That of the public services, while the server has none to give. */
   getDivipolaCatalog: (): Promise<DivipolaEntry[]> =>
-    request<DivipolaEntry[]>('/dian/catalogs/divipola').then(
+    read<DivipolaEntry[]>('/dian/catalogs/divipola').then(
       ({ data }) => data ?? [],
       loadPublicDivipolaCatalog,
     ),
-  getConfiguration: () => request<DianSetupConfiguration>(CONFIGURATION),
+  getConfiguration: () => read<DianSetupConfiguration>(CONFIGURATION),
   updateConfiguration: (fields: DianSetupConfiguration) =>
     request<DianSetupConfiguration>(CONFIGURATION, { method: 'PUT', asksOutside: true, body: fields }),
   uploadCertificate(file: File, password: string) {
@@ -37,6 +39,7 @@ export const electronicInvoicingApi = {
     form.append('certificate', file);
     return post<DianSetupConfiguration>('/dian/certificate', form);
   },
+  listDocuments: () => read<DianDocument[]>(`${DOCUMENTS}?limit=100`),
   /** Of a sale, by its key or by the number on its receipt, or of the payload alone. */
   createDocument: (body: NewDocument, sale: string) =>
     post<DianDocument>(sale ? `${DOCUMENTS}/from-sale/${encodeURIComponent(sale)}` : DOCUMENTS, body),

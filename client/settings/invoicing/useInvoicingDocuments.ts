@@ -1,8 +1,8 @@
+import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { type DocumentType, isNote } from '../../../shared/documentTypes.ts';
 import { sampleTestInvoicePayload } from '../../../shared/sampleInvoice.ts';
 import { useDeed } from '../../shell/records/changes.ts';
-import { useReading } from '../../shell/records/useReading.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { DIAN_WORDS, hasStoredCertificate } from './configuration.ts';
 import { type DianDocument, hasFailed, visibleDocumentErrors } from './documents.ts';
@@ -42,7 +42,9 @@ export function useInvoicingDocuments({
 }: Pick<ReturnType<typeof useInvoicingForm>, 'readStored'>) {
   const { t, explain } = useTexts();
   const [test, setTest] = useState(FIRST_TEST);
-  const documents = useReading<DianDocument[]>('/dian/documents?limit=100', {
+  const documents = useQuery({
+    queryKey: ['/dian/documents'],
+    queryFn: async () => (await electronicInvoicingApi.listDocuments()).data,
     // Whoever has sent an invoice wants to see whether its mail went out.
     refetchInterval: ({ state }) => (state.data?.some(isBeingMailed) ? MAIL_PAUSE : false),
   });

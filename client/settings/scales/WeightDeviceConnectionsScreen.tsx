@@ -35,9 +35,10 @@ export default function WeightDeviceConnectionsScreen() {
     cell: scale => (
       <RowActions
         actions={[
-          !test.isBusy && {
+          {
             icon: Gauge,
             label: t('scales.test'),
+            isDisabled: test.isBusy,
             onChoose: () => test.run(scale.connection_id),
           },
           mayChange && {
@@ -45,12 +46,12 @@ export default function WeightDeviceConnectionsScreen() {
             label: t('common.edit'),
             onChoose: () => setOpen({ id: scale.connection_id }),
           },
-          mayChange &&
-            !removal.isPending && {
-              icon: Trash2,
-              label: t('common.delete'),
-              onChoose: () => removal.mutate(scale),
-            },
+          mayChange && {
+            icon: Trash2,
+            label: t('common.delete'),
+            isDisabled: removal.isPending,
+            onChoose: () => removal.mutate(scale),
+          },
         ]}
       />
     ),

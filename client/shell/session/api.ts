@@ -33,6 +33,8 @@ interface Options {
   body?: object;
   /** The server asks somebody else before it answers. */
   asksOutside?: boolean;
+  /** The browser neither uses nor keeps a cached answer. */
+  isUncached?: boolean;
 }
 
 /** Asks the server in the name of the signed-in user. */
@@ -68,6 +70,7 @@ export async function requestPublicly<Data>(path: string, options: Options = {},
     method,
     headers: { ...(body && !isForm && { 'content-type': 'application/json' }), ...headers },
     body: isForm ? await withSmallPictures(body) : JSON.stringify(body),
+    cache: options.isUncached ? 'no-store' : 'default',
     signal: AbortSignal.timeout(patienceFor(options)),
   }).catch(failWithoutAnswer);
   return readAnswer<Data>(response);

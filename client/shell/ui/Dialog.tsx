@@ -3,7 +3,7 @@ import { AlertDialog as Alert, Dialog as Window } from 'radix-ui';
 import { type ReactNode, type SyntheticEvent, useRef, useState } from 'react';
 import { useTexts } from '../texts/useTexts.ts';
 import { Button, IconButton } from './Button.tsx';
-import { classes } from './classes.ts';
+import { classes, type Tone } from './classes.ts';
 import { DOUBLE_PRESS } from './presses.ts';
 import { useOwnPlace } from './wayBack.ts';
 import './dialog.css';
@@ -108,6 +108,8 @@ interface ConfirmationDialogProps {
   children: ReactNode;
   /** The deed itself, as in "Delete". */
   action: string;
+  /** Destructive, unless it says otherwise. */
+  tone?: Tone;
   saving?: Saving;
   onConfirm: () => void;
   onClose: () => void;
@@ -115,7 +117,7 @@ interface ConfirmationDialogProps {
 
 /** Asks before something is lost. */
 export function ConfirmationDialog(props: ConfirmationDialogProps) {
-  const { title, children, action, saving, onConfirm, onClose } = props;
+  const { title, children, action, tone = 'bad', saving, onConfirm, onClose } = props;
   const { isPending: isBusy = false, isLost = false } = saving ?? {};
   const { t } = useTexts();
   const returnFocus = useFocusReturn();
@@ -133,7 +135,7 @@ export function ConfirmationDialog(props: ConfirmationDialogProps) {
             <Alert.Cancel asChild>
               <Button disabled={isBusy && !isLost}>{t('common.cancel')}</Button>
             </Alert.Cancel>
-            <Button kind="primary" tone="bad" isBusy={isBusy} onClick={onConfirm}>
+            <Button kind="primary" tone={tone} isBusy={isBusy} onClick={onConfirm}>
               {action}
             </Button>
           </footer>
