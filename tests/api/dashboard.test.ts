@@ -223,6 +223,17 @@ test('the profit of a session is rounded once, whatever dates its sales have', a
   expect((await statsOf(shop)).shiftTimeline).toMatchObject([{ total_sold: 1, total_profit: 0.33 }]);
 });
 
+test('the methods that paid a sale share its profit, also where a clock was set meanwhile', async () => {
+  const shop = await anOpenShop({ products: [{ price: 10_000, cost: 6000 }] });
+  const payments = [shop.cash, shop.card].map(payment_method_id => ({ payment_method_id, amount: 5000 }));
+  const { body } = await shop.sell(shop.products[0] ?? 0, 1, { payments });
+  await db.run("UPDATE pos_sale_payments SET received_at = '2026-01-10 09:00:00' WHERE sale_id = ?", [
+    body.data.sale.sale_id,
+  ]);
+  const { shiftSalesByPaymentMethod } = await statsOf(shop, `sessionId=${shop.session_id}`);
+  expect(shiftSalesByPaymentMethod).toMatchObject([{ total_profit: 2000 }, { total_profit: 2000 }]);
+});
+
 test('the parts of a shop add up to the whole, also when a terminal was switched off or deleted', async () => {
   const { shop, other } = await aShopWithTwoCounters();
   const { owner, location_id, terminal_id, products } = shop;

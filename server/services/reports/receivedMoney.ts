@@ -2,11 +2,14 @@ import { roundMoney } from '../../../shared/amounts.ts';
 import { db } from '../../lib/database.ts';
 import { LINE_PROFIT, parametersOf, type Report, receivedSql } from './reportSales.ts';
 
-/** What a sale of the period earned, in the share that a payment has of all that the period received for it. */
-const PROFIT_SHARE = `CASE received.is_sold WHEN 0 THEN 0 ELSE 1.0 * received.amount
+/**
+ * What a sale of the period earned, in the share that a payment has of all that the period received for it. Where a clock
+ * was set, a register session has money from before or after its days.
+ */
+const profitShare = ({ sessionId }: Report) => `CASE received.is_sold WHEN 0 THEN 0 ELSE 1.0 * received.amount
   * (SELECT SUM(${LINE_PROFIT}) FROM pos_sale_items AS items WHERE items.sale_id = received.sale_id)
-  / COALESCE(NULLIF((SELECT SUM(paid.amount) FROM pos_sale_payments AS paid
-      WHERE paid.sale_id = received.sale_id AND paid.received_at BETWEEN :from AND :to), 0), received.amount) END`;
+  / NULLIF((SELECT SUM(paid.amount) FROM pos_sale_payments AS paid WHERE paid.sale_id = received.sale_id
+      AND (paid.received_at BETWEEN :from AND :to${sessionId ? ' OR paid.session_id = :sessionId' : ''})), 0) END`;
 
 /** What each payment method took in, the most first. A method that was deleted keeps its money. */
 export async function getSalesByPaymentMethod(report: Report) {
@@ -16,7 +19,7 @@ export async function getSalesByPaymentMethod(report: Report) {
   >(
     `SELECT sums.*, methods.name, methods.type FROM (
        SELECT payment_method_id, COUNT(DISTINCT sale_id) AS sales, SUM(amount) AS amount,
-         COALESCE(SUM(${PROFIT_SHARE}), 0) AS profit
+         COALESCE(SUM(${profitShare(report)}), 0) AS profit
        FROM (${receivedSql(report)}) AS received GROUP BY payment_method_id
      ) AS sums LEFT JOIN payment_methods AS methods ON methods.payment_method_id = sums.payment_method_id`,
     parametersOf(report),
