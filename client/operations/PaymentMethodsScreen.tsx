@@ -38,6 +38,7 @@ export default function PaymentMethodsScreen() {
       ]}
       detailsOf={row => [
         [t('modals.paymentMethod.name'), row.name],
+        [t('fallback.id'), `#${row.payment_method_id}`],
         [t('modals.paymentMethod.typeLabel'), typeOf(row)],
         [t('modals.paymentMethod.statusLabel'), statusOf(row)],
         [t('modals.paymentMethod.companyLabel'), row.company?.name],

@@ -65,6 +65,7 @@ export function PosTerminalModal({ id, isAdvanced, onAdvanced, onClose }: PosTer
   return (
     <FormDialog
       {...dialog}
+      description={t('terminalForm.description')}
       note={t('terminalForm.note')}
       record={together(locations, methods, dialog.record)}
     >
@@ -87,16 +88,17 @@ export function PosTerminalModal({ id, isAdvanced, onAdvanced, onClose }: PosTer
         <option value="">{t('posTerminals.selectLocation')}</option>
         <Options of={locations.data?.map(({ location_id, name }) => [location_id, name])} />
       </SelectField>
-      <TextField
-        {...asked(t, 'posTerminals.terminalName')}
-        {...field('terminal_name', { validate: filled(t('terminalForm.nameRequired')) })}
-      />
       {isAdvanced && (
         <SelectField label={t('posTerminals.status')} {...form.register('status')}>
           <option value="ACTIVE">{t('posTerminals.active')}</option>
           <option value="INACTIVE">{t('posTerminals.inactive')}</option>
         </SelectField>
       )}
+      <TextField
+        isWhole={isAdvanced}
+        {...asked(t, 'posTerminals.terminalName')}
+        {...field('terminal_name', { validate: filled(t('terminalForm.nameRequired')) })}
+      />
       <FormHead title={t('terminalForm.registers')} note={t('terminalForm.registersNote')}>
         <Button icon={Plus} onClick={() => registers.append(register)}>
           {t('terminalForm.addRegister')}

@@ -52,6 +52,14 @@ export function RegisterMethods(props: Omit<RegisterFieldsProps, 'isAdvanced' | 
       <legend>{t('terminalForm.methods')}</legend>
       <p className="note">{t('terminalForm.methodsNote')}</p>
       <div className="method-tiles">
+        {mayAdd && (
+          <Button icon={Plus} onClick={() => setAdding(true)}>
+            <span>
+              {t('terminalForm.addMethod')}
+              <small className="note">{t('terminalForm.addMethodNote')}</small>
+            </span>
+          </Button>
+        )}
         {[...methods, ...(stored?.payment_methods?.filter(isOff) ?? [])].map(method => {
           const { payment_method_id: id, name, type } = method;
           const isChosen = chosen.includes(id);
@@ -66,14 +74,6 @@ export function RegisterMethods(props: Omit<RegisterFieldsProps, 'isAdvanced' | 
             />
           );
         })}
-        {mayAdd && (
-          <Button icon={Plus} onClick={() => setAdding(true)}>
-            <span>
-              {t('terminalForm.addMethod')}
-              <small className="note">{t('terminalForm.addMethodNote')}</small>
-            </span>
-          </Button>
-        )}
       </div>
       {error && <Notice tone="bad">{error}</Notice>}
       {isAdding && (

@@ -6,7 +6,7 @@ import { useReading } from '../shell/records/useReading.ts';
 import type { TextKey } from '../shell/texts/translator.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { Check } from '../shell/ui/Choices.tsx';
-import { type FieldColumn, FieldTable, namesOf } from '../shell/ui/FieldTable.tsx';
+import { type FieldColumn, FieldTable } from '../shell/ui/FieldTable.tsx';
 import { FormDialog } from '../shell/ui/FormDialog.tsx';
 import type { Terminal } from './terminals.ts';
 import './terminals.css';
@@ -77,7 +77,8 @@ export function TerminalAccessDialog({ terminal, access, onClose }: TerminalAcce
         <Check
           // A new box, once a colleague has changed it.
           key={String(actions.includes(action))}
-          {...namesOf(t(text), full_name || username)}
+          label={t(text)}
+          aria-label={t('terminalAccess.box', { action: t(text), name: full_name || username })}
           defaultChecked={actions.includes(action)}
           disabled={fixed.includes(action)}
           onChange={event => allow(user_id, action, event.target)}
@@ -91,7 +92,7 @@ export function TerminalAccessDialog({ terminal, access, onClose }: TerminalAcce
       className="terminal-access"
       title={t(access.title)}
       note={`${t('terminalAccess.note', { name: terminal_name })} ${t('terminalAccess.rule')}`}
-      submit={t('terminalAccess.save')}
+      submit={t(saving.isPending ? 'terminalForm.saving' : 'terminalAccess.save')}
       record={staff}
       saving={saving}
       onSubmit={() => saving.mutate(undefined)}

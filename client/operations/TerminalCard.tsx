@@ -72,7 +72,7 @@ function OpenSessionSales({ terminal: { terminal_id } }: { terminal: Terminal })
   return (
     <dl>
       <dt className="note">{t('posTerminals.sales')}</dt>
-      <dd>{isError ? t('posTerminals.unknownSales') : data === undefined ? '…' : figure}</dd>
+      <dd>{isError ? t('posTerminals.unknownSales') : data === undefined ? '...' : figure}</dd>
     </dl>
   );
 }

@@ -160,7 +160,7 @@ test('a cashier sees and does at a terminal what was ticked there, and meets no 
   const office = await visit(SCREEN, { person: owner });
   await press(office, 'Configurar permisos de Caja Operativa');
   for (const right of ['Ver ciclos', 'Mover utilidad', 'Salida']) {
-    await office.getByLabel(`Rosa · ${right}`).check();
+    await office.getByLabel(`${right} para Rosa`).check();
   }
   await pressInDialog(office, 'Guardar permisos');
   await office.getByRole('dialog').waitFor({ state: 'hidden' });

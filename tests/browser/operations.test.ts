@@ -69,8 +69,8 @@ test('the permissions of a terminal show what everybody can do, and one tick tak
   const button = page.getByRole('button', { name: 'Guardar permisos' });
   expect(await button.isDisabled()).toBe(true);
   answer.resolve();
-  await page.getByLabel('Ana · Fiar ventas').uncheck();
-  expect(await page.getByLabel('Persona 7 · Fiar ventas').isDisabled()).toBe(true);
+  await page.getByLabel('Fiar ventas para Ana').uncheck();
+  expect(await page.getByLabel('Fiar ventas para Persona 77').isDisabled()).toBe(true);
   const ticked = page.getByRole('checkbox', { checked: true });
   expect(await ticked.count()).toBe(11);
   await save(page, 'Guardar permisos');
@@ -79,8 +79,8 @@ test('the permissions of a terminal show what everybody can do, and one tick tak
   expect(await actionsOf(ana)).toEqual(all.filter(action => action !== 'sale.credit.create'));
 
   await pressAt(page, 'Caja 1', 'Permisos');
-  await page.getByLabel('Eva · Fiar ventas').waitFor();
-  expect(await page.getByLabel('Ana · Fiar ventas').isChecked()).toBe(false);
+  await page.getByLabel('Fiar ventas para Eva').waitFor();
+  expect(await page.getByLabel('Fiar ventas para Ana').isChecked()).toBe(false);
   expect(await ticked.count()).toBe(11);
 });
 

@@ -68,7 +68,7 @@ function OperationalCycleDialog(props: CycleButtonProps & { onClose: () => void 
     <FormDialog
       title={t(`${words}.title`)}
       note={t(`${words}.note`)}
-      submit={t(`${words}.action`)}
+      submit={t(saving.isPending ? 'operationalCash.processing' : `${words}.action`)}
       // What goes with the cycle is read before somebody can end it.
       record={cycle && hasFunds ? activity : undefined}
       saving={saving}

@@ -10,6 +10,8 @@ import './dialog.css';
 
 interface DialogProps {
   title: ReactNode;
+  /** What the dialog is for, read out by screen readers only. */
+  description?: string | undefined;
   /** Without it nobody can pass the dialog over. */
   onClose?: (() => void) | undefined;
   children: ReactNode;
@@ -54,7 +56,7 @@ function isWork({ type, target, currentTarget }: SyntheticEvent): boolean {
 
 /** Open for as long as it is there. Escape or a press beside it closes it, unless that would throw work away. */
 export function Dialog(props: DialogProps) {
-  const { title, onClose, children, footer, className } = props;
+  const { title, description, onClose, children, footer, className } = props;
   const { t } = useTexts();
   const returnFocus = useFocusReturn();
   useOwnPlace();
@@ -72,7 +74,7 @@ export function Dialog(props: DialogProps) {
         <Window.Overlay className="backdrop" />
         <Window.Content
           className={classes('dialog', className)}
-          aria-describedby={undefined}
+          {...(!description && { 'aria-describedby': undefined })}
           onInput={notice}
           onClick={notice}
           onEscapeKeyDown={event => holdsWork.current && event.preventDefault()}
@@ -81,6 +83,7 @@ export function Dialog(props: DialogProps) {
         >
           <header>
             <Window.Title className="title">{title}</Window.Title>
+            {description && <Window.Description className="unseen">{description}</Window.Description>}
             {onClose && (
               <Window.Close asChild>
                 <IconButton icon={X} label={t('common.close')} />

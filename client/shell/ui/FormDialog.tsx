@@ -8,6 +8,8 @@ import { Failure, Notice, SkeletonLines } from './Signs.tsx';
 
 interface FormDialogProps {
   title: string;
+  /** What the dialog is for, read out by screen readers only. */
+  description?: string;
   note?: string;
   /** What the button says that stores the form. */
   submit: string;
@@ -72,6 +74,7 @@ export function FormDialog(props: FormDialogProps) {
   return (
     <Dialog
       title={title}
+      description={props.description}
       onClose={wayOut ? undefined : close}
       className={props.className}
       footer={

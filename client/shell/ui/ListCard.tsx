@@ -38,7 +38,7 @@ export function SearchBox({ search, label }: SearchBoxProps) {
         // The next search takes the place of the last one.
         {...typedOver}
       />
-      {search.typed && <IconButton icon={X} label={t('common.clear')} onClick={clear} />}
+      {search.typed && <IconButton icon={X} label={t('controls.clearSearch')} onClick={clear} />}
     </label>
   );
 }

@@ -51,6 +51,7 @@ export const controls: typeof es.controls = {
   outdated: 'We could not read the data again: what you see is from {{time}}.',
   pages: 'Pages',
   nothingFound: 'Nothing matches what you typed',
+  clearSearch: 'Clear search',
   wholeRow: 'All details',
   closeNotification: 'Close notification',
   badAmount: 'We cannot read this amount. E.g. 50,000',

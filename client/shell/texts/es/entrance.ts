@@ -52,6 +52,7 @@ export const controls = {
   outdated: 'No pudimos leer los datos de nuevo: lo que ves es del {{time}}.',
   pages: 'Páginas',
   nothingFound: 'Nada coincide con lo que escribiste',
+  clearSearch: 'Limpiar búsqueda',
   wholeRow: 'Todos los datos',
   closeNotification: 'Cerrar notificacion',
   badAmount: 'No entendemos este valor. Ej: 50.000',
