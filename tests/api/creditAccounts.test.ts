@@ -54,10 +54,8 @@ test('the server adds up what each client owes, the highest debt first and stran
     { payments: [], paid: 0, balance: 4000 },
   ]);
   expect((await read('/open/0')).data).toHaveLength(2);
-  expect((await read(`/history?client_id=${client_id}`)).data).toMatchObject([
-    { status: 'CANCELLED', balance: 0 },
-  ]);
-  expect((await read('/history?limit=5')).pagination).toMatchObject({ totalItems: 6, totalPages: 2 });
+  expect((await read(`/history?client_id=${client_id}`)).data).toEqual([]);
+  expect((await read('/history?limit=4')).pagination).toMatchObject({ totalItems: 5, totalPages: 2 });
 });
 
 test('nobody reads what another company is owed', async () => {
@@ -103,7 +101,8 @@ test('statements and services agree on what is still owed', async () => {
       const invoice_number = `${company_id}-${currency}-${index}`;
       const { sale_id } = await PosSale.create({ ...place, ...sale, client_id, invoice_number } as never);
       if (paid > 0) await SalePayment.create({ sale_id, payment_method_id, amount: paid });
-      owed.push(debtOf(sale, paid, currency));
+      if (sale.status !== 'CANCELLED') owed.push(debtOf(sale, paid, currency));
+      else expect(debtOf(sale, paid, currency)).toBe(0);
     }
     const { body } = await owner.get(`/api/credit-accounts/history?client_id=${client_id}&limit=100`);
     const balances = body.data.map(({ balance }: { balance: number }) => balance);

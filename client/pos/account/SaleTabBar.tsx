@@ -51,10 +51,22 @@ function SaleTabChip(props: SaleTabBarProps & { tab: PosTab }) {
         {tab.splitGuests.length > 0 && <Badge>{t('sale.divided')}</Badge>}
         {tab.restoreMovement && <Badge>{t('sale.edited')}</Badge>}
       </button>
-      <button type="button" aria-label={t('sale.renameTab')} disabled={isSent} onClick={rename}>
+      <button
+        type="button"
+        aria-label={t('sale.renameTab')}
+        title={t('sale.renameTab')}
+        disabled={isSent}
+        onClick={rename}
+      >
         <Pencil aria-hidden className="small" />
       </button>
-      <button type="button" aria-label={t('sale.closeTab')} disabled={isSent} onClick={end}>
+      <button
+        type="button"
+        aria-label={t('sale.closeTab')}
+        title={t('common.close')}
+        disabled={isSent}
+        onClick={end}
+      >
         <X aria-hidden className="small" />
       </button>
     </li>

@@ -24,6 +24,11 @@ export const findMethod = <Method extends Kind>(methods: readonly Method[], id: 
 export const isCash = (method: Pick<Kind, 'payment_method_type'> | undefined) =>
   method?.payment_method_type === 'CASH';
 
+/** The order in which the methods are offered, whatever that of their registers is. */
+export const sortMethods = <Method extends Pick<SessionMethod, 'payment_method_name'>>(
+  methods: readonly Method[] = [],
+) => methods.toSorted((a, b) => a.payment_method_name.localeCompare(b.payment_method_name));
+
 /** The first method that was chosen; until then cash, where the register takes it. */
 export function mainMethod<Method extends Kind>(
   chosen: readonly Partial<SplitPayment>[],

@@ -11,7 +11,7 @@ interface CheckoutStepProps {
   missing: number;
   change?: number;
   /** What ends the checkout. A step without it only leads to another one. */
-  end?: { icon: LucideIcon; text: string; isReady: boolean; onPress: () => void };
+  end?: { icon: LucideIcon; text: string; title?: string; isReady: boolean; onPress: () => void };
   onClose: () => void;
   children: ReactNode;
 }
@@ -36,7 +36,14 @@ export function CheckoutStep({ total, missing, change = 0, end, onClose, childre
         end && (
           <>
             <Button onClick={onClose}>{t('common.cancel')}</Button>
-            <Button kind="primary" type="submit" form={form} icon={end.icon} disabled={!end.isReady}>
+            <Button
+              kind="primary"
+              type="submit"
+              form={form}
+              icon={end.icon}
+              title={end.title}
+              disabled={!end.isReady}
+            >
               {end.text}
             </Button>
           </>

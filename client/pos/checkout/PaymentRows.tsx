@@ -63,7 +63,7 @@ function PaymentRow(props: PaymentRowsProps & { row: SplitPayment; number: numbe
           </Button>
         }
       />
-      {rows.length > 2 && (
+      {number < rows.length && (
         <IconButton
           icon={Trash2}
           label={t('checkout.removeRow', { number })}

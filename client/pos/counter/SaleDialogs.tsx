@@ -52,7 +52,14 @@ export function SaleDialogs(props: SaleDialogsProps) {
         <SplitProductDialog {...bill} line={open.line} />
       );
     case 'checkout':
-      return <CheckoutDialog {...bill} maySellOnCredit={may('sale.credit.create')} onCharge={onCharge} />;
+      return (
+        <CheckoutDialog
+          {...bill}
+          cart={cart}
+          maySellOnCredit={may('sale.credit.create')}
+          onCharge={onCharge}
+        />
+      );
     case 'receipt':
       return <ReceiptPrintDialog {...open} onClose={onClose} />;
   }

@@ -9,7 +9,6 @@ import { DataTable } from '../../shell/ui/DataTable.tsx';
 import { ListCard } from '../../shell/ui/ListCard.tsx';
 import { Badge, Empty } from '../../shell/ui/Signs.tsx';
 import { PosSaleViewModal } from '../history/PosSaleViewModal.tsx';
-import { StatusBadge } from '../history/SaleBadges.tsx';
 import { useSaleTime } from '../useSaleTime.ts';
 import { CreditInvoice } from './CreditInvoice.tsx';
 import { ACCOUNTS, type CreditAccount, type CreditSale, creditClientName } from './debts.ts';
@@ -89,10 +88,9 @@ export function CreditHistory({ account }: { account: CreditAccount }) {
 }
 
 /** What is left to pay of a sale. */
-function Standing({ sale: { status, balance } }: { sale: CreditSale }) {
+function Standing({ sale: { balance } }: { sale: CreditSale }) {
   const { t } = useTexts();
   const money = useMoney();
-  if (status === 'CANCELLED') return <StatusBadge status={status} />;
   return balance === 0 ? (
     <Badge tone="good">{t('creditAccounts.settled')}</Badge>
   ) : (

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { useReading } from '../../shell/records/useReading.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { Options, SelectField } from '../../shell/ui/Field.tsx';
-import { mainMethod } from '../bill/payments.ts';
+import { mainMethod, sortMethods } from '../bill/payments.ts';
 import { MethodField } from '../register/MethodField.tsx';
 import { ACCOUNTS, type CreditSale, type OpenRegister } from './debts.ts';
 
@@ -16,7 +16,7 @@ export function useTill(sales: readonly CreditSale[]) {
   const findRegister = (id: number | null | undefined) => registers.find(each => each.terminal_id === id);
   const [own] = sales.flatMap(({ terminal_id }) => findRegister(terminal_id) ?? []);
   const register = findRegister(terminalId) ?? own ?? (registers.length === 1 ? registers[0] : undefined);
-  const methods = register?.methods ?? [];
+  const methods = sortMethods(register?.methods);
   const method = mainMethod([{ payment_method_id: methodId }], methods);
   const fields = (
     <>

@@ -17,8 +17,11 @@ export function ProductSheet({ counter, cart, onClose }: ProductSheetProps) {
   const { locationId, reading } = counter;
   const title = (
     <>
-      <small className="note">{t('productPicker.menu')}</small>
-      {t('productPicker.title')}
+      <span className="unseen">{t('productPicker.sheet')}</span>
+      <span aria-hidden>
+        <small className="note">{t('productPicker.menu')}</small>
+        {t('productPicker.title')}
+      </span>
     </>
   );
   return (

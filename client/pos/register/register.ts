@@ -4,6 +4,7 @@ import { together } from '../../shell/records/lists.ts';
 import { useReading } from '../../shell/records/useReading.ts';
 import { RequestError } from '../../shell/session/api.ts';
 import { usePermissions } from '../../shell/session/permissions.ts';
+import { sortMethods } from '../bill/payments.ts';
 
 export type Counter = ReturnType<typeof useCounter>;
 
@@ -26,7 +27,7 @@ export function useCounter(terminalId: string) {
     locationId: terminal.data?.location_id ?? (isGone ? null : undefined),
     /** None while no register is open. */
     session,
-    methods: session?.methods ?? [],
+    methods: sortMethods(session?.methods),
     // Nobody is held up because the question failed, but a page loaded anew must not allow everything for a moment.
     may(action: string) {
       const right = SESSION_RIGHTS[action];

@@ -140,7 +140,7 @@ export async function listOpenCredits(companyId: number, clientId: number) {
  */
 export async function listCreditHistory(companyId: number, page: Page, clientId: number | undefined) {
   const bought = `sales.company_id = :companyId ${clientId === undefined ? '' : `AND ${boughtBy(clientId)}`}
-    AND (sales.client_id IS NOT NULL OR sales.payment_status = 'PENDING')`;
+    AND sales.status <> 'CANCELLED' AND (sales.client_id IS NOT NULL OR sales.payment_status = 'PENDING')`;
   const values = { ...(await scopeOf(companyId)), clientId: clientId ?? 0, ...sliceOf(page) };
   const data = await findSales(`${bought} ORDER BY sales.sale_id DESC LIMIT :limit OFFSET :offset`, values);
   const count = await countOf(`pos_sales AS sales WHERE ${bought}`, values);

@@ -131,6 +131,9 @@ export const checkout: typeof es.checkout = {
   tooMuch: 'Without cash no change can be given',
   isCounted: 'Closed register',
   counted: 'A closed register has counted more money than the sale comes to',
+  verifying: 'Checking the available stock before saving.',
+  lend: 'Sell on credit',
+  chooseClient: 'Select a customer to sell on credit',
   client: 'Customer for the credit',
   noClient: 'Nobody, an ordinary sale',
   newClient: 'New',
@@ -187,6 +190,7 @@ export const splitBill: typeof es.splitBill = {
 export const productPicker: typeof es.productPicker = {
   menu: 'Menu',
   title: 'Add products',
+  sheet: 'Add products',
   search: 'Search product',
   category: 'Category',
   all: 'All',

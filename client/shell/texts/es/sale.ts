@@ -128,6 +128,9 @@ export const checkout = {
   tooMuch: 'Sin efectivo no se puede dar cambio',
   isCounted: 'Caja cerrada',
   counted: 'Una caja cerrada ya contó más dinero que el total de la venta',
+  verifying: 'Verificando stock disponible antes de guardar.',
+  lend: 'Registrar como fiado',
+  chooseClient: 'Selecciona un cliente para fiar',
   client: 'Cliente para fiado',
   noClient: 'Indeterminado, venta normal',
   newClient: 'Nuevo',
@@ -186,6 +189,7 @@ export const splitBill = {
 export const productPicker = {
   menu: 'Menu',
   title: 'Agrega productos',
+  sheet: 'Agregar productos',
   search: 'Buscar producto',
   category: 'Categoria',
   all: 'Todos',
