@@ -301,6 +301,11 @@ test('goods have expired while more of them is there than came in with a later d
   await book(dairy, { ...exit, quantity: 0.1, location_id: fridge });
   await book(dairy, { ...exit, quantity: 0.2 });
   expect(await expiries()).toBe(': ');
+
+  // Of several that have gone off, the product names the oldest.
+  await book(dairy, { ...old, quantity: 1, lot_number: 'later', expiration_date: '2021-01-02' });
+  await book(dairy, { ...old, quantity: 1 });
+  expect(await expiries()).toBe('old: old later good good');
 });
 
 interface Lot {

@@ -18,6 +18,8 @@ test.each([
   [1000, 20, { price: 1200, profit: 200 }],
   [1234, 30, { price: 1604.2, profit: 370.2 }],
   [0.35, 15, { price: 0.4, profit: 0.05 }],
+  [1000, -10, { price: 900, profit: -100 }],
+  [1000, -150, { price: 0, profit: -1000 }],
 ])('what costs %d and shall earn %d%% sells for cost and profit together', (cost, percentage, result) => {
   expect(suggestPrice(cost, percentage)).toEqual(result);
 });

@@ -47,6 +47,7 @@ export function MarginCalculator({ cost, onUse, ...place }: MarginCalculatorProp
         label={t('modals.product.calculator.profit')}
         placeholder="20"
         after={<span>%</span>}
+        isSigned
         amount={percentage}
         onAmount={setPercentage}
       />

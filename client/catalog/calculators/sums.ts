@@ -13,9 +13,9 @@ export function costPerUnit({ quantity, unit, total }: Purchase, ownUnit: Volume
   return { bought, cost: bought > 0 ? roundMoney(total / bought) : 0 };
 }
 
-/** The price that earns a percentage of the cost on top of it. */
+/** The price that earns a percentage of the cost on top of it, or loses one that is below zero. */
 export function suggestPrice(cost: number, percentage: number) {
-  const price = roundMoney(cost * (1 + percentage / 100));
+  const price = Math.max(roundMoney(cost * (1 + percentage / 100)), 0);
   return { price, profit: roundMoney(price - cost) };
 }
 

@@ -77,16 +77,16 @@ export function PresentationFields(props: PresentationFieldsProps) {
         maxLength={100}
         {...field(`${row}.name`, { validate: filled(t('presentations.nameRequired')) })}
       />
-      <AmountField
-        {...namesOf(
-          t('presentations.price'),
-          values.name || t('presentations.option', { number: index + 1 }),
-        )}
-        {...field(`${row}.sale_price`, {
-          validate: text => readAmount(text) !== undefined || t('controls.badAmount'),
-          onChange: () => form.setValue(`${row}.hasOwnPrice`, true),
+      <SelectField
+        label={t('presentations.unit')}
+        {...form.register(`${row}.presentation_unit_id`, {
+          onChange: ({ target }) => followUnit(target.value),
         })}
-      />
+        value={values.presentation_unit_id}
+      >
+        <option value="">{t('presentations.noUnit')}</option>
+        <Options of={units.map(({ unit_id, name, symbol }) => [unit_id, `${name} (${symbol})`])} />
+      </SelectField>
       <NumberField
         label={t('presentations.equivalence')}
         placeholder="1"
@@ -101,16 +101,16 @@ export function PresentationFields(props: PresentationFieldsProps) {
         placeholder={isBulk(values) ? '0,001' : '1'}
         {...field(`${row}.quantity_step`, { validate: text => text === '' || isPositive(text) })}
       />
-      <SelectField
-        label={t('presentations.unit')}
-        {...form.register(`${row}.presentation_unit_id`, {
-          onChange: ({ target }) => followUnit(target.value),
+      <AmountField
+        {...namesOf(
+          t('presentations.price'),
+          values.name || t('presentations.option', { number: index + 1 }),
+        )}
+        {...field(`${row}.sale_price`, {
+          validate: text => readAmount(text) !== undefined || t('controls.badAmount'),
+          onChange: () => form.setValue(`${row}.hasOwnPrice`, true),
         })}
-        value={values.presentation_unit_id}
-      >
-        <option value="">{t('presentations.noUnit')}</option>
-        <Options of={units.map(({ unit_id, name, symbol }) => [unit_id, `${name} (${symbol})`])} />
-      </SelectField>
+      />
       <TextField
         {...asked(t, 'presentations.barcode')}
         maxLength={100}

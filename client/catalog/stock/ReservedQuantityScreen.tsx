@@ -33,11 +33,6 @@ export default function ReservedQuantityScreen() {
     },
     { title: t('reservedQuantity.location'), text: 'name', cell: ({ location }) => location.name },
     {
-      title: t('reservedQuantity.availableQuantity'),
-      isAmount: true,
-      cell: ({ quantity }) => formatQuantity(quantity),
-    },
-    {
       title: t('reservedQuantity.reservedQuantity'),
       isAmount: true,
       place: 'detail',
@@ -47,6 +42,11 @@ export default function ReservedQuantityScreen() {
         ) : (
           formatQuantity(row.reserved_quantity ?? 0)
         ),
+    },
+    {
+      title: t('reservedQuantity.availableQuantity'),
+      isAmount: true,
+      cell: ({ quantity }) => formatQuantity(quantity),
     },
   ];
 

@@ -33,19 +33,13 @@ export async function listExpiringLots(companyId: number, query: Record<string, 
   }));
 }
 
-/**
- * Of each product the last lot that has expired, or else the next one that will: what has gone off is said, whatever
- * lies beside it.
- */
+/** Of each product the lot that expires first. One that has gone off is said, whatever lies beside it. */
 export async function listNextExpiries(companyId: number, query: Record<string, unknown>) {
   const { today, until } = readPeriod(query);
   // The day and the number of a lot, as one text, so that the day brings its number along.
   const lot = "CONCAT(expiration_date, COALESCE(lot_number, '')) AS lot";
   const { sql, values } = await lotsLeft(companyId, until, lot);
-  const rows = await db.lists(
-    `SELECT product_id, COALESCE(MAX(CASE WHEN lot < ? THEN lot END), MIN(lot)) ${sql} GROUP BY product_id`,
-    [today, ...values],
-  );
+  const rows = await db.lists(`SELECT product_id, MIN(lot) ${sql} GROUP BY product_id`, values);
   return rows.map(([product_id, text]) => {
     const expiration_date = String(text).slice(0, 10);
     const lot_number = String(text).slice(10) || null;
