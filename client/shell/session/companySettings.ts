@@ -1,6 +1,5 @@
 import { formatMoney } from '../../../shared/money.ts';
 import { useReading } from '../records/useReading.ts';
-import { useTexts } from '../texts/useTexts.ts';
 import { type DateValue, formatDisplayDate, formatDisplayDateTime } from '../values/times.ts';
 import { usePermissions } from './permissions.ts';
 import { type CompanySettings, useSession } from './session.ts';
@@ -37,7 +36,6 @@ export function useDate() {
 
 /** Writes days with their time in the company's format and time zone. */
 export function useDateTime() {
-  const { t } = useTexts();
   const { dateFormat, timezone } = useSettings();
-  return (moment: DateValue) => formatDisplayDateTime(moment, dateFormat, timezone, t('common.at'));
+  return (moment: DateValue) => formatDisplayDateTime(moment, dateFormat, timezone);
 }

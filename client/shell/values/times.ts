@@ -87,11 +87,11 @@ export function formatDisplayDate(value: DateValue, format = 'DD/MM/YYYY', timeZ
 }
 
 /** A date without a time shows none. */
-export function formatDisplayDateTime(value: DateValue, format?: string, timeZone = SHOP_ZONE, at = ' at ') {
+export function formatDisplayDateTime(value: DateValue, format?: string, timeZone = SHOP_ZONE) {
   const day = formatDisplayDate(value, format, timeZone);
   const { hour, minute = 0 }: Partial<Moment> = (value && readMoment(value, timeZone)) || {};
   if (hour === undefined) return day;
-  return `${day}${at}${pad(hour % 12 || 12)}:${pad(minute)} ${hour < 12 ? 'AM' : 'PM'}`;
+  return `${day} at ${pad(hour % 12 || 12)}:${pad(minute)} ${hour < 12 ? 'AM' : 'PM'}`;
 }
 
 const LOCALES: Record<Language, string> = { es: 'es-CO', en: 'en-US' };

@@ -23,7 +23,6 @@ export const common: typeof es.common = {
   showing: 'Showing',
   to: 'to',
   of: 'of',
-  at: ' at ',
   noDataAvailable: 'No data available',
   error: 'Error',
   success: 'Success',

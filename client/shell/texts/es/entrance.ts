@@ -24,7 +24,6 @@ export const common = {
   to: 'a',
   of: 'de',
   /** Between a day and its time. */
-  at: ', ',
   noDataAvailable: 'No hay datos disponibles',
   error: 'Error',
   success: 'Éxito',
