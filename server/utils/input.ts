@@ -32,8 +32,8 @@ export function readFlag<Fallback>(
 
 /** A name as a code: "Caja Menor" becomes "caja_menor". */
 export function normalizeCode(value: unknown): string {
-  const words = readText(value)
-    ?.toLowerCase()
+  const words = writtenText(value)
+    .toLowerCase()
     .match(/[a-z0-9]+/g);
   return words?.join('_') ?? '';
 }

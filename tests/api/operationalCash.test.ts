@@ -35,6 +35,7 @@ test.each([
     status: 201,
     answer: { code: 'gastos_de_caf', is_active: 0 },
   },
+  { form: { name: 2027, code: 15 }, status: 201, answer: { name: '2027', code: '15' } },
   { form: { name: 'Otro', code: ' INVENTORY ' }, status: 400, answer: 'Ya existe un fondo con ese código' },
   { form: { name: '---' }, status: 400, answer: 'El código del fondo es obligatorio' },
   { form: { name: { first: 'x' } }, status: 400, answer: 'El nombre del fondo es obligatorio' },
@@ -148,6 +149,7 @@ test('somebody puts money into a fund and takes it out again', async () => {
     category_code: 'supplier_payment',
     supplier_id,
     third_party: 'Don Juan',
+    third_party_document: 900123456,
   });
   expect(payment).toMatchObject({
     movement_type: 'OUT',
@@ -157,6 +159,7 @@ test('somebody puts money into a fund and takes it out again', async () => {
     payment_method_name: 'Efectivo',
     supplier_name: 'Molino',
     third_party_name: 'Don Juan',
+    third_party_document: '900123456',
     terminal_id: shop.terminal_id,
     created_by_name: shop.owner.user.full_name,
   });

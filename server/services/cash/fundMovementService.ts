@@ -8,7 +8,7 @@ import { OperationalCycle } from '../../model/cash/operationalCycle.ts';
 import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { Supplier } from '../../model/catalog/supplier.ts';
 import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
-import { type JsonRecord, readKey, readNumber, readText } from '../../utils/input.ts';
+import { type JsonRecord, readKey, readNumber, writtenText } from '../../utils/input.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { findOwn, requireOwn } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
@@ -47,10 +47,10 @@ export async function createFundMovement(form: JsonRecord, user: RequestUser) {
     payment_method_id,
     movement_type,
     amount,
-    description: readText(form.description) || null,
+    description: writtenText(form.description) || null,
     supplier_id,
-    third_party_name: readText(form.third_party_name) || readText(form.third_party) || null,
-    third_party_document: readText(form.third_party_document) || null,
+    third_party_name: writtenText(form.third_party_name) || writtenText(form.third_party) || null,
+    third_party_document: writtenText(form.third_party_document) || null,
     created_by: user.user_id,
   }).catch(refuse);
   return findMovement(company_id, movement_id);

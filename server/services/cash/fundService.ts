@@ -1,7 +1,7 @@
 import { HttpError } from '../../lib/errors.ts';
 import { CashFund } from '../../model/cash/cashFund.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
-import { type JsonRecord, normalizeCode, readText } from '../../utils/input.ts';
+import { type JsonRecord, normalizeCode, writtenText } from '../../utils/input.ts';
 import { requireOwn } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
 import { ensureOperationalCashDefaults } from './cashDefaults.ts';
@@ -36,9 +36,9 @@ export async function updateFund(companyId: number, fundId: unknown, form: JsonR
 }
 
 function readFund({ name, description, is_active }: JsonRecord) {
-  const given = readText(name);
+  const given = writtenText(name);
   if (!given) throw new HttpError(400, 'El nombre del fondo es obligatorio');
-  return { name: given, description: readText(description) || null, is_active: readActivity(is_active) };
+  return { name: given, description: writtenText(description) || null, is_active: readActivity(is_active) };
 }
 
 export const NO_FUND = 'Selecciona un fondo activo para el movimiento';

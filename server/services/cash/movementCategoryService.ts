@@ -2,7 +2,7 @@ import { HttpError } from '../../lib/errors.ts';
 import { CashFund } from '../../model/cash/cashFund.ts';
 import { CashMovementCategory } from '../../model/cash/cashMovementCategory.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
-import { type JsonRecord, normalizeCode, readText } from '../../utils/input.ts';
+import { type JsonRecord, normalizeCode, readText, writtenText } from '../../utils/input.ts';
 import { requireOwn } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
 import { ensureOperationalCashDefaults } from './cashDefaults.ts';
@@ -46,7 +46,7 @@ export async function updateMovementCategory(companyId: number, categoryId: unkn
 }
 
 function requireName(value: unknown): string {
-  const name = readText(value);
+  const name = writtenText(value);
   if (!name) throw new HttpError(400, 'El nombre de la categoría es obligatorio');
   return name;
 }

@@ -3,7 +3,7 @@ import { OperationalCycle as CycleModel } from '../../model/cash/operationalCycl
 import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
-import { type JsonRecord, readKey, readNumber, readText } from '../../utils/input.ts';
+import { type JsonRecord, readKey, readNumber, writtenText } from '../../utils/input.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { findOwn } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
@@ -42,7 +42,7 @@ export async function openOperationalCycle(form: JsonRecord, { company_id, user_
     terminal_id,
     first_session_id: await findFirstSession(terminal_id),
     opening_base_amount: base,
-    opening_note: readText(form.opening_note) || readText(form.description) || null,
+    opening_note: writtenText(form.opening_note) || writtenText(form.description) || null,
     opened_by: user_id,
   }).catch(refuse);
   return findOperationalCycleById(company_id, cycle_id);
@@ -70,7 +70,7 @@ export async function closeOperationalCycle(
   const now = formatBusinessDateTime();
   await record.save({
     status: 'CLOSED',
-    closing_note: readText(form.closing_note) || readText(form.description) || null,
+    closing_note: writtenText(form.closing_note) || writtenText(form.description) || null,
     closed_by: user_id,
     closed_at: now,
     updated_at: now,

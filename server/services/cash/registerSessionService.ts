@@ -5,7 +5,7 @@ import { RegisterSession } from '../../model/cash/registerSession.ts';
 import { RegisterSessionMethod } from '../../model/cash/registerSessionMethod.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { PAGINATION } from '../../utils/constants.ts';
-import { type JsonRecord, readKey, readNumber, readText } from '../../utils/input.ts';
+import { type JsonRecord, readKey, readNumber, readText, writtenText } from '../../utils/input.ts';
 import { findCurrency } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { findListPage } from '../listPage.ts';
@@ -52,7 +52,7 @@ export async function openSession(form: JsonRecord, user: RequestUser) {
     terminal_id,
     location_id,
     user_id,
-    opening_description: readText(form.opening_description) || readText(form.description) || null,
+    opening_description: writtenText(form.opening_description) || writtenText(form.description) || null,
   });
   await RegisterSessionMethod.createMany(
     registers.map(register => ({ session_id, ...openingOf(register, itemOf(register, form.methods)) })),
@@ -77,7 +77,7 @@ function openingOf({ register_id, payment_method_id, register_name }: Register, 
     register_name,
     opening_amount,
     expected_amount: opening_amount,
-    opening_note: readText(item.opening_note) || readText(item.note) || null,
+    opening_note: writtenText(item.opening_note) || writtenText(item.note) || null,
   };
 }
 
@@ -118,7 +118,7 @@ export async function closeSession(sessionId: unknown, form: JsonRecord, user: R
   for (const { session_method_id, sold_amount, item } of methods) {
     const real_amount = readNumber(item.real_amount) ?? 0;
     const difference_amount = difference(real_amount, sold_amount, currency);
-    const closing_note = readText(item.closing_note) || readText(item.note) || null;
+    const closing_note = writtenText(item.closing_note) || writtenText(item.note) || null;
     await RegisterSessionMethod.update(
       { real_amount, difference_amount, closing_note, updated_at },
       { session_method_id },
@@ -126,7 +126,7 @@ export async function closeSession(sessionId: unknown, form: JsonRecord, user: R
   }
   await session.save({
     status: 'CLOSED',
-    closing_description: readText(form.closing_description) || readText(form.description) || null,
+    closing_description: writtenText(form.closing_description) || writtenText(form.description) || null,
     closed_by: user.user_id,
     closed_at: updated_at,
     updated_at,

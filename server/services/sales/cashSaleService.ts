@@ -1,7 +1,7 @@
 import { roundMoney } from '../../../shared/amounts.ts';
 import { asWritten, difference } from '../../../shared/money.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { type JsonRecord, readKey, readNumber, readText } from '../../utils/input.ts';
+import { type JsonRecord, readKey, readNumber, readText, writtenText } from '../../utils/input.ts';
 import { findCurrency } from '../access/companyService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { collectPayments, type SalePayment, sumOf, validatePaymentMethods } from '../cash/salePayments.ts';
@@ -62,7 +62,7 @@ export function readPayments({ payments, payment_method_id }: JsonRecord, due: n
     const method = readKey(form.payment_method_id);
     const amount = readNumber(form.amount) ?? 0;
     if (!method || amount <= 0) return [];
-    const notes = readText(form.notes) || readText(form.note) || null;
+    const notes = writtenText(form.notes) || writtenText(form.note) || null;
     return [{ payment_method_id: method, amount: roundMoney(amount), notes }];
   });
   const main = readKey(payment_method_id);

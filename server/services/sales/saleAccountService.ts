@@ -8,7 +8,7 @@ import { PosSale } from '../../model/sales/posSale.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import { PAGINATION } from '../../utils/constants.ts';
-import { type JsonRecord, readKey, readText } from '../../utils/input.ts';
+import { type JsonRecord, readKey, readText, writtenText } from '../../utils/input.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { findListPage } from '../listPage.ts';
 import { findOwn, requireOwn } from '../ownRecords.ts';
@@ -22,9 +22,9 @@ const readStatus = ({ status }: JsonRecord) => readText(status)?.toUpperCase() |
 
 /** The columns of which the form says something. An empty text says nothing. */
 const readColumns = (form: JsonRecord) => ({
-  name: readText(form.name) || readText(form.account_name) || undefined,
-  reference: readText(form.reference) || readText(form.account_reference) || undefined,
-  notes: readText(form.notes) || undefined,
+  name: writtenText(form.name) || writtenText(form.account_name) || undefined,
+  reference: writtenText(form.reference) || writtenText(form.account_reference) || undefined,
+  notes: writtenText(form.notes) || undefined,
   status: readStatus(form),
 });
 
