@@ -25,7 +25,6 @@ export function ChangePasswordModal({ onClose }: { onClose: () => void }) {
     title: t('modals.changePassword.title'),
     done: t('modals.changePassword.updateSuccess'),
     doneNote: t('modals.changePassword.updateSuccessDesc'),
-    failed: t('modals.changePassword.updateFailed'),
     onDone: ({ token }) => {
       renewToken(old, token);
       onClose();

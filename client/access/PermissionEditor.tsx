@@ -24,18 +24,25 @@ export function PermissionEditor({ groups, chosen, isFull, isCashier, onChoose }
   const [typed, type] = useState('');
   const found = findGroups(groups, typed, wordFor);
   const all = findGroups(groups).flatMap(({ resources }) => resources);
+  const access = isFull ? 'fullAccess' : 'customAccess';
   const countOf = (resources: readonly PermissionResource[]) => {
     const keys = keysOf(resources);
     return `${keys.filter(key => chosen.includes(key)).length}/${keys.length}`;
   };
   return (
     <div className="stack whole">
-      <FormHead title={t('modals.role.permissionsLabel')} note={t('modals.role.permissionsHelp')}>
+      <FormHead
+        title={t('modals.role.summary')}
+        note={`${t(`modals.role.${access}Note`)} ${t(`modals.role.${access}Description`)}`}
+      />
+      <p className="row">
         <Badge tone="brand">
           {countOf(all)} {t('modals.role.permissions')}
         </Badge>
-      </FormHead>
+        <Badge>{t(`modals.role.${access}`)}</Badge>
+      </p>
       <ChosenPermissions resources={all} chosen={chosen} />
+      <FormHead title={t('modals.role.permissionsLabel')} note={t('modals.role.permissionsHelp')} />
       {isFull && (
         <Notice tone="brand" icon={Lock}>
           {t('modals.role.lockedPermissions')}

@@ -1,7 +1,7 @@
 import { KeyRound, Pencil } from 'lucide-react';
 import { useState } from 'react';
 import { useReading } from '../shell/records/useReading.ts';
-import { useDateTime } from '../shell/session/companySettings.ts';
+import { useDate } from '../shell/session/companySettings.ts';
 import { roleNamesOf } from '../shell/session/permissions.ts';
 import { useRights } from '../shell/session/rights.ts';
 import type { SignedInUser } from '../shell/session/session.ts';
@@ -51,7 +51,7 @@ export default function ProfileScreen() {
 
 function ProfileDetails({ profile }: { profile: SignedInUser }) {
   const { t } = useTexts();
-  const write = useDateTime();
+  const write = useDate();
   const roles = roleNamesOf(profile).map(name => <Badge key={name}>{name}</Badge>);
   return (
     <DetailsList

@@ -118,12 +118,15 @@ export default function RegisterScreen() {
     if (await form.trigger(step.fields, { shouldFocus: true })) setIndex(index + 1);
   };
 
+  const place = t('auth.register.stepOf', { current: index + 1, total: STEPS.length });
   return (
     <Door>
       <form className="card" onSubmit={event => event.preventDefault()} noValidate>
         <div>
-          <p className="note">{t('auth.register.stepOf', { current: index + 1, total: STEPS.length })}</p>
-          <h1 className="title">{t(step.heading)}</h1>
+          <p className="note">
+            {t('auth.register.initialSetup')} · {place}
+          </p>
+          <h1 className="title">{t(`auth.register.stepCopy.${step.key}.title`)}</h1>
           <p className="note">{t(`auth.register.stepCopy.${step.key}.subtitle`)}</p>
         </div>
         <ol className="progress" aria-label={t('auth.register.progressLabel')}>
@@ -137,6 +140,7 @@ export default function RegisterScreen() {
             </li>
           ))}
         </ol>
+        <h2>{t(step.heading)}</h2>
         {step.fields.map(name => (
           <StepField key={name} form={form} name={name} />
         ))}

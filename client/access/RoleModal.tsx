@@ -1,5 +1,6 @@
 import { together } from '../shell/records/lists.ts';
 import { useRecordForm } from '../shell/records/recordForm.ts';
+import { filled } from '../shell/records/rules.ts';
 import { useTexts } from '../shell/texts/useTexts.ts';
 import { asked } from '../shell/ui/asked.ts';
 import { TextArea, TextField } from '../shell/ui/Field.tsx';
@@ -16,7 +17,7 @@ export function RoleModal({ id, onClose }: { id?: number; onClose: () => void })
   const catalog = usePermissionCatalog();
   const { groups = [], fullAccessRoles = [] } = catalog.data ?? {};
   const hasFullAccess = (name: string) => fullAccessRoles.includes(name.trim().toLowerCase());
-  const { form, field, dialog, required, atLeast } = useRecordForm({
+  const { form, field, dialog, atLeast } = useRecordForm({
     kind: 'role',
     path: '/roles',
     id,
@@ -38,7 +39,10 @@ export function RoleModal({ id, onClose }: { id?: number; onClose: () => void })
         isWhole
         {...asked(t, 'modals.role.roleName', '*')}
         maxLength={50}
-        {...field('name', { ...required, ...atLeast(2, 'validation.roleNameMinLength') })}
+        {...field('name', {
+          validate: filled(t('validation.roleNameRequired')),
+          ...atLeast(2, 'validation.roleNameMinLength'),
+        })}
       />
       <TextArea
         {...asked(t, 'modals.role.description')}

@@ -23,6 +23,7 @@ export default function RolesScreen() {
       mayChange={role => hasFullAccess(me) || !(role.is_full_access || isOwn(role))}
       texts={{
         ...recordTexts(t, 'roles'),
+        note: t('roles.subtitle'),
         name: t('roles.roleName'),
         add: t('roles.addRole'),
         empty: t('roles.noRoles'),
@@ -41,16 +42,26 @@ export default function RolesScreen() {
         [t('modals.role.roleName'), role.name],
         [t('modals.role.roleId'), `#${role.role_id}`],
         [t('modals.role.description'), role.description || t('fallback.noDescription')],
-        [
-          t('modals.role.summary'),
-          <Badge key="access" tone="brand">
-            {t(role.is_full_access ? 'modals.role.fullAccess' : 'modals.role.customAccess')}
-          </Badge>,
-        ],
+        [t('modals.role.summary'), <Access key="access" role={role} />],
         [t('modals.role.view.permissionsLabel'), <AllowedActions key="permissions" role={role} />],
       ]}
       editor={(role, close) => <RoleModal id={role?.role_id} onClose={close} />}
     />
+  );
+}
+
+/** How much the role allows, and how that was chosen. */
+function Access({ role }: { role: Role }) {
+  const { t } = useTexts();
+  const access = role.is_full_access ? 'fullAccess' : 'customAccess';
+  return (
+    <>
+      <Badge>{t('roles.permissionsCount', { count: role.permissions_count })}</Badge>{' '}
+      <Badge tone="brand">{t(`modals.role.${access}`)}</Badge>
+      <p className="note">
+        {t(`modals.role.view.${access}Note`)} {t(`modals.role.view.${access}Description`)}
+      </p>
+    </>
   );
 }
 

@@ -2,7 +2,7 @@ import { UserRound } from 'lucide-react';
 import { FULL_ACCESS_ROLE_NAMES } from '../../shared/rights.ts';
 import { useList } from '../shell/records/lists.ts';
 import { RecordsScreen, recordTexts } from '../shell/records/RecordsScreen.tsx';
-import { useTimes } from '../shell/records/useTimes.ts';
+import { useDate } from '../shell/session/companySettings.ts';
 import { hasFullAccess, roleNamesOf } from '../shell/session/permissions.ts';
 import { useRights } from '../shell/session/rights.ts';
 import { useSession } from '../shell/session/session.ts';
@@ -25,7 +25,7 @@ const initialsOf = ({ full_name }: User) =>
 
 export default function UsersScreen() {
   const { t } = useTexts();
-  const timesOf = useTimes();
+  const writeDate = useDate();
   const me = useSession()?.user ?? {};
   const rights = useRights('users');
   const mayInvite = rights.create && roleNamesOf(me).some(name => INVITING_ROLES.includes(name));
@@ -48,16 +48,12 @@ export default function UsersScreen() {
         }}
         columns={[
           {
-            title: t('users.email'),
-            isSpare: true,
-            cell: ({ email }) => email,
-          },
-          {
             title: t('users.role'),
             place: 'figure',
             cell: ({ role }) => <span className="user-role">{role ?? t('fallback.noRole')}</span>,
           },
         ]}
+        noteOf={({ email }) => email}
         pictureOf={user => <span className="picture">{initialsOf(user)}</span>}
         detailsOf={user => [
           [t('modals.user.fullName'), user.full_name],
@@ -66,7 +62,8 @@ export default function UsersScreen() {
           [t('modals.user.userId'), `#${user.user_id}`],
           [t('modals.user.role'), user.role ?? t('fallback.noRole')],
           [t('modals.user.location'), user.assigned_location?.name],
-          ...timesOf(user),
+          [t('fallback.accountCreated'), writeDate(user.created_at)],
+          [t('fallback.lastUpdated'), writeDate(user.updated_at)],
         ]}
         editor={(user, close) => <UserModal id={user?.user_id} onClose={close} />}
       />

@@ -49,6 +49,8 @@ interface RecordsScreenProps<Row extends Named> {
   idOf: (row: Row) => number;
   icon: LucideIcon;
   texts: ReturnType<typeof recordTexts> & {
+    /** What the screen is for. */
+    note?: string;
     /** What heads the column of the names. */
     name: string;
     add: string;
@@ -65,6 +67,8 @@ interface RecordsScreenProps<Row extends Named> {
   /** The dialog for a new record, or for the given one. */
   editor: (row: Row | undefined, close: () => void) => ReactNode;
   pictureOf?: (row: Row) => ReactNode;
+  /** What stands below the name, in place of the number. */
+  noteOf?: (row: Row) => ReactNode;
   markOf?: (row: Row) => ReactNode;
   toneOf?: (row: Row) => Tone | undefined;
   /** Whether the form is for this record, too. */
@@ -105,7 +109,7 @@ export function RecordsScreen<Row extends Named>(props: RecordsScreenProps<Row>)
         <div>
           <strong>{nameOf(row)}</strong>
           <p className="note">
-            {props.markOf?.(row)} {t('fallback.id')}: #{idOf(row)}
+            {props.markOf?.(row)} {props.noteOf?.(row) ?? `${t('fallback.id')}: #${idOf(row)}`}
           </p>
         </div>
       </div>
@@ -134,6 +138,7 @@ export function RecordsScreen<Row extends Named>(props: RecordsScreenProps<Row>)
   return (
     <ListCard
       title={texts.title}
+      note={texts.note}
       noun={texts.noun}
       list={list}
       hasSizes={props.hasSizes}
