@@ -2,7 +2,7 @@ import { roundQuantity } from '../../../shared/amounts.ts';
 import { HttpError, UniqueViolationError } from '../../lib/errors.ts';
 import { MeasurementUnit } from '../../model/catalog/measurementUnit.ts';
 import { Product } from '../../model/catalog/product.ts';
-import { type JsonRecord, readFlag, readKey, readNumber, readText } from '../../utils/input.ts';
+import { type JsonRecord, readFlag, readKey, readNumber, readText, writtenText } from '../../utils/input.ts';
 import { requireFound } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
 import {
@@ -76,10 +76,10 @@ const FAMILIES = ['count', 'weight', 'volume', 'length', 'surface', 'package', '
 const MOST_PLACES = 6;
 
 function normalizePayload(form: JsonRecord) {
-  const name = readText(form.name) ?? '';
-  const symbol = readText(form.symbol) ?? '';
-  const code = codeOf(readText(form.code) || symbol || name);
-  const family = (readText(form.family) || 'count').toLowerCase();
+  const name = writtenText(form.name);
+  const symbol = writtenText(form.symbol);
+  const code = codeOf(writtenText(form.code) || symbol || name);
+  const family = (writtenText(form.family) || 'count').toLowerCase();
   const allows_decimals = readFlag(form.allows_decimals, false);
   const precision = Math.trunc(readNumber(form.precision) ?? (allows_decimals ? 3 : 0));
   const quantity_step = roundQuantity(readNumber(form.quantity_step) ?? (allows_decimals ? 0.001 : 1));
