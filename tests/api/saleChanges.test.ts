@@ -322,7 +322,7 @@ test.each([
   await shop.owner.post(`/api/pos-cash/sales/${sale_id}/settle`, { terminal_id, payments });
   const put = (change: object) => shop.owner.put(`/api/pos-sales/${sale_id}`, change);
   expect(await put({ total_amount: 1, notes: 'x' })).toMatchObject({
-    status: 400,
+    status: 500,
     body: { message: 'No se puede editar una cuenta fiada liquidada. Anula la venta o registra un ajuste.' },
   });
   expect((await put({ notes: 'Paga el viernes' })).body.data.payments).toMatchObject(payments);

@@ -78,7 +78,11 @@ export const PosSaleController = {
         'Quantity for "': 500,
         'Payment method not found': 500,
       },
-      update: { 'Presentation "': 500, 'Quantity for "': 500 },
+      update: {
+        'Presentation "': 500,
+        'Quantity for "': 500,
+        'No se puede editar una cuenta fiada liquidada': 500,
+      },
     },
   }),
 

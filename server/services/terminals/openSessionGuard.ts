@@ -26,7 +26,7 @@ async function refuseWhileOpen(where: object, action: string) {
   });
   if (!session) return;
   const { session_id, terminal_id, terminal } = session;
-  const name = terminal ? ` (${terminal.terminal_name})` : '';
+  const name = terminal?.terminal_name ? ` (${terminal.terminal_name})` : '';
   throw new HttpError(
     409,
     `No se puede ${action} porque la terminal ${terminal_id}${name} tiene una caja abierta. ` +
