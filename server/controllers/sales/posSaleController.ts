@@ -81,7 +81,7 @@ export const PosSaleController = {
       update: {
         'Presentation "': 500,
         'Quantity for "': 500,
-        'No se puede editar una cuenta fiada liquidada': 500,
+        'No se puede editar una cuenta fiada liquidada. Anula la venta o registra un ajuste.': 500,
       },
     },
   }),
