@@ -118,6 +118,13 @@ test('an empty name keeps the stored one, and the own e-mail is no clash', async
   await signIn(email, 'secret-1');
 });
 
+test('a user name that is sent as a number is stored as text', async () => {
+  const { body } = await owner.post('/api/users', aForm({ username: 70_012 }));
+  expect(body.data.username).toBe('70012');
+  const changed = await owner.put(`/api/users/${body.data.user_id}`, { username: 70_013 });
+  expect(changed.body.data.username).toBe('70013');
+});
+
 test('a user of another company does not exist', async () => {
   const path = `/api/users/${stranger.user.user_id}`;
   for (const reply of [

@@ -1,3 +1,4 @@
+import { inspect } from 'node:util';
 import type { Request } from 'express';
 import {
   createUser,
@@ -24,6 +25,9 @@ const loggedFields = ({ username, email, full_name, role, location_id }: UserFor
   location_id: readKey(location_id) ?? null,
 });
 
+/** Formats a record for one line of the log; `inspect` shortens long texts. */
+const singleLine = (record: object) => inspect(record, { breakLength: Number.POSITIVE_INFINITY });
+
 export const UserController = {
   getUsers: handler(failing('get users', 'retrieving users'), async request => ({
     message: 'Users retrieved successfully',
@@ -39,7 +43,7 @@ export const UserController = {
   createUser: preparedHandler(
     failing('create user', 'creating user'),
     request => {
-      console.log('Create user request:', loggedFields(request.body));
+      console.log('Create user request:', singleLine(loggedFields(request.body)));
       return prepareUser(getCurrentCompanyId(request), request.body);
     },
     async (request, account) => {
@@ -54,7 +58,7 @@ export const UserController = {
   updateUser: handler(failing('update user', 'updating user'), async request => {
     const companyId = getCurrentCompanyId(request);
     const { params, body, user: editor } = request;
-    console.log('Update user request:', { id: params.id, ...loggedFields(body) });
+    console.log('Update user request:', singleLine({ id: params.id, ...loggedFields(body) }));
     const user = await updateUser(companyId, params.id, body, editor);
     const details = { userId: editor.user_id, description: loggedFields(body) };
     await ActivityTrack.updated('user', user.user_id, details);

@@ -4,7 +4,7 @@ import { Company } from '../../model/access/company.ts';
 import { preparePassword, User, verifyPassword } from '../../model/access/user.ts';
 import { UserRole } from '../../model/access/userRole.ts';
 import { BCRYPT } from '../../utils/constants.ts';
-import { readKey, readText } from '../../utils/input.ts';
+import { readKey, readText, writtenText } from '../../utils/input.ts';
 import { requireFound } from '../ownRecords.ts';
 import {
   type AccountForm,
@@ -33,7 +33,7 @@ export async function prepareRegistration({ connection }: Caller, form: Registra
   const { password, ...account } = readAccount(form);
   requireEmailFormat(account.email);
   requirePasswordLength(password);
-  const name = readText(form.company_name) || readText(form.company?.name) || account.full_name;
+  const name = writtenText(form.company_name) || writtenText(form.company?.name) || account.full_name;
   if (!registrations.use(connection)) {
     throw new HttpError(429, 'Too many registrations. Try again in 15 minutes');
   }

@@ -4,7 +4,7 @@ import { Role } from '../../model/access/role.ts';
 import { RolePermission } from '../../model/access/rolePermission.ts';
 import { User } from '../../model/access/user.ts';
 import { UserRole } from '../../model/access/userRole.ts';
-import { readKey, readText } from '../../utils/input.ts';
+import { readKey, writtenText } from '../../utils/input.ts';
 import {
   getRoleDefaultPermissionNames,
   normalizeName,
@@ -59,12 +59,12 @@ interface RoleForm {
 
 /** Creates a role. Without a choice of permissions it gets those that its name stands for. */
 export async function createRole(form: RoleForm, company_id: number, creator: RequestUser) {
-  const name = normalizeName(readText(form.name));
+  const name = normalizeName(writtenText(form.name));
   if (!name) throw new HttpError(400, 'Role name is required');
   await requireMayGiveRole(creator, name);
   const chosen = extractPermissionPayload(form);
   await requireFreeName(name, company_id, 'Role with this name already exists');
-  const description = readText(form.description) || null;
+  const description = writtenText(form.description) || null;
   const { role_id } = await Role.create({ name, description, company_id }).catch(refuse);
   const wanted = chosen?.length ? chosen : getRoleDefaultPermissionNames(name);
   await replaceRolePermissions(role_id, company_id, wanted, creator);
@@ -73,8 +73,8 @@ export async function createRole(form: RoleForm, company_id: number, creator: Re
 
 /** Changes what the form names. A list of permissions, even an empty one, replaces those of the role. */
 export async function updateRole(id: unknown, form: RoleForm, companyId: number, editor: RequestUser) {
-  const newName = form.name === undefined ? undefined : normalizeName(readText(form.name));
-  const description = form.description === undefined ? undefined : readText(form.description) || null;
+  const newName = form.name === undefined ? undefined : normalizeName(writtenText(form.name));
+  const description = form.description === undefined ? undefined : writtenText(form.description) || null;
   const chosen = extractPermissionPayload(form);
   if (newName === undefined && description === undefined && !chosen) {
     throw new HttpError(400, 'No valid fields to update');

@@ -4,7 +4,7 @@ import { Role } from '../../model/access/role.ts';
 import { preparePassword, User } from '../../model/access/user.ts';
 import { UserRole } from '../../model/access/userRole.ts';
 import { Location } from '../../model/catalog/location.ts';
-import { readKey, readText } from '../../utils/input.ts';
+import { readKey, readText, writtenText } from '../../utils/input.ts';
 import { legacyPageInfo, readPage } from '../../utils/pagination.ts';
 import { normalizeName } from '../../utils/permissionCatalog.ts';
 import { deleteUnlessNamed, notDeleted } from '../deletedRecords.ts';
@@ -100,9 +100,9 @@ export async function createUser(
 
 /** Changes what the form names; an empty name or e-mail leaves the stored one as it is. */
 export function updateUser(companyId: number, userId: unknown, form: UserForm, editor: RequestUser) {
-  const username = readText(form.username) || undefined;
-  const email = readText(form.email) || undefined;
-  const full_name = readText(form.full_name) || undefined;
+  const username = writtenText(form.username) || undefined;
+  const email = writtenText(form.email) || undefined;
+  const full_name = writtenText(form.full_name) || undefined;
 
   return keepAdministrator(companyId, async () => {
     const user = await requireUser(companyId, userId, { lock: true });
