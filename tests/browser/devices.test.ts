@@ -36,7 +36,7 @@ test('a phone that had joined another server creates its company on itself, and 
   await page.getByRole('heading', { name: 'Bienvenido/a de Nuevo' }).waitFor();
   await fillSignIn(page, account);
   await page.getByRole('button', { name: 'Servidor activo' }).waitFor();
-  await Promise.all([page.waitForEvent('load'), press(page, 'Actualizar')]);
+  await Promise.all([page.waitForEvent('load'), press(page, 'Actualizar sistema')]);
   await page.getByRole('button', { name: 'Servidor activo' }).waitFor();
 });
 

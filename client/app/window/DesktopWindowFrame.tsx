@@ -38,13 +38,24 @@ function WindowBar({ controls, history }: WindowBarProps) {
         {t('desktopWindow.desktop')}
       </p>
       <div className="desktop-window-no-drag">
-        <IconButton icon={Minus} label={t('desktopWindow.minimize')} onClick={() => controls.minimize?.()} />
+        <IconButton
+          icon={Minus}
+          label={t('desktopWindow.minimize')}
+          title={t('desktopWindow.minimizeShort')}
+          onClick={() => controls.minimize?.()}
+        />
         <IconButton
           icon={isMaximized ? Copy : Square}
           label={t(isMaximized ? 'desktopWindow.restore' : 'desktopWindow.maximize')}
+          title={t(isMaximized ? 'desktopWindow.restoreShort' : 'desktopWindow.maximizeShort')}
           onClick={() => controls.toggleMaximize?.()}
         />
-        <IconButton icon={X} label={t('desktopWindow.close')} onClick={() => controls.close?.()} />
+        <IconButton
+          icon={X}
+          label={t('desktopWindow.close')}
+          title={t('desktopWindow.closeShort')}
+          onClick={() => controls.close?.()}
+        />
       </div>
     </section>
   );

@@ -37,6 +37,7 @@ export function QueryFilterDialog<Row>({ filter, title, onClose }: QueryFilterDi
   return (
     <FormDialog
       title={title}
+      description={t('queryFilter.description')}
       submit={t('queryFilter.apply')}
       record={filter.all}
       onSubmit={submit}

@@ -4,9 +4,9 @@ import { plainText } from '../values/plainText.ts';
 
 const NUMBER_OPERATORS = ['gte', 'lte', 'equals', 'between'] as const;
 
-/** How a rule may ask about each type of field; a new rule asks in the first way. */
+/** How a rule may ask about each type of field. */
 const OPERATORS = {
-  text: ['in', 'contains', 'equals'],
+  text: ['contains', 'equals', 'in'],
   number: NUMBER_OPERATORS,
   money: NUMBER_OPERATORS,
   /** One of two words, such as "with photo" and "without photo". */
@@ -48,11 +48,21 @@ let lastId = 0;
 
 export function newRule<Row>([field]: QueryFields<Row>): QueryRule {
   lastId += 1;
-  return { id: lastId, connector: 'and', field: field.value, operator: operatorsOf(field)[0], values: [] };
+  return {
+    id: lastId,
+    connector: 'and',
+    field: field.value,
+    operator: usualOf(operatorsOf(field)),
+    values: [],
+  };
 }
 
 export const operatorsOf = <Row>({ type, operators }: QueryField<Row>): readonly [Operator, ...Operator[]] =>
   operators ?? OPERATORS[type];
+
+/** How a new rule asks: a text is chosen from a list, where there is one. */
+const usualOf = (operators: readonly [Operator, ...Operator[]]): Operator =>
+  operators.includes('in') ? 'in' : operators[0];
 
 export const fieldOf = <Row>(
   { field }: Pick<QueryRule, 'field'>,
@@ -62,7 +72,7 @@ export const fieldOf = <Row>(
 /** The rule asks about another field or in another way, which must fit each other, and for nothing yet. */
 export function askAnew<Row>(rule: QueryRule, fields: QueryFields<Row>): QueryRule {
   const operators = operatorsOf(fieldOf(rule, fields));
-  const operator = operators.find(each => each === rule.operator) ?? operators[0];
+  const operator = operators.find(each => each === rule.operator) ?? usualOf(operators);
   return { ...rule, operator, values: [] };
 }
 

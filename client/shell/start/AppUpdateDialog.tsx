@@ -18,11 +18,15 @@ export default function AppUpdateDialog({ status, onDismiss }: AppUpdateDialogPr
   const { t } = useTexts();
   const { updateRequired, currentVersion, minimumCompatibleVersion, channel, platform } = status;
   const [progress, setProgress] = useState<UpdateProgress>();
-  const update = useMutation({ mutationFn: () => launchAppUpdate(status, setProgress) });
+  const update = useMutation({
+    mutationFn: () => launchAppUpdate(status, setProgress),
+    onMutate: () => setProgress(undefined),
+  });
   const [offer, beginning] =
     platform === 'android'
       ? (['appUpdate.open', 'appUpdate.opening'] as const)
       : (['appUpdate.install', 'appUpdate.preparing'] as const);
+  const underWay = progress ? 'appUpdate.downloading' : beginning;
   return (
     <Dialog
       title={t(updateRequired ? 'appUpdate.required' : 'appUpdate.available')}
@@ -31,7 +35,7 @@ export default function AppUpdateDialog({ status, onDismiss }: AppUpdateDialogPr
         <>
           {!updateRequired && <Button onClick={onDismiss}>{t('appUpdate.later')}</Button>}
           <Button kind="primary" isBusy={update.isPending} onClick={() => update.mutate()}>
-            {t(update.isPending ? beginning : offer)}
+            {t(update.isPending ? underWay : offer)}
           </Button>
         </>
       }

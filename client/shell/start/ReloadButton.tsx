@@ -21,7 +21,7 @@ export function ReloadButton() {
       kind="quiet"
       icon={RefreshCw}
       isBusy={isReloading}
-      aria-label={t('layout.reload')}
+      aria-label={t('layout.reloadNote')}
       title={t('layout.reloadNote')}
       onClick={reload}
     >

@@ -154,7 +154,11 @@ export const desktopWindow: typeof es.desktopWindow = {
   reloading: 'Updating the system',
   desktop: 'Desktop',
   minimize: 'Minimize the window',
+  minimizeShort: 'Minimize',
   maximize: 'Maximize the window',
+  maximizeShort: 'Maximize',
   restore: 'Restore the window',
+  restoreShort: 'Restore',
   close: 'Close the window',
+  closeShort: 'Close',
 };

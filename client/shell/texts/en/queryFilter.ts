@@ -1,6 +1,7 @@
 import type * as es from '../es/queryFilter.ts';
 
 export const queryFilter: typeof es.queryFilter = {
+  description: 'Query builder.',
   filters: 'Filters',
   count: '{{count}} {{count|filter|filters}}',
   active: '{{count}} active {{count|filter|filters}}',

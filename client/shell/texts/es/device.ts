@@ -154,7 +154,11 @@ export const desktopWindow = {
   reloading: 'Actualizando sistema',
   desktop: 'Escritorio',
   minimize: 'Minimizar ventana',
+  minimizeShort: 'Minimizar',
   maximize: 'Maximizar ventana',
+  maximizeShort: 'Maximizar',
   restore: 'Restaurar ventana',
+  restoreShort: 'Restaurar',
   close: 'Cerrar ventana',
+  closeShort: 'Cerrar',
 };

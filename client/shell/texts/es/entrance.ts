@@ -23,7 +23,6 @@ export const common = {
   showing: 'Mostrando',
   to: 'a',
   of: 'de',
-  /** Between a day and its time. */
   noDataAvailable: 'No hay datos disponibles',
   error: 'Error',
   success: 'Éxito',

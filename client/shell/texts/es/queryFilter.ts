@@ -1,4 +1,5 @@
 export const queryFilter = {
+  description: 'Constructor de consultas.',
   filters: 'Filtros',
   count: '{{count}} {{count|filtro|filtros}}',
   active: '{{count}} {{count|filtro activo|filtros activos}}',
