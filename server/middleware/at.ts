@@ -1,8 +1,9 @@
 import type { Request, RequestHandler } from 'express';
 import { db } from '../lib/database.ts';
 import type { AnyModel } from '../lib/model/model.ts';
+import { Location } from '../model/catalog/location.ts';
 import { findOwn } from '../services/ownRecords.ts';
-import { type NamedPlace, requireRightAt } from '../services/terminals/rightAt.ts';
+import { type NamedPlace, placeOfSale, requireRightAt } from '../services/terminals/rightAt.ts';
 import type { TerminalAction } from '../services/terminals/terminalActions.ts';
 import { readKey } from '../utils/input.ts';
 import { isReading } from './aside.ts';
@@ -33,27 +34,41 @@ export function at(findPlace: FindPlace, action?: TerminalAction): RequestHandle
 const formOf = (request: Request) => (isReading(request) ? request.query : request.body);
 
 /** The terminal that a request names. */
-export const namedTerminal: FindPlace = request => ({ terminal_id: formOf(request).terminal_id });
+export const namedTerminal: FindPlace = request => ({
+  kind: 'terminal',
+  terminal_id: formOf(request).terminal_id,
+});
 
 /** The same where one has to be named: what names none is a faulty form, and no matter of rights. */
-export const requiredTerminal: FindPlace = request => ({ terminal_id: readKey(formOf(request).terminal_id) });
+export const requiredTerminal: FindPlace = request => ({
+  kind: 'terminal',
+  terminal_id: readKey(formOf(request).terminal_id),
+});
 
 /** Where a request wants to sell. It may leave the terminal out. */
 export const namedPlace: FindPlace = ({ body: { location_id = null, terminal_id = null } }) =>
-  location_id || terminal_id ? { location_id, terminal_id } : undefined;
+  location_id || terminal_id ? placeOfSale({ location_id, terminal_id }) : undefined;
 
-export const namedLocation: FindPlace = ({ body: { location_id } }) => ({ location_id });
+/** The location whose goods a request is about. */
+export const namedLocation: FindPlace = async ({ body: { location_id }, user }) =>
+  (await findOwn(Location, location_id, user.company_id)) && { kind: 'location', location_id };
 
-/** The place of the record that the address names. Nobody moves it before the handler has ended. */
+/** The record that the address names. In a transaction it is locked, so that it stays where it is until the end. */
+const findNamed = (model: AnyModel, { user }: Request, id: unknown) =>
+  findOwn(model, id, user.company_id, { lock: db.isInTransaction });
+
+/** The place of the sale that the address names, or of what is like one. */
 export const placeOf =
   (model: AnyModel, readId: (id: unknown) => unknown = id => id): FindPlace =>
-  ({ params, user }) =>
-    findOwn(model, readId(params.id), user.company_id, { lock: db.isInTransaction });
+  async request => {
+    const record = await findNamed(model, request, readId(request.params.id));
+    return record && placeOfSale(record);
+  };
 
 /** The same for what belongs to a terminal alone, wherever that stands. */
 export const terminalOf =
   (model: AnyModel): FindPlace =>
   async request => {
-    const record = await placeOf(model)(request);
-    return record && { terminal_id: record.terminal_id };
+    const record = await findNamed(model, request, request.params.id);
+    return record && { kind: 'terminal', terminal_id: record.terminal_id };
   };

@@ -8,6 +8,7 @@ import { ensureFirstRoles } from './access/firstRoles.ts';
 import { separateRoles } from './access/ownRoles.ts';
 import { bootstrapPermissions } from './access/permissionService.ts';
 import { ensureCompanyUnitsForAllExistingProducts } from './catalog/companyUnits.ts';
+import { migrateGrants } from './migrations/migrateGrants.ts';
 import { hasPaymentsToMigrate, migratePayments } from './migrations/migratePayments.ts';
 import { migrateRecords } from './migrations/migrateRecords.ts';
 import { forgetOldResults } from './reports/analyses/analysisCache.ts';
@@ -28,6 +29,7 @@ export async function bootstrapDatabase(): Promise<void> {
       await fillPresentationSnapshots();
     }
     await migrateRecords(added);
+    await migrateGrants(added);
     await markFilled(allTables(), added);
     // In earlier versions these names were taken for all companies at once.
     await allowDoubles('roles', 'name');

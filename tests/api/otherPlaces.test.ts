@@ -1,8 +1,11 @@
 import { expect, test, vi } from 'vitest';
 import { routesOf } from '../support/routes.ts';
+import type { Person, Reply } from '../support/server.ts';
 
 const { app } = await import('../../server/app.ts');
 const { db } = await import('../../server/lib/database.ts');
+const { Inventory } = await import('../../server/model/catalog/inventory.ts');
+const { Location } = await import('../../server/model/catalog/location.ts');
 const { readSchema } = await import('../../server/lib/schema/schemaState.ts');
 const { getAllPermissionNames } = await import('../../server/utils/permissionCatalog.ts');
 const { aSale, sold } = await import('../support/sales.ts');
@@ -17,10 +20,9 @@ const EVERYWHERE = /readAll$|^(stockMovement|reservedQuantity|locations|users|ro
 
 const shop = await anOpenShop({ products: [{ stock: 1000 }] });
 const { owner, location_id, terminal_id, session_id } = shop;
-await owner.post('/api/roles', {
-  name: 'supervisor',
-  permissions: getAllPermissionNames().filter(name => !EVERYWHERE.test(name)),
-});
+const permissions = getAllPermissionNames().filter(name => !EVERYWHERE.test(name));
+await owner.post('/api/roles', { name: 'supervisor', permissions });
+await owner.post('/api/roles', { name: 'keeper', permissions: [...permissions, 'stockMovement.create'] });
 const elsewhere = (await owner.post('/api/locations', { name: 'Sur' })).body.data.location_id;
 const supervisor = await aColleague(owner, 'supervisor', { location_id: elsewhere });
 
@@ -79,6 +81,45 @@ test('whoever does not reach a place changes nothing there, by none of the route
   }
   expect(open).toEqual([]);
 });
+
+/** What a user can do at a place where no terminal stands. */
+const ROADS: Record<string, (who: Person, place: { location_id: number }) => Promise<Reply>> = {
+  'write goods off': (who, place) =>
+    who.post('/api/stockMovements', {
+      ...{ ...place, product_id: shop.products[0], quantity: 1, description: 'Roto' },
+      ...{ movement_type: 'OUT', reference_type: 'ADJUSTMENT' },
+    }),
+  async 'move a terminal there'(who, place) {
+    const { user } = who;
+    const made = await owner.post('/api/pos-terminals', { location_id: elsewhere, terminal_name: 'Caja' });
+    const { terminal_id } = made.body.data;
+    const grants = [{ user_id: user.user_id, actions: ['session.open'] }];
+    await owner.put('/api/pos-cash/terminals/access-grants', { terminal_id, grants });
+    return who.put(`/api/pos-terminals/${terminal_id}`, place);
+  },
+  'set up a terminal': (who, place) =>
+    who.post('/api/pos-terminals', { ...place, terminal_name: 'Caja nueva' }),
+  'lend goods': (who, place) =>
+    who.post('/api/pos-sales', aSale(shop, { ...place, payment_status: 'PENDING' })),
+};
+
+test.each(Object.entries(ROADS))(
+  'where no terminal stands, those who work there or keep all stock %s, and no others',
+  async (_, take) => {
+    const can = async (role: string, worksAt?: 'there' | number) => {
+      const { location_id } = await Location.create({ company_id: shop.company_id, name: 'Bodega' });
+      await Inventory.create({ product_id: shop.products[0] ?? 0, location_id, quantity: 10 });
+      const person = await aColleague(owner, role, {
+        location_id: worksAt === 'there' ? location_id : worksAt,
+      });
+      const { status, body } = await take(person, { location_id });
+      return body.message === UNREACHED ? 'refused' : status < 300;
+    };
+    expect([await can('supervisor', elsewhere), await can('supervisor')]).toEqual(['refused', 'refused']);
+    expect([await can('supervisor', 'there'), await can('keeper', elsewhere)]).toEqual([true, true]);
+    expect(await can('admin')).toBe(true);
+  },
+);
 
 test('whoever has deleted her terminal hears it again, although she does not reach it any more', async () => {
   const made = await owner.post('/api/pos-terminals', { location_id: elsewhere, terminal_name: 'Caja 3' });

@@ -349,6 +349,24 @@ test('a partly paid credit is deleted with its money, unless a closed register h
   expect((await owner.get(second)).body.data.payments).toMatchObject([{ amount: 500 }]);
 });
 
+test('a cancelled sale is deleted while the register of its terminal is closed', async () => {
+  const shop = await anOpenShop();
+  const { owner, cash, location_id } = shop;
+  const other = await owner.post('/api/pos-cash/terminals', {
+    ...{ location_id, terminal_name: 'Caja 2' },
+    registers: [{ name: 'Cajón', payment_method_ids: [cash] }],
+  });
+  const { terminal_id } = other.body.data;
+  const opened = await owner.post('/api/pos-cash/sessions/open', { terminal_id });
+  const { sale_id } = await shop.lend(shop.products[0] ?? 0, 2);
+  await owner.post(`/api/pos-cash/sales/${sale_id}/settle`, { terminal_id, payments: [paid(cash, 2000)] });
+  await closeRegister(shop);
+  const path = `/api/pos-sales/${sale_id}`;
+  expect((await owner.post(`${path}/cancel`)).status).toBe(200);
+  expect((await owner.delete(path)).status).toBe(200);
+  expect(await registerOf(shop, opened.body.data.session.session_id)).toEqual([[0, 0]]);
+});
+
 /** Three at 1,000 that a client owes, of which 800 were paid on account by card; in a register that is over, or not. */
 async function aPartPaidCredit(isCounted = false) {
   const shop = await anOpenShop({ products: [{ price: 1000, cost: 600, stock: 100 }] });

@@ -102,7 +102,7 @@ test('the activity log tells what became of a sale', async () => {
 
 test('only an administrator cancels a sale or writes down a cancelled one', async () => {
   const shop = await aShop();
-  const cashier = await aColleague(shop.owner, 'cashier');
+  const cashier = await aColleague(shop.owner, 'cashier', { location_id: shop.location_id });
   const cancelled = aSale(shop, { status: 'CANCELLED' });
   const { sale_id } = await sold(shop);
   const refusal = { success: false, message: 'Only administrators can cancel POS sales' };

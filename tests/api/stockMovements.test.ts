@@ -179,25 +179,27 @@ test('a movement whose answer was lost is sent again and moves the goods once', 
 });
 
 test('who may only adjust the stock books adjustments and nothing else', async () => {
-  const cashier = await aColleague(shop.owner, 'cashier');
-  const place = { product_id: shop.products[0], location_id: shop.location_id, quantity: 1 };
+  const { location_id } = shop;
+  const cashier = await aColleague(shop.owner, 'cashier', { location_id });
+  const place = { product_id: shop.products[0], location_id, quantity: 1 };
   const adjusted = await cashier.post(PATH, { ...place, ...exit, reference_type: ' adjustment ' });
   expect(adjusted.status).toBe(201);
   const transferred = await cashier.post(PATH, { ...place, ...exit, reference_type: 'TRANSFER' });
   expect([transferred.status, transferred.body]).toEqual([403, { success: false, message: 'Forbidden' }]);
 });
 
-test('who only adjusts the stock does so where she sells, and who keeps it also elsewhere', async () => {
+test('who only adjusts the stock does so where she works, and who keeps it also elsewhere', async () => {
   const { owner, company_id, location_id, products } = await anOpenShop();
   const store = (await Location.create({ company_id, name: 'Bodega' })).location_id;
   await owner.post('/api/roles', { name: 'keeper', permissions: ['stockMovement.create'] });
   const form = { product_id: products[0], quantity: 1, reference_type: 'ADJUSTMENT', movement_type: 'IN' };
-  const bookAs = async (role: string, place: number) => {
+  const bookAs = async (role: string, place?: number) => {
     const person = await aColleague(owner, role, { location_id: place });
     const replies = [location_id, store].map(to => person.post(PATH, { ...form, location_id: to }));
     return (await Promise.all(replies)).map(({ status }) => status);
   };
-  expect(await bookAs('cashier', location_id)).toEqual([201, 201]);
+  expect(await bookAs('cashier', location_id)).toEqual([201, 403]);
+  expect(await bookAs('cashier')).toEqual([403, 403]);
   expect(await bookAs('cashier', store)).toEqual([403, 201]);
   expect(await bookAs('keeper', store)).toEqual([201, 201]);
 });

@@ -1,4 +1,7 @@
 import { expect, test } from 'vitest';
+import { db } from '../../server/lib/database.ts';
+import { ResourceAccessGrant } from '../../server/model/access/resourceAccessGrant.ts';
+import { migrateGrants } from '../../server/services/migrations/migrateGrants.ts';
 import { aColleague, type Person } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 
@@ -79,8 +82,8 @@ test('each kind of access has its own actions', async () => {
 });
 
 /** What the dialog shows: the actions of each person, and those that no box there can change. */
-async function accessAt(path: string, terminal: number, people: Person[]) {
-  const { body } = await owner.get(`${path}/access?terminal_id=${terminal}`);
+async function accessAt(path: string, terminal: number, people: Person[], asker = owner) {
+  const { body } = await asker.get(`${path}/access?terminal_id=${terminal}`);
   const found: { user_id: number; actions: string[]; fixed: string[] }[] = body.data;
   return people.map(({ user }) => {
     const { actions, fixed } = found.find(({ user_id }) => user_id === user.user_id) ?? {};
@@ -139,6 +142,88 @@ test('one tick for one person changes nothing else for anybody', async () => {
     ['session.open', 'session.close'],
   ]);
   expect(await actions(terminal_id)).toEqual([ALL, ALL, ALL]);
+});
+
+const CASH_ACCESS = '/api/pos-cash/operational-cycles';
+
+/** A shop with a terminal at one of its two places, and what its owner does with the people of both. */
+async function aShopWithTwoPlaces() {
+  const shop = await anOpenShop();
+  const { owner, terminal_id } = shop;
+  const elsewhere = (await owner.post('/api/locations', { name: 'Norte' })).body.data.location_id;
+  const choose = async ({ user }: Person, path: string, action: string, is_allowed: boolean) => {
+    const changes = [{ user_id: user.user_id, action, is_allowed }];
+    expect((await owner.patch(`${path}/access`, { terminal_id, changes })).status).toBe(200);
+  };
+  const move = ({ user }: Person, place: number) =>
+    owner.put(`/api/users/${user.user_id}`, { location_id: place });
+  const reaches = async (person: Person) =>
+    (await person.get(`${ACCESS}/access/current?terminal_id=${terminal_id}`)).status === 200;
+  const hire = (place: number) => aColleague(owner, 'cashier', { location_id: place });
+  return { ...shop, elsewhere, choose, move, reaches, hire };
+}
+
+test('a revoked right opens no terminal, and one that was opened to a user of another place stays open', async () => {
+  const { owner, location_id, elsewhere, terminal_id, choose, move, reaches, hire } =
+    await aShopWithTwoPlaces();
+  const [ana, eva, supervisor] = [await hire(location_id), await hire(elsewhere), await hire(elsewhere)];
+  await choose(ana, ACCESS, 'sale.credit.create', false);
+  await choose(ana, ACCESS, 'session.close', false);
+  await choose(ana, ACCESS, 'session.close', true);
+  await choose(ana, CASH_ACCESS, 'base.read', false);
+  expect(await reaches(ana)).toBe(true);
+  await move(ana, elsewhere);
+  expect(await reaches(ana)).toBe(false);
+  expect(await accessAt(ACCESS, terminal_id, [ana], owner)).toEqual([[[], []]]);
+  // The same holds when all grants are sent back as they are stored.
+  const all = `/api/pos-cash/terminals/access-grants?terminal_id=${terminal_id}`;
+  const grants = (await owner.get(all)).body.data;
+  expect((await owner.put(all, { terminal_id, grants })).status).toBe(200);
+  expect(await reaches(ana)).toBe(false);
+  // What was revoked from her is revoked when she comes back.
+  await move(ana, location_id);
+  expect(await actionsOf(ana, terminal_id)).not.toContain('sale.credit.create');
+
+  await choose(eva, ACCESS, 'session.open', true);
+  await choose(eva, ACCESS, 'session.close', true);
+  await choose(eva, ACCESS, 'session.close', false);
+  await choose(eva, CASH_ACCESS, 'base.read', false);
+  await move(eva, location_id);
+  await choose(eva, ACCESS, 'sale.credit.create', false);
+  await move(eva, elsewhere);
+  expect(await actionsOf(eva, terminal_id)).toEqual(['session.open']);
+  await choose(eva, ACCESS, 'session.open', false);
+  expect(await reaches(eva)).toBe(false);
+
+  const permissions = ['posTerminals.read', 'posTerminals.readAll', 'posOrders.create'];
+  await owner.post('/api/roles', { name: 'supervisor', permissions });
+  const appoint = (role: string) => owner.put(`/api/users/${supervisor.user.user_id}`, { role });
+  await appoint('supervisor');
+  await choose(supervisor, ACCESS, 'sale.credit.create', false);
+  await appoint('cashier');
+  expect(await reaches(supervisor)).toBe(false);
+});
+
+test('grants of earlier versions open a terminal only to those to whom it was opened', async () => {
+  const { company_id, location_id, elsewhere, choose, move, reaches, hire } = await aShopWithTwoPlaces();
+  const [moved, staying, invited] = [await hire(location_id), await hire(location_id), await hire(elsewhere)];
+  for (const [path, action] of [
+    [ACCESS, 'session.close'],
+    [CASH_ACCESS, 'base.read'],
+  ] as const) {
+    await choose(moved, path, action, false);
+    await choose(staying, path, action, false);
+    await choose(invited, path, action, true);
+  }
+  await db.run("UPDATE logs SET created_at = '2026-01-01 10:00:00' WHERE company_id = ?", [company_id]);
+  const created_at = '2026-01-02 10:00:00';
+  await ResourceAccessGrant.update({ gives_access: true, created_at }, { company_id });
+  await move(moved, elsewhere);
+  expect(await reaches(moved)).toBe(true);
+
+  await migrateGrants(new Set(['resource_access_grants.gives_access']));
+  await move(staying, elsewhere);
+  expect(await Promise.all([moved, staying, invited].map(reaches))).toEqual([false, false, true]);
 });
 
 test('the boxes of the operational cash follow the roles until one is pressed, and then say what can be booked', async () => {

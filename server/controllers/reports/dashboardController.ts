@@ -7,15 +7,15 @@ import {
 } from '../../services/reports/dashboardLists.ts';
 import { parsePeriod } from '../../services/reports/reportPeriod.ts';
 import type { Report } from '../../services/reports/reportSales.ts';
-import { readVisibleScope } from '../../services/reports/reportScope.ts';
+import { readScope } from '../../services/reports/reportScope.ts';
 import { leadingInteger } from '../../utils/pagination.ts';
 import { retrieving } from './retrieving.ts';
 
-/** What somebody asks of the dashboard, as far as she may see it. Without a company there is nothing in it. */
-const readReport = async ({ query, user }: Request): Promise<Report> => ({
+/** What a request asks of the dashboard. Without a company there is nothing in it. */
+const readReport = ({ query, user }: Request): Report => ({
   companyId: user.company_id,
   period: parsePeriod(query),
-  ...(await readVisibleScope(query, user)),
+  ...readScope(query),
 });
 
 const sessionOf = ({ query }: Request) => Math.max(leadingInteger(query.sessionId) ?? 0, 0);
@@ -23,13 +23,13 @@ const sessionOf = ({ query }: Request) => Math.max(leadingInteger(query.sessionI
 export const DashboardController = {
   getAdminStats: retrieving(
     'admin dashboard statistics',
-    async request => ({ data: await getAdminStats(await readReport(request), sessionOf(request)) }),
+    async request => ({ data: await getAdminStats(readReport(request), sessionOf(request)) }),
     { log: 'Dashboard stats error:' },
   ),
 
   getShiftStats: retrieving(
     'register session statistics',
-    async request => ({ data: await getShiftStats(await readReport(request), sessionOf(request)) }),
+    async request => ({ data: await getShiftStats(readReport(request), sessionOf(request)) }),
     { log: 'Dashboard session stats error:' },
   ),
 

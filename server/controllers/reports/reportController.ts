@@ -1,6 +1,6 @@
 import type { Request } from 'express';
 import { type Failing, HttpError } from '../../lib/errors.ts';
-import { readScope, readVisibleScope } from '../../services/reports/reportScope.ts';
+import { readScope } from '../../services/reports/reportScope.ts';
 import { getSellingReport } from '../../services/reports/sellingReport.ts';
 import {
   getCriticalStockLevels,
@@ -28,8 +28,8 @@ const report = (name: string, work: Work, failing?: Partial<Failing>) =>
 const NO_PURCHASES = 'not available because purchase orders are no longer tracked in the POS-only workflow.';
 
 export const ReportController = {
-  getSellingReport: report('selling report', async (companyId, { query, user }) =>
-    getSellingReport(companyId, await readVisibleScope(query, user), query),
+  getSellingReport: report('selling report', (companyId, { query }) =>
+    getSellingReport(companyId, readScope(query), query),
   ),
 
   getCriticalStockLevels: report('critical stock levels', async (companyId, { query }) => ({

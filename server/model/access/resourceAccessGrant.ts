@@ -12,6 +12,8 @@ export const ResourceAccessGrant = defineModel('ResourceAccessGrant', {
     resource_id: integer().default(0),
     action: text(80),
     is_allowed: boolean().default(true),
+    /** Whether what is allowed also lets the user reach the record. Otherwise it only says what she may do there. */
+    gives_access: boolean().default(true),
     created_by: integer().nullable().references('User').as('creator'),
   },
   unique: [

@@ -15,8 +15,8 @@ const stockMovementCreatePermission = allow(async ({ user, body }) => {
   return isAdjustment && hasPermission(user, 'stockMovementAdjustment', 'create');
 });
 
-/** Whoever may book any movement also takes goods to other places. Who only adjusts the stock does so where she sells. */
-const whereSheSells: FindPlace = async request =>
+/** Users who may book all movements also take goods to other places. Those who only adjust the stock do so where they work. */
+const adjustedPlace: FindPlace = async request =>
   (await hasPermission(request.user, 'stockMovement', 'create')) ? undefined : namedLocation(request);
 
 export const stockMovementRoutes = Router()
@@ -25,4 +25,4 @@ export const stockMovementRoutes = Router()
   .get('/expiring', canRead, StockMovementController.getExpiringLots)
   .get('/expiring/by-product', canRead, whole, StockMovementController.getNextExpiries)
   .get('/inventory/:product_id/:location_id', canRead, short, StockMovementController.getInventoryQuantity)
-  .post('/', stockMovementCreatePermission, at(whereSheSells), StockMovementController.createStockMovement);
+  .post('/', stockMovementCreatePermission, at(adjustedPlace), StockMovementController.createStockMovement);

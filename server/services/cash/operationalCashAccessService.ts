@@ -84,7 +84,7 @@ export async function assertCanCreateMovement(
   type: MovementType,
   fund: RecordOf<typeof CashFund>,
 ) {
-  const place = { terminal_id: terminal };
+  const place = { kind: 'terminal', terminal_id: terminal } as const;
   await requireRightAt(place, type === 'IN' ? 'movement.entry.create' : 'movement.exit.create', user);
   const own = FUNDS.find(code => code === fund.code.trim().toLowerCase());
   const refusal = `No tienes permiso para registrar movimientos en ${fund.name}`;

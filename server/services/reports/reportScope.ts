@@ -1,6 +1,4 @@
 import { leadingInteger } from '../../utils/pagination.ts';
-import type { RequestUser } from '../access/requestUser.ts';
-import { limitTerminals } from '../terminals/terminalVisibility.ts';
 
 /** The places that a report is limited to. An empty list limits nothing. */
 export interface ReportScope {
@@ -18,20 +16,12 @@ export function parseIdList(...values: unknown[]): number[] {
   return [...new Set(keys.filter(key => key > 0))];
 }
 
+/** The places that a query names. As in the list of orders, those of the whole company count where it names none. */
 export const readScope = (query: Record<string, unknown>): ReportScope => ({
   locationIds: parseIdList(query.location_ids, query.locationIds, query.location_id),
   singleTerminalIds: parseIdList(query.single_terminal_ids),
   terminalIds: parseIdList(query.terminal_ids, query.terminalIds, query.terminal_id),
 });
-
-/** The places that a query names. Whoever sees some terminals only is shown nothing of the others. */
-export async function readVisibleScope(
-  query: Record<string, unknown>,
-  user: RequestUser,
-): Promise<ReportScope> {
-  const scope = readScope(query);
-  return { ...scope, terminalIds: await limitTerminals(scope.terminalIds, user) };
-}
 
 /** The condition that keeps what lies at these places. Without a list the parameter is not there either. */
 export function inScope(scope: ReportScope, table: 'sales' | 'sessions'): string {

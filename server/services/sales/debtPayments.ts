@@ -17,7 +17,7 @@ export interface DebtPayment extends SalePayment {
 /** The register in which the seller can put what is paid on account. */
 export async function requireOpenRegister(terminalId: unknown, seller: RequestUser) {
   if (!terminalId) throw new HttpError(400, 'La cuenta no tiene una terminal asociada');
-  await ensureTerminalAccess({ terminal_id: terminalId }, seller);
+  await ensureTerminalAccess({ kind: 'terminal', terminal_id: terminalId }, seller);
   const session = await getOpenSessionForTerminal(terminalId, seller.company_id, { lock: true });
   if (session) return session;
   throw new HttpError(400, 'Debe abrir caja para la terminal antes de liquidar la cuenta');

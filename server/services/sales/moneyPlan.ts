@@ -9,7 +9,7 @@ import type { SavedSale } from './savedSale.ts';
 import { findWanted } from './wantedPayments.ts';
 import type { WantedSale } from './wantedSale.ts';
 
-type Next = Pick<SavedSale['sale'], 'terminal_id' | 'payment_status' | 'total_amount'>;
+type Next = Pick<SavedSale['sale'], 'terminal_id' | 'status' | 'payment_status' | 'total_amount'>;
 
 /** Which payments of a sale stay row by row, go and come; none when those received stay as they are. */
 export function planMoney(saved: SavedSale, next: Next, wanted: WantedSale) {

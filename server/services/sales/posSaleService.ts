@@ -19,7 +19,7 @@ import { insertPayments, type SalePayment } from '../cash/salePayments.ts';
 import { receiveInSession } from '../cash/sessionPaymentService.ts';
 import { takeDayNumber } from '../documentNumberService.ts';
 import { requireClient, requireOwn } from '../ownRecords.ts';
-import { requireRightAt } from '../terminals/rightAt.ts';
+import { placeOfSale, requireRightAt } from '../terminals/rightAt.ts';
 import { LEND, type Place, requireMayCancel, requireTerminalAt } from '../terminals/saleRights.ts';
 import { isOnCredit, settledIf } from './saleDebts.ts';
 import { buildSaleItemsData, findRestored, readAmount, type SaleLine } from './saleLines.ts';
@@ -42,7 +42,7 @@ export async function draftSale(form: SaleForm, seller: RequestUser) {
   if (status === 'CANCELLED') requireMayCancel(seller);
   // The till may have moved since its screen was read.
   await requireTerminalAt(place, seller);
-  await requireRightAt(place, isOnCredit({ status, payment_status }) ? LEND : undefined, seller);
+  await requireRightAt(placeOfSale(place), isOnCredit({ status, payment_status }) ? LEND : undefined, seller);
   const restored = await findRestored(company_id, form.saleItems);
   const { lines, products } = await buildSaleItemsData(company_id, form.saleItems, restored, []);
   const movements = planMovements('OUT', { ...place, status, saleItems: lines }, products);

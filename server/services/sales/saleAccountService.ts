@@ -13,7 +13,7 @@ import type { RequestUser } from '../access/requestUser.ts';
 import { findListPage } from '../listPage.ts';
 import { findOwn, requireOwn } from '../ownRecords.ts';
 import { refuse } from '../refuse.ts';
-import { requireRightAt } from '../terminals/rightAt.ts';
+import { placeOfSale, requireRightAt } from '../terminals/rightAt.ts';
 import { isOnCredit } from './saleDebts.ts';
 
 type Account = RecordOf<typeof SaleAccount>;
@@ -62,7 +62,7 @@ export async function updateAccount(id: unknown, form: JsonRecord, seller: Reque
 
 /** Closing a table takes away all that stands on it at once. */
 async function requireMayClose(account: Account, seller: RequestUser) {
-  await requireRightAt(account, 'cart.quantity.decrease', seller);
+  await requireRightAt(placeOfSale(account), 'cart.quantity.decrease', seller);
   const sales = await findSales(account);
   const payments = await SalePayment.count({ sale_id: sales.map(sale => sale.sale_id) });
   if (payments === 0 || !sales.some(isOnCredit)) return;
@@ -72,7 +72,7 @@ async function requireMayClose(account: Account, seller: RequestUser) {
 /** Closes the table that a sale pays. What others have still to pay there would be taken away with it. */
 export async function closePaidAccount(account: Account, seller: RequestUser) {
   if ((await findSales(account)).some(isOnCredit))
-    await requireRightAt(account, 'cart.quantity.decrease', seller);
+    await requireRightAt(placeOfSale(account), 'cart.quantity.decrease', seller);
   await changeAccount(account, { status: 'CLOSED' }, seller);
 }
 

@@ -9,7 +9,7 @@ import { deletePayments, insertPayments, sumOf, validatePaymentMethods } from '.
 import { changeExpected, tieTo } from '../cash/sessionPaymentService.ts';
 import { requireOnlyInvoice } from '../invoicing/documents.ts';
 import { refusing } from '../refuse.ts';
-import { requireRightAt } from '../terminals/rightAt.ts';
+import { placeOfSale, requireRightAt } from '../terminals/rightAt.ts';
 import { requireMayCancel } from '../terminals/saleRights.ts';
 import { type ChangePlan, planChange, readFacts } from './changePlan.ts';
 import { insertLines } from './posSaleService.ts';
@@ -48,7 +48,7 @@ export const deleteSale = refusing(async (saleId: number, seller: RequestUser) =
   // A cancelled sale has given back everything.
   if (sale.status !== 'CANCELLED') {
     if (sale.payment_status === 'PAID') throw new HttpError(400, 'Cannot delete a completed and paid sale');
-    await requireRightAt(sale, 'cart.quantity.decrease', seller);
+    await requireRightAt(placeOfSale(sale), 'cart.quantity.decrease', seller);
     if (received.length > 0) requireMayCancel(seller);
   }
   if (received.some(money => money.is_counted)) {

@@ -4,7 +4,7 @@ import { HttpError } from '../../lib/errors.ts';
 import { businessDay } from '../../utils/businessTime.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { sumOf } from '../cash/salePayments.ts';
-import { ensureTerminalAccess, requireRightAt } from '../terminals/rightAt.ts';
+import { ensureTerminalAccess, placeOfSale, requireRightAt } from '../terminals/rightAt.ts';
 import { requireNoRegister } from '../terminals/saleRegister.ts';
 import {
   CANCEL,
@@ -82,12 +82,13 @@ export async function requireRightToChange(
   const places = isSamePlace(before, after) ? [before] : [before, after];
   for (const right of rightsFor(before, after, currency)) {
     if (right === CANCEL || right === REWRITE) requireAdministrator(seller, right);
-    else for (const place of places) await requireRightAt(place, right, seller);
+    else for (const place of places) await requireRightAt(placeOfSale(place), right, seller);
   }
   // There it is sold anew.
   if (places.length > 1 || before.status === 'CANCELLED') await requireMaySellAt(after, seller);
   const { register } = money ?? {};
-  if (register?.terminal_id) await ensureTerminalAccess({ terminal_id: register.terminal_id }, seller);
+  if (register?.terminal_id)
+    await ensureTerminalAccess({ kind: 'terminal', terminal_id: register.terminal_id }, seller);
   else if (register?.session_id === null) await requireNoRegister(after, seller);
 }
 

@@ -7,7 +7,7 @@ import type { WantedMoney, WantedSale } from './wantedSale.ts';
 
 /** A saved sale with the money that it still has. */
 type Held = SavedSale & { held: readonly ReceivedPayment[] };
-type Next = Pick<SavedSale['sale'], 'payment_status' | 'total_amount'>;
+type Next = Pick<SavedSale['sale'], 'status' | 'payment_status' | 'total_amount'>;
 type Way = Exclude<WantedMoney, { by: 'sum' }>;
 
 /** The payments that the sale shall have; none when those received stay as they are. */
@@ -24,7 +24,8 @@ export function findWanted(
   }
   if (way.by !== 'nothing') return payAll(saved, next, way);
   if (isDue) requireMatchingTotal(saved.received, next.total_amount, saved.currency);
-  return sale.status === 'CANCELLED' ? saved.received : undefined;
+  const isTakenUp = sale.status === 'CANCELLED' && next.status !== 'CANCELLED';
+  return isTakenUp ? saved.received : undefined;
 }
 
 function payAll({ sale, currency }: Held, { total_amount }: Next, way: Exclude<Way, { by: 'nothing' }>) {

@@ -101,7 +101,7 @@ export async function updateTerminal(id: unknown, form: TerminalForm, editor: Re
   const location = location_id === undefined ? undefined : await requireLocation(location_id, companyId);
   // It would be the way to the goods of another place.
   if (location && location !== terminal.location_id)
-    await ensureTerminalAccess({ location_id: location }, editor);
+    await ensureTerminalAccess({ kind: 'location', location_id: location }, editor);
   const changes = { terminal_name, status: status || undefined, location_id: location };
   if (Array.isArray(registers) || Object.values(changes).some(value => value !== undefined)) {
     await assertNoOpenSessionForTerminal(terminal.terminal_id, 'modificar esta terminal');

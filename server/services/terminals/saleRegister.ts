@@ -5,7 +5,7 @@ import { hasFullAccess } from '../access/permissionService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { findOwn } from '../ownRecords.ts';
 import { getOpenSessionForTerminal } from './openRegisters.ts';
-import { ensureTerminalAccess, terminalsFor } from './rightAt.ts';
+import { ensureTerminalAccess, placeOfSale, terminalsFor } from './rightAt.ts';
 import type { Place } from './saleRights.ts';
 
 /**
@@ -28,14 +28,14 @@ export async function findSaleRegister(
 async function findNamedSession(key: unknown, seller: RequestUser) {
   const session = await findOwn(RegisterSession, key, seller.company_id, { lock: true });
   if (session?.status !== 'OPEN') return undefined;
-  await ensureTerminalAccess({ terminal_id: session.terminal_id }, seller);
+  await ensureTerminalAccess({ kind: 'terminal', terminal_id: session.terminal_id }, seller);
   return session;
 }
 
 /** Money beside the registers of a place is for administrators alone. */
 export async function requireNoRegister(place: Place, seller: RequestUser): Promise<void> {
   if (hasFullAccess(seller)) return;
-  const terminals = await terminalsFor(place, seller.company_id);
+  const terminals = await terminalsFor(placeOfSale(place), seller.company_id);
   const inUse = { 'paymentMethod.is_active': true, 'paymentMethod.deleted_at': null };
   const where = { ...terminals, 'registers.and': [inUse] };
   if (await PosTerminal.findOne({ where, columns: ['terminal_id'] }))

@@ -3,7 +3,7 @@ import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import { hasFullAccess } from '../access/permissionService.ts';
 import type { RequestUser } from '../access/requestUser.ts';
 import { findOwn } from '../ownRecords.ts';
-import { ensureTerminalAccess } from './rightAt.ts';
+import { ensureTerminalAccess, placeOfSale } from './rightAt.ts';
 
 export function requireAdministrator(seller: Pick<RequestUser, 'roles'>, refusal: string): void {
   if (!hasFullAccess(seller)) throw new HttpError(403, refusal);
@@ -26,7 +26,7 @@ export const isSamePlace = (one: Place, other: Place) =>
 export async function requireMaySellAt(place: Place, seller: RequestUser): Promise<void> {
   if (hasFullAccess(seller)) return;
   await requireTerminalAt(place, seller);
-  await ensureTerminalAccess(place, seller);
+  await ensureTerminalAccess(placeOfSale(place), seller);
 }
 
 export const LEND = 'sale.credit.create';

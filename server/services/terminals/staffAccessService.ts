@@ -35,7 +35,9 @@ export async function changeStaffAccess(
     user_id,
     actions: allowedAfter(choices.get(user_id) ?? [], kind, member),
   }));
-  await replaceTerminalGrants(kind, { terminal, grants }, editor, changed);
+  const isOpened = ({ user }: Colleague) =>
+    choices.get(user.user_id)?.some(choice => choice.is_allowed) ?? false;
+  await storeGrants(kind, { terminal, grants, staff, isOpened }, editor, changed);
 }
 
 function readChoices(changes: unknown) {
@@ -66,8 +68,13 @@ async function readStaff(kind: GrantKind, terminal: number, company_id: number, 
     const has = permissionsOf.get(names.join()) ?? (await readPermissions({ roles: names, company_id }));
     permissionsOf.set(names.join(), has);
     const isAdministrator = names.some(isFullAccessRole);
-    const reaches = near.has(user.user_id) || has('posTerminals', 'readAll');
-    staff.push({ user, isAdministrator, has, reaches, grants: grantsOf.get(user.user_id) ?? [] });
+    const belongs = near.working.has(user.user_id) || has('posTerminals', 'readAll');
+    const openings = near.invited.get(user.user_id) ?? [];
+    const grants = grantsOf.get(user.user_id) ?? [];
+    staff.push({
+      ...{ user, isAdministrator, has, grants, belongs, reaches: belongs || openings.length > 0 },
+      isInvited: openings.some(({ resource_type }) => resource_type === kind),
+    });
   }
   return staff;
 }
@@ -76,10 +83,34 @@ async function readStaff(kind: GrantKind, terminal: number, company_id: number, 
 export const listTerminalGrants = (kind: GrantKind, terminal: number, { company_id }: RequestUser) =>
   getGrantMap({ company_id, resource_type: kind, resource_id: terminal });
 
-/** Replaces what was chosen there for everybody, or only for these people. Only administrators choose for themselves. */
+/** Replaces what was chosen there for all users. */
 export async function replaceTerminalGrants(
   kind: GrantKind,
   { terminal, grants }: { terminal: number; grants: unknown },
+  editor: RequestUser,
+) {
+  const staff = await readStaff(kind, terminal, editor.company_id);
+  // Sending back what is stored opens nothing, even if something else was left out.
+  const isOpened = ({ grants: stored }: Colleague, actions: readonly string[]) =>
+    actions.some(action => !stored.some(grant => grant.resource_id === terminal && grant.action === action));
+  return storeGrants(kind, { terminal, grants, staff, isOpened }, editor);
+}
+
+type Colleague = Awaited<ReturnType<typeof readStaff>>[number];
+
+interface ChosenGrants {
+  terminal: number;
+  grants: unknown;
+  /** Those whom the grants are for, as they were before. */
+  staff: readonly Colleague[];
+  /** Whether something is newly allowed to a user, who may now do these actions. */
+  isOpened: (colleague: Colleague, actions: readonly string[]) => boolean;
+}
+
+/** Stores the grants of all users, or only of these people. Only administrators choose for themselves. */
+async function storeGrants(
+  kind: GrantKind,
+  { terminal, grants, staff, isOpened }: ChosenGrants,
   editor: RequestUser,
   people?: readonly number[],
 ) {
@@ -92,6 +123,13 @@ export async function replaceTerminalGrants(
   };
   const before = await readOwn();
   const replaced = await replaceGrants(scope, grants, editor.user_id, people);
+  // What a revocation leaves to a user must not open the terminal to her once she works elsewhere.
+  const actionsOf = new Map(replaced.map(({ user_id, actions }) => [user_id, actions]));
+  const restricted = staff.filter(
+    each => !each.isInvited && (each.belongs || !isOpened(each, actionsOf.get(each.user.user_id) ?? [])),
+  );
+  const user_id = restricted.map(({ user }) => user.user_id);
+  await ResourceAccessGrant.update({ gives_access: false }, { ...scope, user_id });
   if ((await readOwn()) !== before) requireNotOwnRights(editor, editor.user_id);
   return replaced;
 }

@@ -8,11 +8,12 @@ import type { RequestUser } from '../access/requestUser.ts';
 import { CONFIG_MARKER_ACTION } from '../access/resourceAccessGrantService.ts';
 import { notDeleted } from '../deletedRecords.ts';
 
-/** Whoever may do anything at a terminal reaches it. */
+/** The grants that open a terminal to a user who works elsewhere. */
 const LETTING_IN = {
   resource_type: ['posTerminal', 'operationalCashTerminal'],
   action: not(CONFIG_MARKER_ACTION),
   is_allowed: true,
+  gives_access: true,
 };
 
 /** The terminals that a user sees, and can choose from. */
@@ -59,13 +60,16 @@ export async function limitTerminals(wanted: readonly number[], user: RequestUse
   return limited.length > 0 ? limited : [0];
 }
 
-/** The other way round: who works at the location of a terminal, or was granted anything there. */
-export async function usersAt(terminal_id: number, company_id: number): Promise<Set<number>> {
+/** The other way round: who works at the location of a terminal, and to whom else it was opened. */
+export async function usersAt(terminal_id: number, company_id: number) {
   const terminal = await PosTerminal.findByKey(terminal_id);
   const working = await UserRole.findAll({ where: { location_id: terminal?.location_id ?? 0 } });
   const granted = await ResourceAccessGrant.findAll({
     where: { ...LETTING_IN, company_id, resource_id: terminal_id },
-    columns: ['user_id'],
+    columns: ['user_id', 'resource_type'],
   });
-  return new Set([...working, ...granted].map(({ user_id }) => user_id));
+  return {
+    working: new Set(working.map(({ user_id }) => user_id)),
+    invited: Map.groupBy(granted, ({ user_id }) => user_id),
+  };
 }
