@@ -27,7 +27,10 @@ export function useScope(key: string) {
   const places = { locations: locations.data ?? [], terminals: terminals.data ?? [] };
   // Everything is kept as such, and not as a list: it also means the terminals of next month.
   const [stored, keep] = usePersistentState(key, EVERYTHING);
-  const chosen = !mayChoose ? EVERYTHING : lists.data ? keepKnown(stored, places) : stored;
+  const known = lists.data ? keepKnown(stored, places) : stored;
+  // Earlier versions kept everything as a list.
+  const isEverything = !mayChoose || (lists.data && isFullScope(known, places));
+  const chosen = isEverything ? EVERYTHING : known;
   const count = countChosen(chosen);
   return {
     lists,
