@@ -9,6 +9,7 @@ import { useTexts } from '../shell/texts/useTexts.ts';
 import { asked } from '../shell/ui/asked.ts';
 import { Button } from '../shell/ui/Button.tsx';
 import { TextField } from '../shell/ui/Field.tsx';
+import { leaveSubmitted } from '../shell/ui/presses.ts';
 import { Notice } from '../shell/ui/Signs.tsx';
 import { Door } from './Door.tsx';
 
@@ -36,7 +37,10 @@ function RequestForm() {
   const form = useForm({ defaultValues: { name: '', email: '' } });
   const sending = useMutation({
     mutationFn: (body: object) => requestPublicly('/download-links/email', { method: 'POST', body }),
-    onSuccess: () => toastService.success(t('download.received'), t('download.receivedDesc')),
+    onSuccess: () => {
+      toastService.success(t('download.received'), t('download.receivedDesc'));
+      leaveSubmitted();
+    },
     onError: ({ message }) => toastService.error(t('download.failed'), message),
   });
   const send = form.handleSubmit(values => {

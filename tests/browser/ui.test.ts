@@ -36,7 +36,7 @@ const expectFocus = (element: Locator) =>
 
 async function leaveDialog() {
   const dialog = page.locator('[role=dialog], [role=alertdialog]');
-  await dialog.locator(':focus').waitFor();
+  await dialog.and(page.locator(':focus-within')).waitFor();
   await page.keyboard.press('Escape');
   await dialog.waitFor({ state: 'detached' });
 }

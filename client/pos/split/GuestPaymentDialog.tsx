@@ -6,6 +6,7 @@ import { useMoney, useSettings } from '../../shell/session/companySettings.ts';
 import { useTexts } from '../../shell/texts/useTexts.ts';
 import { FormDialog } from '../../shell/ui/FormDialog.tsx';
 import { AmountField } from '../../shell/ui/NumberField.tsx';
+import { leaveSubmitted } from '../../shell/ui/presses.ts';
 import { Badge } from '../../shell/ui/Signs.tsx';
 import { writeAmount } from '../../shell/values/amounts.ts';
 import { Amounts } from '../Amounts.tsx';
@@ -46,6 +47,7 @@ export function GuestPaymentDialog(props: GuestPaymentDialogProps) {
     const back = change > 0 ? ` ${t('checkout.change')}: ${money(change)}` : '';
     toastService.success(t('splitBill.added'), note + back);
     type(undefined);
+    leaveSubmitted();
     if (left <= 0) onClose();
   };
 

@@ -6,6 +6,7 @@ import { whyNotStored } from '../sending/fate.ts';
 import { send } from '../sending/sendOnce.ts';
 import { forget, keep, newSent, useSent, type Wish } from '../sending/sent.ts';
 import { useTexts } from '../texts/useTexts.ts';
+import { leaveSubmitted } from '../ui/presses.ts';
 
 /** What is told of something that was done, or refused. */
 interface Words<Done> {
@@ -40,6 +41,7 @@ export function useDeed<Values, Done>(deed: (values: Values) => Promise<Done>, w
     onSuccess: data => {
       const { done, doneNote } = words;
       toastService.success(done, typeof doneNote === 'function' ? doneNote(data) : doneNote);
+      leaveSubmitted();
       words.onDone?.(data);
     },
     onError: ({ message }) => {

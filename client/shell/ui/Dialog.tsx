@@ -1,10 +1,10 @@
-import { X } from 'lucide-react';
+import { TriangleAlert, X } from 'lucide-react';
 import { AlertDialog as Alert, Dialog as Window } from 'radix-ui';
 import { type ReactNode, type SyntheticEvent, useRef, useState } from 'react';
 import { useTexts } from '../texts/useTexts.ts';
 import { Button, IconButton } from './Button.tsx';
 import { classes, type Tone } from './classes.ts';
-import { DOUBLE_PRESS } from './presses.ts';
+import { leaveSubmitted, READ_MS } from './presses.ts';
 import { useOwnPlace } from './wayBack.ts';
 import './dialog.css';
 
@@ -38,7 +38,14 @@ function useFocusReturn() {
     event.preventDefault();
     openers.set(event.target as Element, opener.current);
     giveFocusBack(opener.current);
+    leaveSubmitted();
   };
+}
+
+/** Its first button closes it, and Enter would do so unread. */
+function focusDialog(event: Event) {
+  event.preventDefault();
+  (event.target as HTMLElement).focus();
 }
 
 /** Whoever closes a notification, or moves the window, is not done with the dialog below. */
@@ -65,9 +72,9 @@ export function Dialog(props: DialogProps) {
   const notice = (event: SyntheticEvent) => {
     if (isWork(event)) holdsWork.current = true;
   };
-  // Nobody has seen what has only just opened. A receipt comes long after the press that asks for it, and after the next.
+  // A receipt opens long after the press that asks for it, and has to be read before a press beside it closes it.
   const keepsOpen = (event: Event) =>
-    holdsWork.current || isAbove(event) || performance.now() - openedAt < DOUBLE_PRESS;
+    holdsWork.current || isAbove(event) || performance.now() - openedAt < READ_MS;
   return (
     <Window.Root open onOpenChange={() => onClose?.()}>
       <Window.Portal>
@@ -79,6 +86,7 @@ export function Dialog(props: DialogProps) {
           onClick={notice}
           onEscapeKeyDown={event => holdsWork.current && event.preventDefault()}
           onInteractOutside={event => keepsOpen(event) && event.preventDefault()}
+          onOpenAutoFocus={focusDialog}
           onCloseAutoFocus={returnFocus}
         >
           <header>
@@ -122,21 +130,32 @@ interface ConfirmationDialogProps {
 export function ConfirmationDialog(props: ConfirmationDialogProps) {
   const { title, children, action, tone = 'bad', saving, onConfirm, onClose } = props;
   const { isPending: isBusy = false, isLost = false } = saving ?? {};
+  const mustWait = isBusy && !isLost;
   const { t } = useTexts();
   const returnFocus = useFocusReturn();
   useOwnPlace();
   return (
-    <Alert.Root open onOpenChange={() => (isBusy && !isLost) || onClose()}>
+    <Alert.Root open onOpenChange={() => mustWait || onClose()}>
       <Alert.Portal>
         <Alert.Overlay className="backdrop" />
         <Alert.Content className="dialog" onCloseAutoFocus={returnFocus}>
           <header>
-            <Alert.Title className="title">{title}</Alert.Title>
+            <Alert.Title className="title with-sign">
+              {tone === 'bad' && (
+                <span className="sign bad">
+                  <TriangleAlert aria-hidden />
+                </span>
+              )}
+              {title}
+            </Alert.Title>
+            <Alert.Cancel asChild>
+              <IconButton icon={X} label={t('common.close')} disabled={mustWait} />
+            </Alert.Cancel>
           </header>
           <Alert.Description className="body">{isLost ? t('sent.unknown') : children}</Alert.Description>
           <footer>
             <Alert.Cancel asChild>
-              <Button disabled={isBusy && !isLost}>{t('common.cancel')}</Button>
+              <Button disabled={mustWait}>{t('common.cancel')}</Button>
             </Alert.Cancel>
             <Button kind="primary" tone={tone} isBusy={isBusy} onClick={onConfirm}>
               {action}

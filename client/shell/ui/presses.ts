@@ -1,40 +1,49 @@
-/** How soon the second press of a double one follows, in milliseconds, and how many pixels away. */
-export const DOUBLE_PRESS = 400;
+/** How long a control has to be in sight before a user can have seen it, in milliseconds. */
+const SEEN_MS = 350;
+/** The same once a form is done: what came of it has to be read first. */
+export const READ_MS = 1000;
+/** How far from one another the presses of a double one are, in pixels. */
 const NEAR = 24;
-/** Within this time a key that is held down repeats itself. */
-const REPEATS = 1000;
 
 interface Press {
-  control: Element | null;
-  time: number;
-  /** Which one it is of several quick ones. */
-  count: number;
+  /** What may be pressed again at once, as the button that adds one more. None once it has submitted a form. */
+  control: Element | undefined;
   x: number;
   y: number;
-  /** Whether somebody may mean it several times, as with the button that adds one more. */
-  mayRepeat: boolean;
-  /** The key that has pressed it and was not let go yet. */
-  held?: string;
+  /** Whether a form was submitted, and nothing was pressed elsewhere since. */
+  isSubmit: boolean;
+  /** How long the next control there has to be in sight. */
+  delay: number;
 }
 
-/** None once something else was done since. */
+/** None once the user has typed or gone elsewhere since. */
 let last: Press | undefined;
+/** When the last press was, or the focus has moved since. It moves whenever a dialog opens or closes. */
+let changedAt = 0;
+let isPointerRefused = false;
+let heldKey = '';
 
-function isRestOfLast({ control, time, count, x, y, mayRepeat }: Press): boolean {
-  if (!last || Math.hypot(x - last.x, y - last.y) > NEAR) return false;
-  const pause = time - last.time;
-  // Not every browser says that a key repeats itself.
-  if (last.held) return pause < REPEATS;
-  if (mayRepeat && control === last.control) return false;
-  // The system counts as well: it may know that its user is slower.
-  return count > 1 || pause < DOUBLE_PRESS;
+/** Refuses a press on a control that has only just appeared where the last one was. Keys press outside of the window. */
+function accept({ target, timeStamp }: UIEvent, x = -NEAR, y = -NEAR): boolean {
+  const control = (target as Element).closest('button, a, label') ?? (target as Element);
+  const before = last && Math.hypot(x - last.x, y - last.y) < NEAR ? last : undefined;
+  if (before && control !== before.control && timeStamp - changedAt < before.delay) return false;
+  last = { isSubmit: false, delay: SEEN_MS, ...before, control, x, y };
+  changedAt = timeStamp;
+  return true;
 }
 
-function guard(event: UIEvent, press: Press) {
-  const isRest = isRestOfLast(press);
-  if (isRest) stop(event);
-  // What follows at once belongs to it, too: nobody reads in between.
-  last = isRest && last ? { ...press, control: last.control } : press;
+function guardPointer(event: PointerEvent) {
+  isPointerRefused = !accept(event, event.clientX, event.clientY);
+}
+
+function guardKey(event: KeyboardEvent) {
+  const { key } = event;
+  if (key !== 'Enter' && key !== ' ') return forget();
+  // Not every browser says that a key repeats itself.
+  const isHeld = key === heldKey;
+  heldKey = key;
+  if (isHeld || !accept(event)) stop(event);
 }
 
 function stop(event: Event) {
@@ -42,52 +51,39 @@ function stop(event: Event) {
   event.stopPropagation();
 }
 
-const SENDS = '[type=submit]';
-
-function guardFinger(event: MouseEvent) {
-  const { timeStamp: time, clientX: x, clientY: y, detail: count, target } = event;
-  // Keys press without a place, and a label presses its field at the same moment.
-  if (count === 0 || (time === last?.time && count === last.count)) return;
-  // Whoever ticks one box after the other sees what she does.
-  const control = (target as Element).closest('button');
-  guard(event, { control, time, count, x, y, mayRepeat: !control?.matches(SENDS) });
-}
-
-const BOXES = '[type=checkbox], [type=radio]';
-
-/** Whether a key presses something, and does not write. */
-function isPress(key: string, control: Element): boolean {
-  if (key === 'Enter') return !control.matches('textarea');
-  return key === ' ' && !control.matches(`textarea, input:not(${BOXES})`);
-}
-
-function guardKey(event: KeyboardEvent) {
-  const { key, timeStamp: time } = event;
-  const control = event.target as Element;
-  if (!isPress(key, control)) return forget();
-  // In a field, Enter sends the form.
-  const mayRepeat = control.matches(key === 'Enter' ? 'button' : '*') && !control.matches(SENDS);
-  guard(event, { control, time, count: 0, x: 0, y: 0, mayRepeat, held: key });
-}
-
-function letGo({ key, timeStamp: time }: KeyboardEvent) {
-  if (last?.held === key) last = { ...last, time, held: '' };
-}
-
-/** Whoever writes or turns elsewhere in between knows what the next press is for. */
 function forget() {
   last = undefined;
+  heldKey = '';
 }
 
 /**
- * Keeps the rest of a double press, and of a key that is held down, from everything but the button that had its
- * beginning, and from sending a form again. It would press, unread, what a dialog has covered or what opens next.
+ * Once a submitted form is done, moves the focus from its field, or from the button that opens it, to what surrounds that.
+ * Enter does nothing there, and Tab goes on from there.
  */
+export function leaveSubmitted() {
+  if (!last?.isSubmit) return;
+  last.delay = READ_MS;
+  const place = document.activeElement?.closest('button, a, input, select, textarea')?.parentElement;
+  if (!place) return;
+  place.tabIndex = -1;
+  // It would look like that of the control.
+  place.style.outline = 'none';
+  place.focus({ preventScroll: true });
+}
+
+/** Keeps a double press, a key that is held down and a late tap from what the user has not seen yet. */
 export function guardPresses() {
-  const options = { capture: true };
-  window.addEventListener('click', guardFinger, options);
-  window.addEventListener('keydown', guardKey, options);
-  window.addEventListener('keyup', letGo, options);
-  // Not everybody writes with keys. Boxes are pressed.
-  window.addEventListener('input', ({ target }) => (target as Element).matches(BOXES) || forget(), options);
+  // Unlike a click, it also tells of disabled buttons.
+  window.addEventListener('pointerdown', guardPointer, true);
+  // Keys and scripts click without a pointer.
+  window.addEventListener('click', event => event.detail > 0 && isPointerRefused && stop(event), true);
+  window.addEventListener('submit', () => (last &&= { ...last, control: undefined, isSubmit: true }), true);
+  window.addEventListener('focusin', ({ timeStamp }) => (changedAt = timeStamp), true);
+  window.addEventListener('keydown', guardKey, true);
+  window.addEventListener('keyup', () => (heldKey = ''), true);
+  // A dialog of the browser, as to print, takes the end of a press.
+  window.addEventListener('blur', forget);
+  // Not every user types with keys. Boxes are pressed.
+  const isBox = (target: EventTarget | null) => (target as Element).matches('[type=checkbox], [type=radio]');
+  window.addEventListener('input', ({ target }) => isBox(target) || forget(), true);
 }
