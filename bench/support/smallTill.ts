@@ -1,8 +1,9 @@
 import { performance } from 'node:perf_hooks';
+import { setTimeout as pause } from 'node:timers/promises';
 import { report } from './measure.ts';
 import { openShop, openTerminal, post, send } from './server.ts';
 
-type Till = Awaited<ReturnType<typeof openTill>>;
+export type Till = Awaited<ReturnType<typeof openTill>>;
 
 /** Of a shop that is new each time: the database may be kept. */
 export async function openTill() {
@@ -16,21 +17,32 @@ export async function openTill() {
   return { owner, ...shop, sale: { ...shop, terminal_id, total_amount: 1000, saleItems } };
 }
 
-/** Of all that the till asks for while it sells, in milliseconds. */
-export async function longestWait({ location_id, sale }: Till, isOver: () => boolean): Promise<number> {
-  const questions = [
+/** What the till asks for while it sells, and the lists and the dashboard that users of its shop open. */
+export const questionsOf = ({ location_id, sale }: Till) => ({
+  till: [
     () => send('GET', `/api/products/dropdown/all?location_id=${location_id}`),
-    () => send('GET', '/api/clients?limit=50'),
     () => post('/api/pos-cash/sales', sale),
-    () => send('GET', '/api/pos-sales?limit=20'),
-  ];
-  let longest = 0;
+  ],
+  lists: [() => send('GET', '/api/clients?limit=50'), () => send('GET', '/api/pos-sales?limit=20')],
+  dashboard: [() => send('GET', '/api/dashboard/admin/stats')],
+});
+
+/** How long each answer took, in milliseconds. Before the next question the person rests, in milliseconds too. */
+export async function timesOf(questions: (() => Promise<unknown>)[], isOver: () => boolean, rest = 0) {
+  const times: number[] = [];
   for (let turn = 0; !isOver(); turn += 1) {
     const start = performance.now();
     await questions[turn % questions.length]?.();
-    longest = Math.max(longest, performance.now() - start);
+    times.push(performance.now() - start);
+    if (rest) await pause(rest);
   }
-  return longest;
+  return times;
+}
+
+/** Of all that the shop asks for, in milliseconds. */
+export async function longestWait(shop: Till, isOver: () => boolean): Promise<number> {
+  const { till, lists } = questionsOf(shop);
+  return Math.max(...(await timesOf([...till, ...lists], isOver)));
 }
 
 /** Tells whether so many milliseconds have passed. */

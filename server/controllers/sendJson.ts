@@ -1,8 +1,8 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { Response } from 'express';
 import { BusyError } from '../lib/errors.ts';
+import { currentCaller, FairSemaphore } from '../lib/fairSemaphore.ts';
 import { Room } from '../lib/room.ts';
-import { currentCaller, Turnstile } from '../lib/turnstile.ts';
 
 /** Making so many letters of JSON at once keeps nobody waiting. */
 const LONG = 200_000;
@@ -13,7 +13,7 @@ const FEW_ROWS = 5;
 const answers = new Room(256 * 1024 * 1024);
 
 /** However many wait for long answers, one piece is made at a time. */
-const writing = new Turnstile();
+const writing = new FairSemaphore();
 
 /**
  * Answers with JSON. A long one is written in pieces, between which others get their turn. The response emits "written"
@@ -41,7 +41,7 @@ async function write(response: Response, first: string, others: Iterator<string,
       response.emit('written');
       await emptied();
     }
-    piece = await writing.pass(() => nextTurn().then(() => others.next().value), Number.POSITIVE_INFINITY);
+    piece = await writing.run(() => nextTurn().then(() => others.next().value), Number.POSITIVE_INFINITY);
   }
   response.end();
 }

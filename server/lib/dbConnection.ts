@@ -4,7 +4,7 @@ import { bindParameters, type Parameters } from './bindParameters.ts';
 import { type Dialect, mysql, sqlite } from './dialects.ts';
 import { DatabaseError } from './errors.ts';
 import { afterConflicts } from './patiently.ts';
-import { type Reading, readInLanes } from './readingLanes.ts';
+import { type Reading, ReadQueue } from './readQueue.ts';
 import type {
   Driver,
   OpenTransaction,
@@ -29,7 +29,7 @@ export class DbConnection {
   /** Pieces of SQL in the words of this database. */
   readonly sql: Dialect;
   readonly #driver: Driver;
-  readonly #readAside: ReturnType<typeof readInLanes> | undefined;
+  readonly #reads: ReadQueue;
   /** Whose statements these are: of a transaction, of work that reads aside or, on the driver itself, of the start-up. */
   readonly #place = new AsyncLocalStorage<Transaction | Session>();
   #startUp: StartUp | undefined;
@@ -39,7 +39,7 @@ export class DbConnection {
     this.dialect = dialect;
     this.sql = dialect === 'sqlite' ? sqlite : mysql;
     this.#driver = driver;
-    this.#readAside = driver.aside && readInLanes(driver.aside);
+    this.#reads = new ReadQueue(driver.aside);
   }
 
   get isInTransaction(): boolean {
@@ -79,15 +79,11 @@ export class DbConnection {
    * Work that may have to read for long: a report, a search, a late page. Whoever sells meanwhile does not wait for
    * its reads; its changes and transactions are what they are elsewhere. Say it where a request comes in.
    */
-  aside<Result>(work: () => Result, reading: Reading = {}): Result {
+  async aside<Result>(work: Work<Result>, reading: Reading = {}): Promise<Result> {
     // Inside a transaction only its own connection sees what it has changed.
-    const readAside = this.#readAside;
-    if (!readAside || this.#place.getStore()) return work();
-    const session: Session = {
-      read: (sql, values) => readAside(sql, values, reading),
-      run: (sql, values) => this.#driver.run(sql, values),
-    };
-    return this.#place.run(session, work);
+    if (this.#place.getStore()) return work();
+    const run: Session['run'] = (sql, values) => this.#driver.run(sql, values);
+    return this.#reads.run(read => this.#place.run({ read, run }, work), reading);
   }
 
   /** Work that must not happen unless the changes are stored. Its failure is logged and changes no answer. */

@@ -18,6 +18,13 @@ export class TooLongError extends HttpError {
   }
 }
 
+/** To read something takes longer than others can wait for. */
+export class TooSlowError extends HttpError {
+  constructor() {
+    super(400, 'This takes too long to read. Ask for a part of it');
+  }
+}
+
 /** A refusal that tells more under `details`, such as what an outside service said. Never a key or a token. */
 export class IntegrationError extends HttpError {
   readonly details: unknown;

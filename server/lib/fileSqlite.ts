@@ -1,13 +1,13 @@
 import { mkdirSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { isBusy } from './errors.ts';
+import { FairSemaphore, PATIENCE } from './fairSemaphore.ts';
 import { keepPrivate } from './keepPrivate.ts';
 import { patiently } from './patiently.ts';
-import { ReadingThreads } from './readingThreads.ts';
+import { ReadingProcesses } from './readingProcesses.ts';
 import type { Driver, OpenTransaction, SqlValue, TransactionOptions } from './session.ts';
 import { SqliteEngine } from './sqliteEngine.ts';
 import { SqliteTransaction } from './sqliteTransaction.ts';
-import { PATIENCE, Turnstile } from './turnstile.ts';
 
 /** After so many changes, and then whenever there were twice as many. */
 const FIRST_LOOK = 200;
@@ -15,13 +15,13 @@ const FIRST_LOOK = 200;
 /**
  * An SQLite file that the engine itself keeps on disk. One connection writes, one change or transaction at a
  * time; another one reads the last committed state, also while a transaction is open. What may take long is read
- * by other threads.
+ * by other processes.
  */
 export class FileSqliteDatabase implements Driver {
-  readonly aside: ReadingThreads;
+  readonly aside: ReadingProcesses;
   readonly #writer: SqliteEngine;
   readonly #reader: SqliteEngine;
-  readonly #turnstile = new Turnstile();
+  readonly #writing = new FairSemaphore();
   #isLasting = true;
   #nextLook = FIRST_LOOK;
 
@@ -38,7 +38,7 @@ export class FileSqliteDatabase implements Driver {
     this.#writer.database.exec('BEGIN IMMEDIATE; PRAGMA optimize = 0x10002; COMMIT');
     this.#writer.database.exec('PRAGMA busy_timeout = 0');
     this.#reader = new SqliteEngine(filename, { readOnly: true, timeout: 1000 });
-    this.aside = new ReadingThreads(filename);
+    this.aside = new ReadingProcesses(filename);
   }
 
   async read(sql: string, values: SqlValue[]) {
@@ -47,7 +47,7 @@ export class FileSqliteDatabase implements Driver {
 
   /** Another process may hold the file for a moment. */
   run(sql: string, values: SqlValue[]) {
-    return this.#turnstile.pass(() => {
+    return this.#writing.run(() => {
       this.#lookHowMuchThereIs();
       this.#makeLasting(true);
       return patiently(() => this.#writer.run(sql, values), isBusy);
@@ -55,7 +55,7 @@ export class FileSqliteDatabase implements Driver {
   }
 
   begin({ isRepairable = false }: TransactionOptions = {}): Promise<OpenTransaction> {
-    return this.#turnstile.begin(async leave => {
+    return this.#writing.begin(async leave => {
       this.#lookHowMuchThereIs();
       this.#makeLasting(!isRepairable);
       await patiently(() => this.#writer.run('BEGIN IMMEDIATE'), isBusy);

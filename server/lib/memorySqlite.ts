@@ -2,16 +2,17 @@ import { existsSync, readFileSync } from 'node:fs';
 import { mkdir, open, rename } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { DatabaseError } from './errors.ts';
+import { FairSemaphore } from './fairSemaphore.ts';
 import type { Driver, OpenTransaction, SqlValue } from './session.ts';
 import { mapError, SqliteEngine } from './sqliteEngine.ts';
 import { SqliteTransaction } from './sqliteTransaction.ts';
-import { Turnstile } from './turnstile.ts';
 
 /**
  * An SQLite file that is kept in memory and written back whole, for phones. Every connection of the process on
  * one file shares its image and takes its turn there: a statement waits until the open transaction has ended.
  */
 export class MemorySqliteDatabase implements Driver {
+  readonly aside = { atOnce: 1, read: (sql: string, values: SqlValue[]) => this.read(sql, values) };
   readonly #state: SqliteFileState;
 
   constructor(filename = ':memory:') {
@@ -45,7 +46,7 @@ export class MemorySqliteDatabase implements Driver {
   /** The last connection to close takes the image with it; a later one loads the file again. */
   async close() {
     // Lets an open transaction end.
-    await this.#state.queue.pass(() => {}, Number.POSITIVE_INFINITY);
+    await this.#state.queue.run(() => {}, Number.POSITIVE_INFINITY);
     await this.#state.saved();
     this.#state.refs -= 1;
     if (this.#state.refs > 0) return;
@@ -54,7 +55,7 @@ export class MemorySqliteDatabase implements Driver {
   }
 
   #inTurn<Result>(work: (engine: SqliteEngine) => Result): Promise<Result> {
-    return this.#state.queue.pass(() => work(this.#state.engine));
+    return this.#state.queue.run(() => work(this.#state.engine));
   }
 }
 
@@ -68,7 +69,7 @@ const states = new Map<string, SqliteFileState>();
 /** What all connections of the process on one file have in common. */
 class SqliteFileState {
   readonly filename: string;
-  readonly queue = new Turnstile();
+  readonly queue = new FairSemaphore();
   refs = 0;
   #engine: SqliteEngine | undefined;
   #lastWrite: Promise<void> = Promise.resolve();
@@ -110,7 +111,7 @@ class SqliteFileState {
   async #writeImage() {
     try {
       // The image must not hold half a transaction, however long that one takes.
-      const image = await this.queue.pass(() => {
+      const image = await this.queue.run(() => {
         this.#nextWrite = undefined;
         this.#leaveOutFreePages();
         // Some tables may have grown much since the engine looked how it finds its way through them.

@@ -7,12 +7,12 @@ import {
   type ResultSetHeader,
 } from 'mysql2/promise';
 import { isConflict } from './errors.ts';
+import { FairSemaphore } from './fairSemaphore.ts';
 import { mapError, raise } from './mysqlErrors.ts';
 import { namesOf, readRows } from './mysqlRows.ts';
 import { afterConflicts } from './patiently.ts';
+import { READ_SLOTS } from './readQueue.ts';
 import type { Driver, OpenTransaction, Reader, Session, SqlValue } from './session.ts';
-import { Turnstile } from './turnstile.ts';
-import type { Weigh } from './weight.ts';
 
 /**
  * In seconds. A machine that stands still holds its locks no longer than both together, however many of its tills wait
@@ -28,7 +28,7 @@ const CONNECTION_SET_UP = [
   'SET SESSION TRANSACTION ISOLATION LEVEL READ COMMITTED',
 ];
 
-/** All that a server opens: an account may be allowed no more. */
+/** All that a server opens: an account may be allowed no more. However many read aside, a sale finds one of the others. */
 const CONNECTIONS = 10;
 
 /**
@@ -38,30 +38,32 @@ const CONNECTIONS = 10;
 const MOST_PREPARED = 400;
 
 /** A MySQL or MariaDB schema, reached through a pool of connections. The first statement opens the first one. */
-export class MysqlDatabase implements Driver, Reader {
-  /** All lanes together leave four connections: however long others read, a sale finds one of its own. */
-  readonly places = 2;
-  readonly aside = this;
+export class MysqlDatabase implements Driver {
+  readonly aside: Reader = {
+    atOnce: 1,
+    read: (sql, values, { seconds, weigh }) =>
+      afterConflicts(() => readRows(this.#pool, limited(sql, seconds), values, weigh)),
+  };
   readonly #pool: Pool;
   readonly #alone: Session;
   /** The pool itself lets everybody wait without end. */
-  readonly #turnstile = new Turnstile(CONNECTIONS);
+  readonly #connections = new FairSemaphore(CONNECTIONS - READ_SLOTS);
 
   constructor(settings: PoolOptions) {
     this.#pool = openPool(settings);
     this.#alone = sessionOn(this.#pool);
   }
 
-  read(sql: string, values: SqlValue[], weigh?: Weigh) {
-    return this.#turnstile.pass(() => afterConflicts(() => readRows(this.#pool, sql, values, weigh)));
+  read(sql: string, values: SqlValue[]) {
+    return this.#connections.run(() => afterConflicts(() => readRows(this.#pool, sql, values)));
   }
 
   run(sql: string, values: SqlValue[]) {
-    return this.#turnstile.pass(() => afterConflicts(() => this.#alone.run(sql, values)));
+    return this.#connections.run(() => afterConflicts(() => this.#alone.run(sql, values)));
   }
 
   begin(): Promise<OpenTransaction> {
-    return this.#turnstile.begin(leave => this.#begin(leave));
+    return this.#connections.begin(leave => this.#begin(leave));
   }
 
   async #begin(leave: () => void): Promise<OpenTransaction> {
@@ -104,6 +106,12 @@ export class MysqlDatabase implements Driver, Reader {
 }
 
 const CONNECT_TIMEOUT_MS = 10_000;
+
+/** A SELECT that the server ends after some seconds. MariaDB reads the first comment, and MySQL the second one. */
+function limited(sql: string, seconds: number): string {
+  const ofMysql = sql.replace('SELECT', `SELECT /*+ MAX_EXECUTION_TIME(${seconds * 1000}) */`);
+  return `/*M! SET STATEMENT max_statement_time = ${seconds} FOR */ ${ofMysql}`;
+}
 
 const THIS_MACHINE = [
   { address: '127.0.0.1', family: 4 },

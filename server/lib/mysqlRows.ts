@@ -1,5 +1,6 @@
 import type { Connection, FieldPacket } from 'mysql2';
 import type { Pool } from 'mysql2/promise';
+import { TooSlowError } from './errors.ts';
 import { raise, toDatabaseError } from './mysqlErrors.ts';
 import type { Rows, SqlValue } from './session.ts';
 import { type Weigh, weightOf } from './weight.ts';
@@ -9,7 +10,7 @@ export async function readRows(pool: Pool, sql: string, values: SqlValue[], weig
   const pooled = await pool.getConnection().catch(raise);
   const connection = pooled.connection as unknown as Connection;
   const { promise: end, resolve, reject } = Promise.withResolvers<void>();
-  const fail = (error: unknown) => reject(toDatabaseError(error));
+  const fail = (error: unknown) => reject(isTooSlow(error) ? new TooSlowError() : toDatabaseError(error));
   let names: string[] = [];
   const lists: SqlValue[][] = [];
   const take = (list: SqlValue[]) => {
@@ -30,15 +31,23 @@ export async function readRows(pool: Pool, sql: string, values: SqlValue[], weig
     .on('result', take)
     .on('error', fail)
     .on('end', resolve);
+  const release = () => {
+    connection.off('error', fail);
+    pooled.release();
+  };
   try {
     await end;
   } catch (error) {
-    pooled.destroy();
+    // The server has ended a slow statement itself, so that its connection can be used again.
+    if (error instanceof TooSlowError) release();
+    else pooled.destroy();
     throw error;
   }
-  connection.off('error', fail);
-  pooled.release();
+  release();
   return { names, lists };
 }
+
+/** MariaDB and MySQL have a number each for a statement that has taken all of its time. */
+const isTooSlow = (error: unknown) => [1969, 3024].includes(Number((error as { errno?: number }).errno));
 
 export const namesOf = (fields: FieldPacket[]) => fields.map(({ name }) => name);

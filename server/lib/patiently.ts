@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { isConflict } from './errors.ts';
-import { PATIENCE } from './turnstile.ts';
+import { PATIENCE } from './fairSemaphore.ts';
 
 /** In milliseconds. Two that met must not meet again at once. */
 const LONGEST_PAUSE = 50;

@@ -1,4 +1,4 @@
-import type { CallerName } from './turnstile.ts';
+import type { CallerName } from './fairSemaphore.ts';
 
 /** Whatever else its company holds, a till can sell. */
 const SMALL = 100 * 1024;

@@ -30,18 +30,24 @@ export interface TransactionOptions {
   isRepairable?: boolean;
 }
 
-/** What reads beside whoever sells, in the lanes of `readingLanes.ts`. */
+/** What one statement may take. */
+export interface ReadLimits {
+  seconds: number;
+  weigh?: Weigh | undefined;
+}
+
+/** What reads beside whoever sells. */
 export interface Reader {
-  /** How many reads of one lane it does at once. */
-  places: number;
-  read(sql: string, values: SqlValue[], weigh?: Weigh): Promise<Rows>;
+  /** How many statements of one request it reads at once. */
+  atOnce: number;
+  read(sql: string, values: SqlValue[], limits: ReadLimits): Promise<Rows>;
 }
 
 /** One database of any kind. Its own statements run outside every transaction. */
 export interface Driver extends Session {
   begin(options?: TransactionOptions): Promise<OpenTransaction>;
-  /** Reads the same database without keeping anybody else from it. Missing where all statements share one connection. */
-  readonly aside?: Reader;
+  /** Reads the same database without keeping anybody else from it, as far as the statements have connections of their own. */
+  readonly aside: Reader;
   /** Waits for a write that is under way, then lets go of the database. */
   close(): Promise<void>;
 }

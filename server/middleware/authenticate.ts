@@ -1,7 +1,7 @@
 import type { Request, RequestHandler } from 'express';
 import { db } from '../lib/database.ts';
 import { HandlerError, HttpError } from '../lib/errors.ts';
-import { inNameOf } from '../lib/turnstile.ts';
+import { inNameOf } from '../lib/fairSemaphore.ts';
 import type { RequestUser } from '../services/access/requestUser.ts';
 import { markPassword, type TokenPayload, verifyToken } from '../services/access/tokenService.ts';
 import { nameUserInLog } from '../utils/logger.ts';
@@ -23,7 +23,8 @@ export const authenticate: RequestHandler = async (request, response, next) => {
   const token = tokenOf(request);
   if (!token) return response.status(401).json({ success: false, message: 'Access token is required' });
   try {
-    request.user = await findRequestUser(verifyToken(token));
+    const payload = verifyToken(token);
+    request.user = await inNameOf(payload.company_id, () => findRequestUser(payload));
   } catch (error) {
     throw new HandlerError(error, failing);
   }

@@ -1,8 +1,8 @@
 import { setImmediate as othersTurn } from 'node:timers/promises';
 import express, { type RequestHandler, type Response, Router } from 'express';
 import { HttpError } from '../lib/errors.ts';
+import { FairSemaphore, inNameOf } from '../lib/fairSemaphore.ts';
 import { requireFewValues, requireUsualSizes } from '../lib/sizes.ts';
-import { inNameOf, Turnstile } from '../lib/turnstile.ts';
 import { verifyToken } from '../services/access/tokenService.ts';
 import { endSilence, holdArrivals } from './arrivals.ts';
 import { tokenOf } from './authenticate.ts';
@@ -11,7 +11,7 @@ import { tokenOf } from './authenticate.ts';
 const SHORT = 20_000;
 
 /** However many long ones come at once, others get their turn between two of them. */
-const looking = new Turnstile();
+const looking = new FairSemaphore();
 
 const checkSizes: RequestHandler = async (request, response, next) => {
   const look = () => {
@@ -20,7 +20,7 @@ const checkSizes: RequestHandler = async (request, response, next) => {
     next();
   };
   if (response.locals.isShort) return look();
-  await looking.pass(() => othersTurn().then(look), Number.POSITIVE_INFINITY);
+  await looking.run(() => othersTurn().then(look), Number.POSITIVE_INFINITY);
 };
 
 const readLarge = bodyReader('10mb');

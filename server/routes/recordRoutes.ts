@@ -1,6 +1,6 @@
 import { type RequestHandler, Router } from 'express';
 import type { recordController } from '../controllers/recordController.ts';
-import { short, whole } from '../middleware/aside.ts';
+import { short, urgent } from '../middleware/aside.ts';
 import { authenticate } from '../middleware/authenticate.ts';
 import { can } from '../middleware/can.ts';
 
@@ -14,7 +14,7 @@ export const recordRoutes = (
 ) =>
   Router()
     .use(authenticate)
-    .get(dropdown, can(resource, 'read'), whole, controller.getForDropdown)
+    .get(dropdown, can(resource, 'read'), urgent, controller.getForDropdown)
     .get('/', can(resource, 'read'), controller.getAll)
     .get('/:id', can(resource, 'read'), short, controller.getById)
     .post('/', can(resource, 'create'), controller.create)

@@ -1,5 +1,6 @@
 import { db } from '../lib/database.ts';
 import type { AnyModel } from '../lib/model/model.ts';
+import { indexFor } from '../lib/schema/table.ts';
 import { RegisterSession } from '../model/cash/registerSession.ts';
 import { RegisterSessionMethod } from '../model/cash/registerSessionMethod.ts';
 import { SalePayment } from '../model/cash/salePayment.ts';
@@ -21,9 +22,15 @@ export const notDeleted = ({ definition }: AnyModel) =>
   definition.columns.deleted_at ? { deleted_at: null } : {};
 
 /** Deletes a record. One that others name stays for them, and gives up what a new one may need. */
-export async function deleteUnlessNamed(model: AnyModel, key: number, freed: object = {}): Promise<void> {
+export async function deleteUnlessNamed(
+  model: AnyModel,
+  key: number,
+  company_id: number,
+  freed: object = {},
+): Promise<void> {
   const own = { [model.key]: key };
-  if (await isNamed(model, key)) await model.update({ ...freed, deleted_at: formatBusinessDateTime() }, own);
+  if (await isNamed(model, key, company_id))
+    await model.update({ ...freed, deleted_at: formatBusinessDateTime() }, own);
   else await model.destroy(own);
 }
 
@@ -53,12 +60,15 @@ export async function deleteRowsOf(company_id: number): Promise<void> {
   for (const model of [...own, CatalogChange]) await model.destroy({ company_id });
 }
 
-async function isNamed({ name }: AnyModel, key: number): Promise<boolean> {
+async function isNamed({ name }: AnyModel, key: number, company_id: number): Promise<boolean> {
   for (const model of ALL) {
-    for (const [column, { details }] of Object.entries(model.definition.columns)) {
+    const { columns, indexes } = model.definition;
+    for (const [column, { details }] of Object.entries(columns)) {
       const { reference } = details;
       if (reference?.model !== name || reference.rule !== 'keep') continue;
-      if (await model.findOne({ where: { [column]: key }, columns: [model.key] })) return true;
+      const isByCompany = indexFor(column, indexes)?.columns[0] === 'company_id';
+      const where = { [column]: key, ...(isByCompany && { company_id }) };
+      if (await model.findOne({ where, columns: [model.key] })) return true;
     }
   }
   return false;

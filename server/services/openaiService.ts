@@ -1,7 +1,7 @@
 import { settings } from '../config/settings.ts';
 import { Allowance } from '../lib/allowance.ts';
 import { askOutside } from '../lib/askOutside.ts';
-import { Turnstile } from '../lib/turnstile.ts';
+import { FairSemaphore } from '../lib/fairSemaphore.ts';
 import { SETTINGS_KEYS } from '../utils/constants.ts';
 import type { JsonRecord } from '../utils/input.ts';
 import { findOwnerCompany } from './ownershipService.ts';
@@ -33,7 +33,7 @@ export interface Question {
 }
 
 /** Whoever asks again and again costs somebody money, and the service lets nobody ask without end. */
-const questions = new Turnstile(4, 10);
+const questions = new FairSemaphore(4, 10);
 
 /**
  * Asks the language model with the key of a company, and gives the record with which it answers. The time that it may
@@ -41,7 +41,7 @@ const questions = new Turnstile(4, 10);
  */
 export function chatCompletion(companyId: number, question: Question, timeout: number) {
   const end = performance.now() + timeout;
-  return questions.pass(() => ask(companyId, question, end - performance.now()), timeout);
+  return questions.run(() => ask(companyId, question, end - performance.now()), timeout);
 }
 
 async function ask(companyId: number, { system, question, ...parameters }: Question, timeout: number) {

@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { db } from '../../server/lib/database.ts';
 import { BusyError } from '../../server/lib/errors.ts';
-import { inNameOf } from '../../server/lib/turnstile.ts';
+import { inNameOf } from '../../server/lib/fairSemaphore.ts';
 import { CrossSellCache, ForecastCache, PriceOptimizationCache } from '../../server/model/analysisCaches.ts';
 import { Product } from '../../server/model/catalog/product.ts';
 import { ProductPresentation } from '../../server/model/catalog/productPresentation.ts';

@@ -1,8 +1,8 @@
 import { existsSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { DatabaseSync } from 'node:sqlite';
 import { expect, test, vi } from 'vitest';
 import { db } from '../../server/lib/database.ts';
+import { inNameOf } from '../../server/lib/fairSemaphore.ts';
 import type { AnyModel } from '../../server/lib/model/model.ts';
 import { Company } from '../../server/model/access/company.ts';
 import { Role } from '../../server/model/access/role.ts';
@@ -19,6 +19,7 @@ import { PosSaleItem } from '../../server/model/sales/posSaleItem.ts';
 import { Setting } from '../../server/model/setting.ts';
 import { deleteRowsOf } from '../../server/services/deletedRecords.ts';
 import { ensureUploadsDir, getUploadsDir } from '../../server/utils/pathUtils.ts';
+import { findScans } from '../support/scans.ts';
 import { aColleague, anOwner, type Person, signIn } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 
@@ -318,14 +319,7 @@ test('a company takes along a row of every table that leads to it, and each is f
     if (isOwn && (await model.findByKey(key))) left.push(model.name);
   expect(left).toEqual([]);
 
-  if (db.dialect !== 'sqlite') return;
-  // Planned without this database's own knowledge of how small its tables are.
-  const empty = new DatabaseSync(':memory:');
-  const tables =
-    "SELECT sql FROM sqlite_schema WHERE type IN ('table', 'index') AND name NOT LIKE 'sqlite_%'";
-  for (const { sql } of await db.select<{ sql: string | null }>(tables)) if (sql) empty.exec(sql);
-  const steps = run.flatMap(([sql]) => empty.prepare(`EXPLAIN QUERY PLAN ${sql}`).all());
-  expect(steps.filter(({ detail }) => String(detail).startsWith('SCAN'))).toEqual([]);
+  if (db.dialect === 'sqlite') expect(await findScans(run.map(([sql]) => sql))).toEqual([]);
 });
 
 test('the pictures of a company that has gone are gone, but for those that others show', async () => {
@@ -368,7 +362,7 @@ test('whoever is being added to a company while it is deleted is not stored', as
   const late = { username: 'late', email: 'late@shop.co', full_name: 'Late', password: 'secret-1' };
   // The password waits for its turn until the company has gone.
   const { promise: isGone, resolve: letIn } = Promise.withResolvers<void>();
-  for (let place = 1; place <= 3; place += 1) inHashingTurn(() => isGone);
+  for (const other of ['one', 'two', 'three']) inNameOf(other, () => inHashingTurn(() => isGone));
   const adding = trial.post('/api/users', late);
   // Comes as far as the one before.
   expect((await trial.post('/api/users', {})).status).toBe(400);

@@ -3,8 +3,8 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { afterEach, expect, test, vi } from 'vitest';
 import { settings } from '../../server/config/settings.ts';
 import { db } from '../../server/lib/database.ts';
-import type { Lane } from '../../server/lib/readingLanes.ts';
-import { type CallerName, currentCaller, inNameOf } from '../../server/lib/turnstile.ts';
+import { type CallerName, currentCaller, inNameOf } from '../../server/lib/fairSemaphore.ts';
+import type { Purpose } from '../../server/lib/readQueue.ts';
 import { LONGEST_BREAK } from '../../server/middleware/arrivals.ts';
 import { Setting } from '../../server/model/setting.ts';
 import { lockSale } from '../../server/services/sales/savedSale.ts';
@@ -17,7 +17,7 @@ vi.mock('../../server/lib/room.ts', () => ({
   /** A few long answers fill it. */
   Room: class extends Room {
     constructor(size: number) {
-      super(size / 64);
+      super(size / 32);
     }
   },
 }));
@@ -35,10 +35,10 @@ const LONG_READ =
     : `WITH RECURSIVE numbers (number) AS (SELECT 1 UNION ALL SELECT number + 1 FROM numbers WHERE number < 4000000)
        SELECT COUNT(*) FROM numbers`;
 
-const readIn =
-  (lane: Lane): Work =>
+const readFor =
+  (purpose: Purpose): Work =>
   gone =>
-    db.aside(() => db.lists(LONG_READ), { gone, lane });
+    db.aside(() => db.lists(LONG_READ), { gone, purpose });
 const change: Work = signal => db.transaction(() => pause(500, undefined, { signal }));
 
 /** Begins the same work many times at once, in the name of a company, which may lose interest in it. */
@@ -70,19 +70,19 @@ test.each([
   { asked: 'a sale', ask: sell, works: 'changes', work: change, who: neighbour },
   ...(readsAside
     ? [
-        { asked: 'a list', ask: listClients, works: 'lists', work: readIn('lists'), who: neighbour },
+        { asked: 'a list', ask: listClients, works: 'lists', work: readFor('list'), who: neighbour },
         {
           asked: 'a dashboard',
           ask: openDashboard,
           works: 'reports',
-          work: readIn('reports'),
+          work: readFor('report'),
           who: neighbour,
         },
         {
           asked: 'a list',
           ask: listClients,
           works: 'reports of its own',
-          work: readIn('reports'),
+          work: readFor('report'),
           who: shop,
         },
       ]
@@ -106,7 +106,7 @@ test.runIf(db.dialect === 'mysql')('a sale that is being changed holds up no oth
 test.runIf(readsAside)(
   'a company that asks for far too much at once is told so, and its neighbour is not',
   async () => {
-    const lists = begin(neighbour.company_id, 600, readIn('lists'));
+    const lists = begin(neighbour.company_id, 600, readFor('list'));
     const replies = Array.from({ length: 50 }, () => neighbour.owner.get('/api/clients'));
     expect((await listClients()).status).toBe(200);
     await lists.stop();
@@ -199,7 +199,7 @@ test('answers that nobody reads take room from their own company alone, and are 
   const unread = read(neighbour).catch(() => 'ended');
   // It goes on until it has half of the room, and others of its company leave it no less.
   const held = () => [...connections].map(({ writableLength }) => writableLength);
-  await expect.poll(() => held()[0]).toBeGreaterThan(2 * 1024 * 1024);
+  await expect.poll(() => held()[0]).toBeGreaterThan(4 * 1024 * 1024);
   vi.restoreAllMocks();
 
   expect((await read(neighbour)).status).toBe(503);

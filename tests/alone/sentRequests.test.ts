@@ -226,7 +226,7 @@ test('a request that only reads is no change, whatever it carries', async () => 
   const asked = request(`${address}/api/products`, { method: 'HEAD', headers }).end(body);
   const [{ statusCode }] = (await once(asked, 'response')) as [IncomingMessage];
   expect(statusCode).toBe(200);
-  expect(aside.mock.calls.map(([, reading]) => reading?.lane)).toEqual(['lists']);
+  expect(aside.mock.calls.map(([, reading]) => reading?.purpose)).toEqual(['list']);
   expect(await CompletedRequest.count({ company_id, request_id: 'reading' })).toBe(0);
 });
 

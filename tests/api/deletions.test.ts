@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { db } from '../../server/lib/database.ts';
 import type { AnyModel } from '../../server/lib/model/model.ts';
 import { UserRole } from '../../server/model/access/userRole.ts';
 import { OperationalCycle } from '../../server/model/cash/operationalCycle.ts';
@@ -7,6 +8,8 @@ import { Client } from '../../server/model/catalog/client.ts';
 import { Location } from '../../server/model/catalog/location.ts';
 import { Product } from '../../server/model/catalog/product.ts';
 import { StockMovement } from '../../server/model/catalog/stockMovement.ts';
+import { Supplier } from '../../server/model/catalog/supplier.ts';
+import { PaymentMethod } from '../../server/model/sales/paymentMethod.ts';
 import { PosSale } from '../../server/model/sales/posSale.ts';
 import { PosSaleItem } from '../../server/model/sales/posSaleItem.ts';
 import { PosTerminal } from '../../server/model/sales/posTerminal.ts';
@@ -14,7 +17,8 @@ import { Quotation } from '../../server/model/sales/quotation.ts';
 import { QuotationItem } from '../../server/model/sales/quotationItem.ts';
 import { migrateRecords } from '../../server/services/migrations/migrateRecords.ts';
 import { aSale, onCredit, sold } from '../support/sales.ts';
-import type { Reply } from '../support/server.ts';
+import { findScans } from '../support/scans.ts';
+import { aColleague, type Reply } from '../support/server.ts';
 import { aShop, type Shop } from '../support/shop.ts';
 
 const CASH = '/api/pos-cash';
@@ -119,6 +123,27 @@ test.each<Use>([
     expect({ statuses, isHalf: isNamed && !isThere }).toEqual({ statuses, isHalf: false });
     expect(Math.min(...statuses)).toBeLessThan(300);
   }
+});
+
+test.runIf(db.dialect === 'sqlite')('a deletion reads no table of all companies', async () => {
+  const { owner, location_id } = await aShop();
+  const made = async (path: string, model: AnyModel, form: object) =>
+    `${path}/${(await owner.post(`/api/${path}`, { name: 'New', ...form })).body.data[model.key]}`;
+  const cashier = await aColleague(owner, 'cashier');
+  const paths = [
+    await made('products', Product, {}),
+    `users/${cashier.user.user_id}`,
+    await made('clients', Client, {}),
+    await made('suppliers', Supplier, {}),
+    await made('locations', Location, {}),
+    await made('payment-methods', PaymentMethod, { type: 'CARD' }),
+    await made('pos-terminals', PosTerminal, { location_id, terminal_name: 'Caja 1' }),
+  ];
+  const reads = vi.spyOn(db, 'lists');
+  for (const path of paths) expect([path, (await owner.delete(`/api/${path}`)).status]).toEqual([path, 200]);
+  const statements = reads.mock.calls.map(([sql]) => sql);
+  reads.mockRestore();
+  expect(await findScans(statements)).toEqual([]);
 });
 
 test('a storeroom that was deleted has left every list, and what was taken out of it stays to be seen', async () => {

@@ -1,7 +1,7 @@
 import { gzipSync } from 'node:zlib';
 import { expect, test, vi } from 'vitest';
 import { db } from '../../server/lib/database.ts';
-import { PATIENCE } from '../../server/lib/turnstile.ts';
+import { inNameOf, PATIENCE } from '../../server/lib/fairSemaphore.ts';
 import { Client } from '../../server/model/catalog/client.ts';
 import { sold } from '../support/sales.ts';
 import { countServedDuring } from '../support/servedMeanwhile.ts';
@@ -100,12 +100,14 @@ test.each([
 
 test('whoever has waited ten seconds for a busy database is told to try again', async () => {
   const end = Promise.withResolvers<void>();
-  const held = Array.from({ length: db.dialect === 'mysql' ? 10 : 1 }, async () => {
+  const held = Array.from({ length: db.dialect === 'mysql' ? 4 : 1 }, async (_, company) => {
     const started = Promise.withResolvers<void>();
-    const transaction = db.transaction(() => {
-      started.resolve();
-      return end.promise;
-    });
+    const transaction = inNameOf(company, () =>
+      db.transaction(() => {
+        started.resolve();
+        return end.promise;
+      }),
+    );
     await started.promise;
     return { transaction };
   });

@@ -1,10 +1,9 @@
-import { createConnection } from 'mysql2/promise';
 import { afterEach, expect, test, vi } from 'vitest';
 import { settings } from '../../server/config/settings.ts';
 import { db } from '../../server/lib/database.ts';
-import { BusyError, DatabaseError } from '../../server/lib/errors.ts';
-import type { Lane } from '../../server/lib/readingLanes.ts';
-import { inNameOf } from '../../server/lib/turnstile.ts';
+import { BusyError, DatabaseError, TooSlowError } from '../../server/lib/errors.ts';
+import { inNameOf } from '../../server/lib/fairSemaphore.ts';
+import { READ_SLOTS } from '../../server/lib/readQueue.ts';
 import { Product } from '../../server/model/catalog/product.ts';
 import { Setting } from '../../server/model/setting.ts';
 import { aColleague, address, type Reply } from '../support/server.ts';
@@ -12,21 +11,17 @@ import { anOpenShop, aShop, type OpenShop } from '../support/shop.ts';
 
 afterEach(() => vi.restoreAllMocks());
 
-/** More than can be read at once, of lists and of reports. */
-const LANES = Array.from({ length: 16 }, (_, number): Lane => (number % 2 ? 'lists' : 'reports'));
-const REPORT =
-  db.dialect === 'mysql'
-    ? 'SELECT GET_LOCK(DATABASE(), 600), RELEASE_LOCK(DATABASE())'
-    : `WITH RECURSIVE numbers (number) AS (SELECT 1 UNION ALL SELECT number + 1 FROM numbers WHERE number < 4000000)
-       SELECT COUNT(*) FROM numbers`;
-
-/** Lets no report end on MySQL before the returned function is called. On SQLite they take long by themselves. */
-async function holdReports(): Promise<() => Promise<void>> {
-  if (db.dialect === 'sqlite') return async () => {};
-  // Not in a transaction: the server ends one in which nothing moves.
-  const holder = await createConnection(settings.database.server);
-  await holder.query('SELECT GET_LOCK(DATABASE(), 600)');
-  return () => holder.end();
+/** More companies than can read at once have begun a report or a list, and go on until `end` is called. */
+function holdReads() {
+  const { promise, resolve } = Promise.withResolvers<void>();
+  const reads = Array.from({ length: 16 }, (_, number) =>
+    inNameOf(`reader ${number}`, () => db.aside(() => promise, { purpose: number % 2 ? 'list' : 'report' })),
+  );
+  const end = () => {
+    resolve();
+    return Promise.all(reads);
+  };
+  return { end };
 }
 
 // On a phone all statements share one connection.
@@ -71,43 +66,38 @@ const FOR_TILLS = [
   '/api/stockMovements/expiring/by-product',
 ];
 
-test.runIf(readsAside)(
-  'a till sells while others wait for long reports and lists, and the lists then show the sale',
-  async () => {
-    const shop = await anOpenShop();
-    const letReportsEnd = await holdReports();
-    const reports = LANES.map(lane => db.aside(() => db.select(REPORT), { lane }));
-    const answered: string[] = [];
-    const lists = LISTS.map(async path => {
-      const { status, body } = await shop.owner.get(path);
-      answered.push(path);
-      return { path, status, rows: body.data.length };
-    });
-    expect((await shop.sell(shop.products[0] as number, 1)).status).toBe(201);
-    expect(answered).toEqual([]);
-    const needed = await Promise.all(FOR_TILLS.map(path => shop.owner.get(path)));
-    expect(needed.map(({ status }) => status)).toEqual(FOR_TILLS.map(() => 200));
+test('a till sells while others wait for long reports and lists, and the lists then show the sale', async () => {
+  const shop = await anOpenShop();
+  const others = holdReads();
+  const answered: string[] = [];
+  const lists = LISTS.map(async path => {
+    const { status, body } = await shop.owner.get(path);
+    answered.push(path);
+    return { path, status, rows: body.data.length };
+  });
+  expect((await shop.sell(shop.products[0] as number, 1)).status).toBe(201);
+  expect(answered).toEqual([]);
+  const needed = await Promise.all(FOR_TILLS.map(path => shop.owner.get(path)));
+  expect(needed.map(({ status }) => status)).toEqual(FOR_TILLS.map(() => 200));
 
-    await letReportsEnd();
-    await Promise.all(reports);
-    const replies = await Promise.all(lists);
-    expect(replies.filter(({ status }) => status !== 200)).toEqual([]);
-    expect(replies[0]).toEqual({ path: '/api/pos-sales', status: 200, rows: 1 });
-  },
-);
+  await others.end();
+  const replies = await Promise.all(lists);
+  expect(replies.filter(({ status }) => status !== 200)).toEqual([]);
+  expect(replies[0]).toEqual({ path: '/api/pos-sales', status: 200, rows: 1 });
+});
 
-test.runIf(readsAside)('what waits for somebody who has left gives its room to the next one', async () => {
+test('what waits for somebody who has left gives its slot to the next one', async () => {
   const { owner, company_id } = await aShop();
-  const letReportsEnd = await holdReports();
+  const { promise, resolve } = Promise.withResolvers<void>();
   const asker = new AbortController();
   const read = () =>
-    inNameOf(company_id, () => db.aside(() => db.lists(REPORT), { gone: asker.signal, lane: 'lists' }));
+    inNameOf(company_id, () => db.aside(() => promise, { gone: asker.signal, purpose: 'list' }));
   const reads = Array.from({ length: 600 }, () => read().catch((error: unknown) => error));
   // By then all others wait.
   expect(await Promise.race(reads)).toBeInstanceOf(BusyError);
   asker.abort();
   const replies = Array.from({ length: 20 }, () => owner.get('/api/clients'));
-  await letReportsEnd();
+  resolve();
   expect((await Promise.all(replies)).map(({ status }) => status)).toEqual(Array(20).fill(200));
   await Promise.all(reads);
 });
@@ -118,7 +108,7 @@ test.each(['left', 'refused'])('somebody who was %s waits for nothing more', asy
   if (ending === 'refused') expect((await owner.get('/api/reports/selling-report')).status).toBe(400);
   else {
     const asker = new AbortController();
-    reading.mockImplementationOnce(() => asker.abort());
+    reading.mockImplementationOnce(async () => asker.abort());
     const headers = { authorization: `Bearer ${owner.token}` };
     await expect(fetch(`${address}/api/clients`, { headers, signal: asker.signal })).rejects.toThrow();
   }
@@ -172,16 +162,37 @@ test('no request asks the database more often after more days', async () => {
 });
 
 test.runIf(db.dialect === 'mysql')(
-  'an account with ten connections reads after a rush of sales',
+  'ten connections are enough for a rush of sales and those who read',
   async () => {
     const { server } = settings.database;
     await db.run('CREATE USER few@localhost WITH MAX_USER_CONNECTIONS 10');
     await db.run(`GRANT ALL ON ${server.database}.* TO few@localhost`);
     const { MysqlDatabase } = await import('../../server/lib/mysqlDatabase.ts');
     const database = new MysqlDatabase({ ...server, user: 'few' });
-    const sales = await Promise.all(Array.from({ length: 10 }, () => database.begin()));
-    await Promise.all(sales.map(sale => sale.commit()));
-    expect(await database.aside.read('SELECT 1', [])).toMatchObject({ lists: [[1]] });
+    const sell = (company: number) =>
+      inNameOf(company, async () => {
+        const sale = await database.begin();
+        await sale.read('SELECT SLEEP(0.1)', []);
+        await sale.commit();
+      });
+    const sales = Array.from({ length: 30 }, (_, company) => sell(company));
+    const reads = Array.from({ length: READ_SLOTS }, () =>
+      database.aside.read('SELECT SLEEP(0.1)', [], { seconds: 60 }),
+    );
+    await Promise.all([...sales, ...reads]);
+    await database.close();
+  },
+);
+
+test.runIf(db.dialect === 'mysql')(
+  'a statement that takes too long is ended, and the next one is read',
+  async () => {
+    const { MysqlDatabase } = await import('../../server/lib/mysqlDatabase.ts');
+    const database = new MysqlDatabase(settings.database.server);
+    const all = 'information_schema.collations';
+    const endless = `SELECT COUNT(*) FROM ${all} AS a, ${all} AS b, ${all} AS c, ${all} AS d`;
+    await expect(database.aside.read(endless, [], { seconds: 0.1 })).rejects.toThrow(TooSlowError);
+    expect((await database.aside.read('SELECT 2', [], { seconds: 60 })).lists).toEqual([[2]]);
     await database.close();
   },
 );

@@ -1,3 +1,5 @@
+import type { ChildProcess } from 'node:child_process';
+import { subscribe } from 'node:diagnostics_channel';
 import { once } from 'node:events';
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -5,16 +7,18 @@ import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { DbConnection } from '../../server/lib/dbConnection.ts';
-import { DatabaseError } from '../../server/lib/errors.ts';
+import { DatabaseError, TooSlowError } from '../../server/lib/errors.ts';
 import { FileSqliteDatabase } from '../../server/lib/fileSqlite.ts';
 
 let directory: string;
 let file: string;
+let database: FileSqliteDatabase;
 let db: DbConnection;
 beforeEach(async () => {
   directory = mkdtempSync(join(tmpdir(), 'vantiro-file-'));
   file = join(directory, 'shop.sqlite');
-  db = new DbConnection('sqlite', new FileSqliteDatabase(file));
+  database = new FileSqliteDatabase(file);
+  db = new DbConnection('sqlite', database);
   await db.run('CREATE TABLE items (number INTEGER)');
 });
 afterEach(async () => {
@@ -96,17 +100,26 @@ test('what was forgotten cannot be found in the file any more', async () => {
 });
 
 test('a reader that dies fails its report, and the next one finds another reader', async () => {
-  const workers: Worker[] = [];
-  process.on('worker', worker => workers.push(worker));
+  const readers: ChildProcess[] = [];
+  subscribe('child_process', message => readers.push((message as { process: ChildProcess }).process));
   const report = readReport();
   const failure = expect(report).rejects.toThrow(DatabaseError);
-  await expect.poll(() => workers).not.toHaveLength(0);
-  await workers[0]?.terminate();
+  await expect.poll(() => readers).not.toHaveLength(0);
+  readers[0]?.kill('SIGKILL');
   await failure;
 
   expect(await db.aside(() => db.lists('SELECT 2'))).toEqual([[2]]);
-  await Promise.all(workers.map(worker => worker.terminate()));
+  const ended = readers.slice(1).map(reader => once(reader, 'exit'));
+  for (const reader of readers) reader.kill('SIGKILL');
+  await Promise.all(ended);
   expect(await db.aside(() => db.lists('SELECT 3'))).toEqual([[3]]);
+});
+
+test('a statement that takes too long is ended, and the next one is read', async () => {
+  const { aside } = database;
+  const endless = `${numbersTo(1e15)} SELECT COUNT(*) FROM numbers`;
+  await expect(aside.read(endless, [], { seconds: 0.1 })).rejects.toThrow(TooSlowError);
+  expect((await aside.read('SELECT 2', [], { seconds: 60 })).lists).toEqual([[2]]);
 });
 
 test('a report that still waits when nobody wants it any more is not read', async () => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { inNameOf } from '../../server/lib/turnstile.ts';
+import { inNameOf } from '../../server/lib/fairSemaphore.ts';
 import { extractNumber } from '../../server/services/catalog/weightParser.ts';
 
 test('patterns that never come to an end let the scales of others weigh', async () => {

@@ -39,17 +39,27 @@ export function defineTable<Key extends string, Columns extends Record<string, C
 ): Table {
   const { table, key, columns, stamps = 'both', unique = [], indexes = [] } = definition;
   const instant: ColumnType = { kind: 'dateTime' };
+  const chosen = [
+    ...unique.map(index => named(table, index, true)),
+    ...indexes.map(index => named(table, index, false)),
+  ];
+  // A record that is deleted looks for those that name it, among the sales of years.
+  const naming = Object.keys(columns).filter(
+    name => columns[name]?.details.reference?.rule === 'keep' && !indexFor(name, chosen),
+  );
   return {
     name: table,
     key,
     columns: { ...columns, ...Object.fromEntries(STAMPS[stamps].map(name => [name, new Column(instant)])) },
     stamps: STAMPS[stamps],
-    indexes: [
-      ...unique.map(index => named(table, index, true)),
-      ...indexes.map(index => named(table, index, false)),
-    ],
+    indexes: [...chosen, ...naming.map(name => named(table, [name], false))],
   };
 }
+
+/** The index by which the rows with a value are found, whose first column may be the company. */
+export const indexFor = (column: string, indexes: readonly Index[]) =>
+  indexes.find(({ columns: [first] }) => first === column) ??
+  indexes.find(({ columns: [first, second] }) => first === 'company_id' && second === column);
 
 function named(table: string, index: IndexColumns<string>, isUnique: boolean): Index {
   if ('name' in index) return { ...index, isUnique };

@@ -1,17 +1,17 @@
 import { compare, hash } from 'bcrypt';
+import { currentCaller, FairSemaphore, inNameOf } from '../../lib/fairSemaphore.ts';
 import { deletedAt, keyCalled, sized, text } from '../../lib/model/columns.ts';
 import { defineModel } from '../../lib/model/model.ts';
 import { hasMany, manyToMany } from '../../lib/model/relations.ts';
 import { Prepared } from '../../lib/model/types.ts';
-import { currentCaller, inNameOf, Turnstile } from '../../lib/turnstile.ts';
 import { BCRYPT, VALIDATION } from '../../utils/constants.ts';
 
 /** Node.js has four threads for slow work. However many passwords there are, they leave one to the files. */
-const hashing = new Turnstile(3, 300);
+const hashing = new FairSemaphore(3, 300);
 
 /** Does what tests one password. */
 export const inHashingTurn = <Result>(test: () => Promise<Result>) =>
-  hashing.pass(test, Number.POSITIVE_INFINITY);
+  hashing.run(test, Number.POSITIVE_INFINITY);
 
 /** Whoever makes up accounts by the hundred does so under another name than those who sign in beside him. */
 const hashPassword = (password: string) =>

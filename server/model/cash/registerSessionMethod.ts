@@ -23,4 +23,6 @@ export const RegisterSessionMethod = defineModel('RegisterSessionMethod', {
   },
   stamps: 'none',
   unique: [{ name: 'ux_pos_register_session_methods', columns: ['session_id', 'register_id'] }],
+  // An engine that has not looked at the table yet may take an index of the method alone for the best way to a session.
+  indexes: [['payment_method_id', 'session_id']],
 });

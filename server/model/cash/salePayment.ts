@@ -28,5 +28,6 @@ export const SalePayment = defineModel('SalePayment', {
     ['sale_id', 'payment_method_id', 'amount'],
     { name: 'ix_pos_sale_payments_session_method', columns: ['session_id', 'payment_method_id'] },
     ['received_at'],
+    ['payment_method_id', 'session_id'],
   ],
 });

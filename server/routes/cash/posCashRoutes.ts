@@ -3,7 +3,7 @@ import { OperationalCashController } from '../../controllers/cash/operationalCas
 import { PosCashController } from '../../controllers/cash/posCashController.ts';
 import { terminalAccessController } from '../../controllers/cash/terminalAccessController.ts';
 import { PosTerminalController } from '../../controllers/sales/posTerminalController.ts';
-import { reportAside, short, urgent, whole } from '../../middleware/aside.ts';
+import { report, short, urgent } from '../../middleware/aside.ts';
 import {
   at,
   namedLocation,
@@ -106,7 +106,7 @@ const cycles = accessRoutes('posOperationalCycles', cashAccess)
     '/:id/close',
     canReadCash,
     at(terminalOf(OperationalCycle), 'cycle.update'),
-    whole,
+    urgent,
     OperationalCashController.closeOperationalCycle,
   );
 
@@ -120,7 +120,7 @@ export const posCashRoutes = Router()
   .use('/operational-cycles', cycles)
   .get('/fund-movements', canReadCash, OperationalCashController.listFundMovements)
   .post('/fund-movements', canReadCash, there, OperationalCashController.createFundMovement)
-  .get('/fund-balances', canReadCash, reportAside, OperationalCashController.getFundBalances)
+  .get('/fund-balances', canReadCash, report, OperationalCashController.getFundBalances)
   .post('/sales', may('posOrders', 'create'), there, PosCashController.createSale)
   // Whoever has lost the right to sell must still learn what became of the last sale. Tills of earlier versions ask for
   // their sales alone, and under this address.
@@ -130,6 +130,6 @@ export const posCashRoutes = Router()
   .get(
     '/dashboard/payment-methods',
     may('dashboardPayments', 'read'),
-    reportAside,
+    report,
     PosCashController.getPaymentMethodBreakdown,
   );

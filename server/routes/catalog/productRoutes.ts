@@ -1,6 +1,6 @@
 import { Router } from 'express';
 import { ProductController } from '../../controllers/catalog/productController.ts';
-import { short, urgent, whole } from '../../middleware/aside.ts';
+import { short, urgent } from '../../middleware/aside.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
 import { can } from '../../middleware/can.ts';
 import { discardUpload, imageUpload } from '../../middleware/uploadMiddleware.ts';
@@ -9,7 +9,7 @@ const productImageUploadMiddleware = imageUpload({ field: 'image', folder: 'prod
 
 export const productRoutes = Router()
   .use(authenticate)
-  .get('/dropdown/all', can('products', 'read'), whole, ProductController.getForDropdown)
+  .get('/dropdown/all', can('products', 'read'), urgent, ProductController.getForDropdown)
   .get('/dropdown/changes', can('products', 'read'), urgent, ProductController.getShelfChanges)
   .get('/', can('products', 'read'), ProductController.getAll)
   .get('/:id', can('products', 'read'), short, ProductController.getById)

@@ -1,11 +1,11 @@
 import { Router } from 'express';
 import { ReservedQuantityController } from '../../controllers/catalog/reservedQuantityController.ts';
-import { whole } from '../../middleware/aside.ts';
+import { urgent } from '../../middleware/aside.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
 import { can } from '../../middleware/can.ts';
 
 export const reservedQuantityRoutes = Router()
   .use(authenticate)
-  .get('/', can('reservedQuantity', 'read'), whole, ReservedQuantityController.getReservedQuantities)
-  .get('/available', can('reservedQuantity', 'read'), whole, ReservedQuantityController.getAvailableTotals)
+  .get('/', can('reservedQuantity', 'read'), urgent, ReservedQuantityController.getReservedQuantities)
+  .get('/available', can('reservedQuantity', 'read'), urgent, ReservedQuantityController.getAvailableTotals)
   .put('/', can('reservedQuantity', 'update'), ReservedQuantityController.storeReservedQuantities);

@@ -1,6 +1,6 @@
 import { Router } from 'express';
 import { StockMovementController } from '../../controllers/catalog/stockMovementController.ts';
-import { short, whole } from '../../middleware/aside.ts';
+import { short, urgent } from '../../middleware/aside.ts';
 import { at, type FindPlace, namedLocation } from '../../middleware/at.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
 import { allow, can } from '../../middleware/can.ts';
@@ -23,6 +23,6 @@ export const stockMovementRoutes = Router()
   .use(authenticate)
   .get('/', canRead, StockMovementController.getAllStockMovements)
   .get('/expiring', canRead, StockMovementController.getExpiringLots)
-  .get('/expiring/by-product', canRead, whole, StockMovementController.getNextExpiries)
+  .get('/expiring/by-product', canRead, urgent, StockMovementController.getNextExpiries)
   .get('/inventory/:product_id/:location_id', canRead, short, StockMovementController.getInventoryQuantity)
   .post('/', stockMovementCreatePermission, at(adjustedPlace), StockMovementController.createStockMovement);

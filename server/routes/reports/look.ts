@@ -1,5 +1,5 @@
 import { activityMiddleware } from '../../middleware/activityMiddleware.ts';
-import { reportAside } from '../../middleware/aside.ts';
+import { report } from '../../middleware/aside.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
 import { can } from '../../middleware/can.ts';
 import type { ActivitySubject } from '../../services/activityService.ts';
@@ -12,5 +12,5 @@ export const look = (resource: Parameters<typeof can>[0], entityType: ActivitySu
   authenticate,
   can(resource, 'read'),
   activityMiddleware({ action: 'view', entityType }, RESTING_MINUTES),
-  reportAside,
+  report,
 ];

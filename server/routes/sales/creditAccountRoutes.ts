@@ -1,6 +1,6 @@
 import { Router } from 'express';
 import { CreditAccountController } from '../../controllers/sales/creditAccountController.ts';
-import { whole } from '../../middleware/aside.ts';
+import { urgent } from '../../middleware/aside.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
 import { can } from '../../middleware/can.ts';
 
@@ -10,4 +10,4 @@ export const creditAccountRoutes = Router()
   .get('/totals', CreditAccountController.getTotals)
   .get('/history', CreditAccountController.listHistory)
   .get('/registers', CreditAccountController.listRegisters)
-  .get('/open/:client', whole, CreditAccountController.listOpen);
+  .get('/open/:client', urgent, CreditAccountController.listOpen);

@@ -1,6 +1,6 @@
 import { Router } from 'express';
 import { PosTerminalController } from '../../controllers/sales/posTerminalController.ts';
-import { short, whole } from '../../middleware/aside.ts';
+import { short, urgent } from '../../middleware/aside.ts';
 import { at, namedLocation, terminalOf } from '../../middleware/at.ts';
 import { authenticate } from '../../middleware/authenticate.ts';
 import { can } from '../../middleware/can.ts';
@@ -11,7 +11,7 @@ const there = at(terminalOf(PosTerminal));
 
 export const posTerminalRoutes = Router()
   .use(authenticate)
-  .get('/dropdown/all', canRead, whole, PosTerminalController.getForDropdown)
+  .get('/dropdown/all', canRead, urgent, PosTerminalController.getForDropdown)
   .get('/', canRead, PosTerminalController.getAll)
   .get('/:id', canRead, short, PosTerminalController.getById)
   .post('/', can('posTerminals', 'create'), at(namedLocation), PosTerminalController.create)

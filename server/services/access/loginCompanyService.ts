@@ -1,7 +1,7 @@
 import { db } from '../../lib/database.ts';
 import { HttpError } from '../../lib/errors.ts';
+import { inNameOf } from '../../lib/fairSemaphore.ts';
 import { containing } from '../../lib/model/conditions.ts';
-import { inNameOf } from '../../lib/turnstile.ts';
 import { Company } from '../../model/access/company.ts';
 import { readKey, readText } from '../../utils/input.ts';
 import { pageInfo } from '../../utils/pagination.ts';

@@ -1,6 +1,6 @@
 import { Allowance } from '../../lib/allowance.ts';
 import { HttpError } from '../../lib/errors.ts';
-import { inNameOf } from '../../lib/turnstile.ts';
+import { inNameOf } from '../../lib/fairSemaphore.ts';
 import { inHashingTurn } from '../../model/access/user.ts';
 
 /** Where somebody who has not signed in is. */

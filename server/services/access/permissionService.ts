@@ -85,7 +85,7 @@ async function permissionsOf({ roles, company_id }: RoleHolder): Promise<{ name:
        WHERE roles.company_id = :company_id AND roles.name IN (:names)`,
       { company_id, names: roles.map(normalizeName) },
     );
-  const rows = await (roles.length > MANY_ROLES ? db.aside(read, { lane: 'tills' }) : read());
+  const rows = await (roles.length > MANY_ROLES ? db.aside(read, { purpose: 'till' }) : read());
   return rows.flatMap(row =>
     row.name === null ? getRoleDefaultPermissionNames(row.empty_role).map(name => ({ name })) : row,
   );

@@ -128,7 +128,7 @@ export function deleteUser(companyId: number, userId: unknown, editor: RequestUs
     const { user_id, username, full_name } = user;
     await requireMayChangeUser(editor, user_id);
     await UserRole.destroy({ user_id });
-    await deleteUnlessNamed(User, user_id, {
+    await deleteUnlessNamed(User, user_id, companyId, {
       full_name: full_name || username,
       email: null,
       // Nobody can have this name: the texts of requests begin with no blank.

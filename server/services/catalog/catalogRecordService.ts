@@ -87,7 +87,7 @@ export class CatalogRecordService {
     const record = await this.#require(companyId, id, { lock: true });
     const key = Number(record[model.key]);
     await beforeDeletion?.(key, companyId);
-    await deleteUnlessNamed(model, key);
+    await deleteUnlessNamed(model, key, companyId);
     return record;
   }
 

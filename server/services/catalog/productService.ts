@@ -148,7 +148,7 @@ export async function deleteProduct(companyId: number, id: unknown) {
   if (await isInStock({ product_id }, companyId)) {
     throw new HttpError(409, 'A product that is in stock cannot be deleted');
   }
-  await deleteUnlessNamed(Product, product_id, { sku: null });
+  await deleteUnlessNamed(Product, product_id, companyId, { sku: null });
   await db.afterCommit(() => deleteProductImageFile(image));
   return { product_id, name, sku };
 }

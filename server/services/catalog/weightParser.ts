@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { Worker } from 'node:worker_threads';
 import { BusyError, HttpError } from '../../lib/errors.ts';
-import { Turnstile } from '../../lib/turnstile.ts';
+import { FairSemaphore } from '../../lib/fairSemaphore.ts';
 import { readNumber } from '../../utils/input.ts';
 
 /** How to find the weight in the answer of a scale. */
@@ -46,12 +46,12 @@ const SEARCH = `
 `;
 
 /** However many scales are read, there is time left for the shop. */
-const searches = new Turnstile(2, 20);
+const searches = new FairSemaphore(2, 20);
 
 /** Finds the first match of a pattern that a user wrote, unless that takes too long. */
 async function matchPattern(pattern: string, text: string): Promise<RegExpMatchArray | null> {
   try {
-    return await searches.pass(() => searchInThread(pattern, text), Number.POSITIVE_INFINITY);
+    return await searches.run(() => searchInThread(pattern, text), Number.POSITIVE_INFINITY);
   } catch (error) {
     if (error instanceof BusyError) throw error;
     throw new HttpError(422, 'Parser regex takes too long');

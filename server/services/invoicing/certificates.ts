@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process';
 import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
 import { HttpError } from '../../lib/errors.ts';
-import { Turnstile } from '../../lib/turnstile.ts';
+import { FairSemaphore } from '../../lib/fairSemaphore.ts';
 import { formatBusinessDateTime } from '../../utils/businessTime.ts';
 import type { CertificateAnswer } from './certificateProgram.ts';
 
@@ -11,7 +11,7 @@ const PROGRAM = fileURLToPath(new URL('./certificateProgram.ts', import.meta.url
 const PATIENCE = 5000;
 const PATIENCE_WITH_START = 60_000;
 
-const openings = new Turnstile(1, 20);
+const openings = new FairSemaphore(1, 20);
 
 /**
  * Until when the certificate in a P12 file is valid; one with which nobody can sign is refused. Nothing when this
@@ -19,7 +19,7 @@ const openings = new Turnstile(1, 20);
  */
 export async function readCertificate(file: Buffer, passphrase: string): Promise<string | null> {
   const question = { file: file.toString('base64'), passphrase };
-  const answer = await openings.pass(() => runProgram(question), Number.POSITIVE_INFINITY);
+  const answer = await openings.run(() => runProgram(question), Number.POSITIVE_INFINITY);
   if (!answer) return null;
   if ('trouble' in answer) throw new HttpError(400, refusalFor(answer.trouble));
   const end = new Date(answer.end);

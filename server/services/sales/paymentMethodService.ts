@@ -3,6 +3,7 @@ import { WITH_COMPANY } from '../../model/access/company.ts';
 import { PaymentMethod } from '../../model/sales/paymentMethod.ts';
 import { PosTerminal } from '../../model/sales/posTerminal.ts';
 import type { JsonRecord } from '../../utils/input.ts';
+import { findLocationKeys } from '../catalog/stockService.ts';
 import { deleteUnlessNamed, notDeleted } from '../deletedRecords.ts';
 import { findListPage } from '../listPage.ts';
 import { findOwn, requireFound } from '../ownRecords.ts';
@@ -53,14 +54,14 @@ export async function updatePaymentMethod(
 
 export async function deletePaymentMethod(companyId: number, id: unknown) {
   const method = await lockUnused(id, companyId, 'eliminar este método de pago');
-  await deleteUnlessNamed(PaymentMethod, method.payment_method_id);
+  await deleteUnlessNamed(PaymentMethod, method.payment_method_id, companyId);
   return method;
 }
 
 /** A register that is open counts on its methods, so none opens while a method changes. */
 async function lockUnused(id: unknown, companyId: number, action: string) {
   await PosTerminal.findAll({
-    where: { 'location.company_id': companyId },
+    where: { location_id: await findLocationKeys(companyId) },
     columns: ['terminal_id'],
     order: { terminal_id: 'asc' },
     lock: true,

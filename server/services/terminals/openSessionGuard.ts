@@ -12,7 +12,10 @@ export async function assertPaymentMethodNotUsedByOpenSession(
   company_id: number,
   action: string,
 ): Promise<void> {
-  const listed = await CashRegister.findAll({ where: { payment_method_id }, columns: ['terminal_id'] });
+  const listed = await CashRegister.findAll({
+    where: { company_id, payment_method_id },
+    columns: ['terminal_id'],
+  });
   const terminals = { terminal_id: listed.map(({ terminal_id }) => terminal_id) };
   const uses = [terminals, { 'methods.payment_method_id': payment_method_id }];
   await refuseWhileOpen({ company_id, or: uses }, action);

@@ -115,7 +115,7 @@ export async function deleteTerminal(id: unknown, companyId: number) {
   const terminal = await lockTerminal(id, companyId);
   await assertNoOpenSessionForTerminal(terminal.terminal_id, 'eliminar esta terminal');
   await requireNoOpenCycle(terminal.terminal_id, companyId);
-  await deleteUnlessNamed(PosTerminal, terminal.terminal_id);
+  await deleteUnlessNamed(PosTerminal, terminal.terminal_id, companyId);
   return terminal;
 }
 

@@ -9,6 +9,7 @@ export const refusals: Record<string, string> = {
     'Son demasiados datos a la vez. Envíalos por partes.',
   'Compressed requests are not read': 'El servidor no lee solicitudes comprimidas.',
   'This list is too long. Ask for a part of it': 'Esta lista es demasiado larga. Pide solo una parte.',
+  'This takes too long to read. Ask for a part of it': 'Leer esto tarda demasiado. Pide solo una parte.',
   'Company context is required{{more}}': 'Tu usuario no pertenece a ninguna empresa',
 
   // People and rights

@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { extname } from 'node:path';
 import { Worker } from 'node:worker_threads';
-import { Turnstile } from '../../../lib/turnstile.ts';
+import { FairSemaphore } from '../../../lib/fairSemaphore.ts';
 import type { Upload } from '../uploads.ts';
 
 /** How long the reading of one file may take, in milliseconds. The thread's own start can take longer on a busy machine. */
@@ -11,7 +11,7 @@ const MOST_MEMORY = { maxOldGenerationSizeMb: 512 };
 const BEYOND_LIMITS = ['ABORT_ERR', 'ERR_WORKER_OUT_OF_MEMORY'];
 
 /** However many files come in, there is time left for the shop. */
-const readings = new Turnstile(3, 20);
+const readings = new FairSemaphore(3, 20);
 
 // A built server consists of JavaScript.
 const THREAD = new URL(`./pdfThread${extname(import.meta.url)}`, import.meta.url);
@@ -20,7 +20,7 @@ const THREAD = new URL(`./pdfThread${extname(import.meta.url)}`, import.meta.url
 export async function extractPdfText({ buffer }: Pick<Upload, 'buffer'>): Promise<string> {
   if (buffer.length === 0) return '';
   try {
-    return await readings.pass(() => readInThread(buffer), Number.POSITIVE_INFINITY);
+    return await readings.run(() => readInThread(buffer), Number.POSITIVE_INFINITY);
   } catch (error) {
     const { code = '' } = error as NodeJS.ErrnoException;
     if (!BEYOND_LIMITS.includes(code)) throw error;

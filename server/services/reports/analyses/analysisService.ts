@@ -1,6 +1,6 @@
 import { db } from '../../../lib/database.ts';
 import { HttpError } from '../../../lib/errors.ts';
-import { Turnstile } from '../../../lib/turnstile.ts';
+import { FairSemaphore } from '../../../lib/fairSemaphore.ts';
 import { chatCompletion, type ModelTrouble } from '../../openaiService.ts';
 import { type CachePlace, keepResult, readKeptResult } from './analysisCache.ts';
 import type { AnalysisScope } from './analysisSales.ts';
@@ -44,7 +44,7 @@ export function refuse(status: number, message: string, trouble: AnalysisTrouble
 const PATIENCE = 60_000;
 
 /** They read through the sales of years. Those of two companies at once would leave no place for a dashboard. */
-const reading = new Turnstile();
+const reading = new FairSemaphore();
 
 const running = new Map<string, Promise<unknown>>();
 
@@ -73,7 +73,7 @@ async function findResult<Found, Result>(
   if (kept) return kept;
   const end = performance.now() + PATIENCE;
   // Without the signal of a request: the others that wait for it want it all the same.
-  const found = await reading.pass(() => db.aside(() => analysis.find(scope)), PATIENCE);
+  const found = await reading.run(() => db.aside(() => analysis.find(scope)), PATIENCE);
   const { nothing, keepsNothing } = analysis;
   if (found.length === 0 && typeof nothing === 'string') refuse(400, nothing, 'noData');
   const answer =

@@ -1,4 +1,4 @@
-import { parentPort, workerData } from 'node:worker_threads';
+import { constants, setPriority } from 'node:os';
 import type { DatabaseError } from './errors.ts';
 import type { SqlValue } from './session.ts';
 import { SqliteEngine } from './sqliteEngine.ts';
@@ -15,19 +15,23 @@ export interface Answer {
   failure?: Pick<DatabaseError, 'message' | 'code'>;
 }
 
-/** What the thread that asks can take in at once without keeping others waiting. */
+/** What the server can take in at once without keeping others waiting. */
 const MOST_ROWS = 500;
 const MOST_WEIGHT = 500_000;
 
-// Runs as a thread of its own, which reads one file through a connection that cannot write.
-const engine = new SqliteEngine(workerData, { readOnly: true, timeout: 1000 });
+// Runs as a process of its own, which reads one file through a connection that cannot write. It leaves the processor to
+// the server, and ends when that lets go of it: a key that stops both must not come first.
+setPriority(constants.priority.PRIORITY_BELOW_NORMAL);
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => {});
+const engine = new SqliteEngine(String(process.argv[2]), { readOnly: true, timeout: 1000 });
 let names: string[] = [];
 let rows: Generator<SqlValue[], undefined> | undefined;
 
-parentPort?.on('message', (question: Question) => {
+process.on('message', (question: Question) => {
   if (question !== 'next') rows?.return(undefined);
-  if (question !== 'end') parentPort?.postMessage(answer(question));
+  if (question !== 'end') process.send?.(answer(question));
 });
+process.send?.('ready');
 
 function answer(question: Exclude<Question, 'end'>): Answer {
   try {
