@@ -39,7 +39,7 @@ async function start() {
   log('loading the database');
   const { db } = await import('./lib/database.ts');
   const { bootstrapDatabase, ensureTables } = await import('./services/databaseBootstrap.ts');
-  const { removeLegacyMobileSeed } = await import('./services/legacySeedService.ts');
+  const { removeLegacyMobileSeed } = await import('./migrations/removeLegacyMobileSeed.ts');
   const { keepForgetting } = await import('./services/oldRequestService.ts');
   const prepare = async () => {
     log('ensuring mobile database');

@@ -1,16 +1,16 @@
 import { db } from '../lib/database.ts';
-import { allowDoubles } from '../lib/schema/allowDoubles.ts';
-import { rebuildTable } from '../lib/schema/rebuildTable.ts';
 import { readSchema } from '../lib/schema/schemaState.ts';
 import { createMissingTables, isOutdated, markFilled, syncSchema } from '../lib/schema/syncSchema.ts';
+import {
+  allowRepeatedNames,
+  hasPaymentsToMigrate,
+  migratePayments,
+  migrateRecords,
+  separateRoles,
+} from '../migrations/index.ts';
 import * as modelRegistry from '../model/index.ts';
 import { ensureFirstRoles } from './access/firstRoles.ts';
-import { separateRoles } from './access/ownRoles.ts';
 import { bootstrapPermissions } from './access/permissionService.ts';
-import { ensureCompanyUnitsForAllExistingProducts } from './catalog/companyUnits.ts';
-import { migrateGrants } from './migrations/migrateGrants.ts';
-import { hasPaymentsToMigrate, migratePayments } from './migrations/migratePayments.ts';
-import { migrateRecords } from './migrations/migrateRecords.ts';
 import { forgetOldResults } from './reports/analyses/analysisCache.ts';
 
 /**
@@ -23,18 +23,9 @@ export async function bootstrapDatabase(): Promise<void> {
     const added = await syncSchema(allTables());
     // The engine makes little of a new index before it has looked at it. Where nothing is new, this does nothing.
     if (db.dialect === 'sqlite') await db.run('PRAGMA optimize = 0x10002');
-    await ensureCompanyUnitsForAllExistingProducts();
-    if (db.dialect === 'sqlite') {
-      await ensurePosSalePaymentMethodNullable();
-      await fillPresentationSnapshots();
-    }
     await migrateRecords(added);
-    await migrateGrants(added);
     await markFilled(allTables(), added);
-    // In earlier versions these names were taken for all companies at once.
-    await allowDoubles('roles', 'name');
-    await allowDoubles('users', 'username');
-    await allowDoubles('products', 'sku');
+    await allowRepeatedNames();
   });
   // Apart from the tables: MySQL ends a transaction wherever one of them changes.
   await db.transaction(async () => {
@@ -67,34 +58,3 @@ export async function bootstrapAtStart(): Promise<void> {
 }
 
 const allTables = () => Object.values(modelRegistry).map(model => model.definition);
-
-/** Older files demand a payment method of every sale; a sale on credit has none. */
-async function ensurePosSalePaymentMethodNullable() {
-  const [column] = await db.select<{ isRequired: number }>(
-    `SELECT "notnull" AS isRequired FROM pragma_table_info('pos_sales') WHERE name = 'payment_method_id'`,
-  );
-  if (!column?.isRequired) return;
-  await rebuildTable('pos_sales', definition =>
-    definition.replace(/(\bpayment_method_id\b[^,]*?)\s+NOT\s+NULL/i, '$1'),
-  );
-}
-
-const WITHOUT_SNAPSHOT = `presentation_id IS NOT NULL AND (presentation_name IS NULL
-  OR presentation_equivalence_units IS NULL OR presentation_sale_price IS NULL)`;
-
-/** Sale lines that are older than the copy of their presentation take over what it says today, if it is there. */
-async function fillPresentationSnapshots() {
-  const present = (column: string) =>
-    `(SELECT ${column} FROM product_presentations AS p WHERE p.presentation_id = pos_sale_items.presentation_id)`;
-  // The index holds these lines alone, so a start does not read a million others.
-  await db.run(
-    `CREATE INDEX IF NOT EXISTS ix_pos_sale_items_without_snapshot ON pos_sale_items (item_id) WHERE ${WITHOUT_SNAPSHOT}`,
-  );
-  await db.run(
-    `UPDATE pos_sale_items SET
-       presentation_name = COALESCE(presentation_name, ${present('name')}),
-       presentation_equivalence_units = COALESCE(presentation_equivalence_units, ${present('equivalence_units')}),
-       presentation_sale_price = COALESCE(presentation_sale_price, ${present('sale_price')})
-     WHERE ${WITHOUT_SNAPSHOT} AND ${present('1')}`,
-  );
-}

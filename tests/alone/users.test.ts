@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { db } from '../../server/lib/database.ts';
+import { migrateRecords } from '../../server/migrations/index.ts';
 import { Permission } from '../../server/model/access/permission.ts';
 import { Role } from '../../server/model/access/role.ts';
 import { RolePermission } from '../../server/model/access/rolePermission.ts';
@@ -7,7 +8,6 @@ import { User } from '../../server/model/access/user.ts';
 import { UserRole } from '../../server/model/access/userRole.ts';
 import { Location } from '../../server/model/catalog/location.ts';
 import { Log } from '../../server/model/log.ts';
-import { migrateRecords } from '../../server/services/migrations/migrateRecords.ts';
 import { aColleague, anOwner, type Person, signIn } from '../support/server.ts';
 
 const owner = await anOwner();

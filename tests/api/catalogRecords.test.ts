@@ -1,5 +1,6 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import { db } from '../../server/lib/database.ts';
+import { migrateRecords } from '../../server/migrations/index.ts';
 import { User } from '../../server/model/access/user.ts';
 import { Client } from '../../server/model/catalog/client.ts';
 import { Location } from '../../server/model/catalog/location.ts';
@@ -7,7 +8,6 @@ import { Product } from '../../server/model/catalog/product.ts';
 import { Log } from '../../server/model/log.ts';
 import { PosSale } from '../../server/model/sales/posSale.ts';
 import { PosTerminal } from '../../server/model/sales/posTerminal.ts';
-import { migrateRecords } from '../../server/services/migrations/migrateRecords.ts';
 import { aSale, sold } from '../support/sales.ts';
 import { anOwner, type Person, signIn } from '../support/server.ts';
 import { anOpenShop, aShop } from '../support/shop.ts';

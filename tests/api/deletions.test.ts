@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { db } from '../../server/lib/database.ts';
 import type { AnyModel } from '../../server/lib/model/model.ts';
+import { migrateRecords } from '../../server/migrations/index.ts';
 import { UserRole } from '../../server/model/access/userRole.ts';
 import { OperationalCycle } from '../../server/model/cash/operationalCycle.ts';
 import { Category } from '../../server/model/catalog/category.ts';
@@ -15,7 +16,6 @@ import { PosSaleItem } from '../../server/model/sales/posSaleItem.ts';
 import { PosTerminal } from '../../server/model/sales/posTerminal.ts';
 import { Quotation } from '../../server/model/sales/quotation.ts';
 import { QuotationItem } from '../../server/model/sales/quotationItem.ts';
-import { migrateRecords } from '../../server/services/migrations/migrateRecords.ts';
 import { aSale, onCredit, sold } from '../support/sales.ts';
 import { findScans } from '../support/scans.ts';
 import { aColleague, type Reply } from '../support/server.ts';

@@ -1,6 +1,6 @@
 import { afterAll, beforeEach, expect, test } from 'vitest';
+import { migrateRecords } from '../../server/migrations/index.ts';
 import { DianDocument } from '../../server/model/invoicing/dianDocument.ts';
-import { migrateRecords } from '../../server/services/migrations/migrateRecords.ts';
 import { aBillingService, hangsUp, says } from '../support/billingService.ts';
 import { create, prepare, SETUP, upload } from '../support/invoicing.ts';
 import { anOwner } from '../support/server.ts';

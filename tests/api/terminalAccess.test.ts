@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { db } from '../../server/lib/database.ts';
+import { decideGrantAccess } from '../../server/migrations/decideGrantAccess.ts';
 import { ResourceAccessGrant } from '../../server/model/access/resourceAccessGrant.ts';
-import { migrateGrants } from '../../server/services/migrations/migrateGrants.ts';
 import { aColleague, type Person } from '../support/server.ts';
 import { anOpenShop } from '../support/shop.ts';
 
@@ -221,7 +221,7 @@ test('grants of earlier versions open a terminal only to those to whom it was op
   await move(moved, elsewhere);
   expect(await reaches(moved)).toBe(true);
 
-  await migrateGrants(new Set(['resource_access_grants.gives_access']));
+  await decideGrantAccess(new Set(['resource_access_grants.gives_access']));
   await move(staying, elsewhere);
   expect(await Promise.all([moved, staying, invited].map(reaches))).toEqual([false, false, true]);
 });

@@ -1,5 +1,5 @@
+import { migratePayments } from '../../server/migrations/migratePayments.ts';
 import { Upgrade } from '../../server/model/upgrade.ts';
-import { migratePayments } from '../../server/services/migrations/migratePayments.ts';
 
 /** What the first start of this version does with the payments of an earlier one. */
 export async function upgradePayments(): Promise<void> {

@@ -1,9 +1,9 @@
 import { db } from '../../lib/database.ts';
 import type { ModelRecord } from '../../lib/model/record.ts';
 import type { RecordOf } from '../../lib/model/types.ts';
+import { assignFirstSessions } from '../../migrations/assignFirstSessions.ts';
 import { OperationalCycle as CycleModel } from '../../model/cash/operationalCycle.ts';
 import { readKey } from '../../utils/input.ts';
-import { assignFirstSessions } from '../migrations/assignFirstSessions.ts';
 
 /** The administrative period of a terminal's cash. */
 export type Cycle = Omit<RecordOf<typeof CycleModel>, keyof ModelRecord>;

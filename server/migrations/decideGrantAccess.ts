@@ -1,15 +1,15 @@
-import { FULL_ACCESS_ROLE_NAMES } from '../../../shared/rights.ts';
-import { db } from '../../lib/database.ts';
+import { FULL_ACCESS_ROLE_NAMES } from '../../shared/rights.ts';
+import { db } from '../lib/database.ts';
 
 /** How an entry of the activity log ends that names where a user works. It says null where that was not changed. */
 const NAMED_LOCATION = '%"location_id":';
 
 /**
- * Migration: decides for each grant whether it opens its terminal. Those of users who see it anyway do not: they
+ * Decides for each grant whether it opens its terminal. Those of users who see it anyway do not: they
  * are what a revocation has left. For users who have moved since, the activity log tells where they worked when the grant
  * was stored.
  */
-export async function migrateGrants(added: ReadonlySet<string>): Promise<void> {
+export async function decideGrantAccess(added: ReadonlySet<string>): Promise<void> {
   if (!added.has('resource_access_grants.gives_access')) return;
   await db.run(
     `UPDATE resource_access_grants AS chosen SET gives_access = 0

@@ -1,5 +1,5 @@
-import { db } from '../../lib/database.ts';
-import { nameCycle } from '../cash/cycleReceipts.ts';
+import { db } from '../lib/database.ts';
+import { nameCycle } from '../services/cash/cycleReceipts.ts';
 
 /** The sales after one key, up to another. */
 export interface SaleRange extends Record<string, number> {
@@ -8,7 +8,7 @@ export interface SaleRange extends Record<string, number> {
 }
 
 /**
- * Migration: assigns payments to the cash cycles that have counted them. Earlier versions stored only how much of a sale
+ * Assigns payments to the cash cycles that have counted them. Earlier versions stored only how much of a sale
  * a cycle holds by each method, in movements that name no payment.
  */
 export async function assignCycles(sales: SaleRange): Promise<void> {

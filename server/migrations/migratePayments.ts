@@ -1,9 +1,9 @@
-import { db } from '../../lib/database.ts';
-import { atLeast, atMost } from '../../lib/model/conditions.ts';
-import { RegisterSession } from '../../model/cash/registerSession.ts';
-import { SalePayment } from '../../model/cash/salePayment.ts';
-import { Upgrade } from '../../model/upgrade.ts';
-import { businessDateTimeSql } from '../../utils/businessTime.ts';
+import { db } from '../lib/database.ts';
+import { atLeast, atMost } from '../lib/model/conditions.ts';
+import { RegisterSession } from '../model/cash/registerSession.ts';
+import { SalePayment } from '../model/cash/salePayment.ts';
+import { Upgrade } from '../model/upgrade.ts';
+import { businessDateTimeSql } from '../utils/businessTime.ts';
 import { assignCycles, type SaleRange } from './assignCycles.ts';
 
 const name = 'payments of sales';
@@ -11,7 +11,7 @@ const name = 'payments of sales';
 const PORTION = 10_000;
 
 /**
- * Migration: adds the payments that sales of earlier versions lack, and assigns payments to their register sessions and
+ * Adds the payments that sales of earlier versions lack, and assigns payments to their register sessions and
  * cash cycles. It runs once, in portions. After an interruption the next start continues it.
  */
 export async function migratePayments(): Promise<void> {

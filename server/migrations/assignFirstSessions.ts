@@ -1,7 +1,7 @@
-import { db } from '../../lib/database.ts';
+import { db } from '../lib/database.ts';
 
 /**
- * Migration: assigns cash cycles the register session that was open when they began, or else came next. Earlier versions
+ * Assigns cash cycles the register session that was open when they began, or else came next. Earlier versions
  * did not store it, so only the clock tells.
  */
 export async function assignFirstSessions(): Promise<void> {

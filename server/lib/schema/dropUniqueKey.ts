@@ -20,8 +20,8 @@ function withoutKey(definition: string, column: string): string {
     .replace(new RegExp(`([(,]\\s*${name}\\s(?:[^,()]|\\([^)]*\\))*?)\\s*\\b${unique}`, 'i'), '$1');
 }
 
-/** Lets several rows of a table have the same value in a column, which earlier versions did not. */
-export async function allowDoubles(table: string, column: string): Promise<void> {
+/** Lets several rows of a table have the same value in a column. */
+export async function dropUniqueKey(table: string, column: string): Promise<void> {
   const keys = await db.select<{ name: string; isInDefinition: number }>(UNIQUE_KEYS[db.dialect], {
     table,
     column,

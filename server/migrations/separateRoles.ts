@@ -1,0 +1,32 @@
+import { FULL_ACCESS_ROLE_NAMES } from '../../shared/rights.ts';
+import { db } from '../lib/database.ts';
+import { Role } from '../model/access/role.ts';
+
+/**
+ * Gives each company copies of the roles that it shared with others in earlier versions: those without a company, and those
+ * of its users. Two roles that only the owner of the server assigns are copied only where a user has them.
+ */
+export async function separateRoles() {
+  // Another server may be starting, too.
+  await Role.findOne({ where: { company_id: null, name: 'admin' }, lock: true });
+  const [newest] = await db.select<{ role_id: number }>('SELECT MAX(role_id) AS role_id FROM roles');
+  await db.run(
+    `INSERT INTO roles (name, description, company_id, stands_for)
+     SELECT roles.name, roles.description, used.company_id, roles.role_id
+     FROM (
+       SELECT companies.company_id, common.role_id FROM companies INNER JOIN roles AS common
+       ON common.company_id IS NULL AND common.name NOT IN ('maestro', 'superadmin')
+       UNION SELECT users.company_id, user_roles.role_id
+       FROM users INNER JOIN user_roles ON user_roles.user_id = users.user_id
+     ) AS used INNER JOIN roles ON roles.role_id = used.role_id AND COALESCE(roles.company_id, 0) <> used.company_id
+     WHERE NOT EXISTS (
+       SELECT 1 FROM roles AS own WHERE own.company_id = used.company_id AND own.name IN ('admin', roles.name))`,
+  );
+  await db.run(
+    `INSERT INTO role_permissions (role_id, permission_id, created_at, updated_at)
+     SELECT own.role_id, allowed.permission_id, allowed.created_at, allowed.updated_at
+     FROM roles AS own INNER JOIN role_permissions AS allowed ON allowed.role_id = own.stands_for
+     WHERE own.role_id > :newest AND own.name NOT IN (:fullAccess)`,
+    { newest: newest?.role_id ?? 0, fullAccess: FULL_ACCESS_ROLE_NAMES },
+  );
+}
