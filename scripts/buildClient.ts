@@ -7,15 +7,17 @@ import { MARK, markOfSources } from './clientSources.ts';
 const folder = resolve('public/client.new');
 const mark = markOfSources();
 const build = ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn', '--outDir', folder];
-const { status, stderr } = spawnSync(process.execPath, build, {
+const { status, signal, stderr } = spawnSync(process.execPath, build, {
   stdio: ['ignore', 'inherit', 'pipe'],
   encoding: 'utf8',
+  // Huge pages would have the bundler take half as much memory again.
+  env: { ...process.env, MIMALLOC_ALLOW_THP: '0' },
 });
 if (status !== 0) {
-  const isFull = /ENOSPC|No space left/.test(stderr);
-  console.error(
-    isFull ? 'Vantiro cannot build its client: the disk is full. The version before still works.' : stderr,
-  );
+  const isDiskFull = /ENOSPC|No space left/.test(stderr);
+  // Linux ends the largest process when there is no memory left.
+  const reason = isDiskFull ? 'the disk is full' : signal === 'SIGKILL' && 'the memory is full';
+  console.error(reason ? `Vantiro cannot build its client: ${reason}.` : stderr);
   process.exit(1);
 }
 writeFileSync(`${folder}/${MARK}`, mark);

@@ -10,6 +10,10 @@ const DATABASE_NAMES = {
 /** A program on this machine comes now from the one, now from the other. */
 const THIS_MACHINE = ['127.0.0.1', '::1'];
 
+/** The durations that `jsonwebtoken` reads. */
+const DURATION =
+  /^\d*\.?\d+ *(seconds?|secs?|s|minutes?|mins?|m|hours?|hrs?|h|days?|d|weeks?|w|years?|yrs?|y)$/i;
+
 export type RunMode = keyof typeof DATABASE_NAMES;
 
 /** Every setting of the server, read from the environment at each use. An empty variable counts as unset. */
@@ -53,7 +57,13 @@ export const settings = {
     return required('JWT_SECRET');
   },
   get jwtExpiresIn() {
-    return text('JWT_EXPIRES_IN') ?? '24h';
+    const duration = text('JWT_EXPIRES_IN') ?? '24h';
+    // It reads a number without a unit as milliseconds, so "24" would end every session at once.
+    const isLongEnough = DURATION.test(duration)
+      ? Number.parseFloat(duration) > 0
+      : Number(duration) >= 60_000;
+    if (isLongEnough) return duration;
+    throw new Error(`JWT_EXPIRES_IN must be a number with a unit, like "12h" or "7d", not "${duration}"`);
   },
   /** Encrypts the credentials of outside services that the database holds. */
   get credentialsKey() {
@@ -217,7 +227,8 @@ export const settings = {
 
 /** The server does not start with one of these missing or wrong; the error names the setting or its value. */
 export function requireSettings() {
-  for (const name of ['runMode', 'port', 'jwtSecret', 'trustedProxies', 'database'] as const) settings[name];
+  const names = ['runMode', 'port', 'jwtSecret', 'jwtExpiresIn', 'trustedProxies', 'database'] as const;
+  for (const name of names) settings[name];
   // Some phones know no time zones.
   if (typeof Intl !== 'undefined') Intl.DateTimeFormat('en', { timeZone: settings.businessTimeZone });
 }

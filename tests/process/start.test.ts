@@ -1,5 +1,4 @@
 import { spawn, spawnSync } from 'node:child_process';
-import { hash } from 'node:crypto';
 import { once } from 'node:events';
 import {
   chmodSync,
@@ -43,6 +42,8 @@ test.for([
     setting: 'TRUSTED_PROXIES',
     environment: { TRUSTED_PROXIES: '10.0.0.5, ?' },
   },
+  { problem: 'a lifetime without a unit', setting: 'JWT_EXPIRES_IN', environment: { JWT_EXPIRES_IN: '24' } },
+  { problem: 'a Spanish lifetime', setting: 'JWT_EXPIRES_IN', environment: { JWT_EXPIRES_IN: '12 horas' } },
   { problem: 'an unknown zone', setting: 'Bogota', environment: { LUMIDORA_BUSINESS_TIME_ZONE: 'Bogota' } },
   { problem: 'no place for its file', setting: directory, environment: { DB_STORAGE: directory } },
 ])('with $problem the web entry ends with status 1 and names $setting', async ({ setting, environment }) => {
@@ -59,8 +60,7 @@ test.for([
   { problem: 'no right to write', before: AS_ANYBODY, sentence: 'may not write to' },
   { problem: 'an old Node.js', before: ON_OLD_NODE, sentence: 'needs Node.js 16 or newer' },
 ])('with $problem "npm start" installs nothing and says so in one sentence', ({ before, sentence }) => {
-  const folder = join(directory, sentence);
-  mkdirSync(folder);
+  const folder = unpack(sentence, { 'package-lock.json': WANTED });
   copyFileSync(join(ROOT, 'scripts/run.cjs'), join(folder, 'run.cjs'));
   chmodSync(directory, 0o755);
   chmodSync(folder, 0o555);
@@ -109,48 +109,78 @@ test('"npm start" builds the client anew when the last build failed or was one o
   }
 });
 
-test.for([
-  { record: '{"packages":{"node_modules/vite":{"integrity":"b"}}}', installs: '' },
-  { record: '{"packages":{"node_modules/vite":{"integrity":"a"}}}', installs: 'x' },
-  { record: '{"packages":{}}', installs: 'x' },
-  { record: '{"packages":{"node_mod', installs: 'x' },
-])('with the packages $record where "b" is wanted "npm start" installs "$installs"', given => {
-  const wanted = {
-    '': {},
-    'node_modules/vite': { integrity: 'b' },
-    'node_modules/vite-for-windows': { integrity: 'c', optional: true },
-  };
-  const folder = unpack(`packages-${hash('sha256', given.record)}`, {
-    'package-lock.json': JSON.stringify({ packages: wanted }),
-    'node_modules/.package-lock.json': given.record,
-    'node_modules/node/bin/README': '',
-    'npm.cjs': "require('node:fs').appendFileSync('installs', 'x')",
-    'scripts/nothing.ts': '',
-    installs: '',
-  });
-  symlinkSync(process.execPath, join(folder, 'node_modules/node/bin/node'));
-  vi.stubEnv('npm_execpath', join(folder, 'npm.cjs'));
-  expect(run(folder, join(ROOT, 'scripts/run.cjs'), 'nothing').status).toBe(0);
-  vi.unstubAllEnvs();
-  expect(readFileSync(join(folder, 'installs'), 'utf8')).toBe(given.installs);
+const PACKAGES = {
+  'node_modules/node-here': { version: '26.0.0', bin: { node: 'node' } },
+  'node_modules/vite': { version: '2.0.0' },
+};
+const INSTALLED = JSON.stringify({ packages: PACKAGES });
+const WANTED = JSON.stringify({
+  packages: { '': {}, ...PACKAGES, 'node_modules/vite-elsewhere': { version: '2.0.0', os: ['elsewhere'] } },
 });
 
-test.for([
-  { trouble: 'EAI_AGAIN', sentence: /the internet cannot be reached. The version before still works.$/ },
-  { trouble: 'ENOSPC', sentence: /the disk is full. The version before still works.$/ },
-])('an update that fails with $trouble says so in one sentence', ({ trouble, sentence }) => {
-  const folder = unpack(`update-${trouble}`, {
-    'package-lock.json': '{"packages":{"node_modules/vite":{"integrity":"b"}}}',
-    'node_modules/.package-lock.json': '{"packages":{}}',
-    'node_modules/node/bin/README': '',
-    'npm.cjs': `console.error('npm error code ${trouble}\\nnpm error A log'); process.exit(1)`,
+const STAND_IN_FOR_NPM = `
+  const { appendFileSync, cpSync, existsSync, readFileSync, writeFileSync } = require('node:fs');
+  appendFileSync('../installs', 'x');
+  cpSync('../registry/vite', 'node_modules/vite', { recursive: true });
+  if (existsSync('../trouble')) eval(readFileSync('../trouble', 'utf8'));
+  cpSync('../registry', 'node_modules', { recursive: true });`;
+
+function unpackVersion(name: string, files: Record<string, string>) {
+  const folder = unpack(name, {
+    'package.json': '{}',
+    'package-lock.json': WANTED,
+    'npm.cjs': STAND_IN_FOR_NPM,
+    'registry/.package-lock.json': INSTALLED,
+    'registry/node-here/package.json': '',
+    'registry/vite/package.json': 'new',
+    'scripts/nothing.ts': '',
+    installs: '',
+    ...files,
   });
-  symlinkSync(process.execPath, join(folder, 'node_modules/node/bin/node'));
+  symlinkSync(process.execPath, join(folder, 'registry/node-here/node'));
+  return folder;
+}
+
+function startVersion(folder: string) {
   vi.stubEnv('npm_execpath', join(folder, 'npm.cjs'));
   const { status, stderr } = run(folder, join(ROOT, 'scripts/run.cjs'), 'nothing');
   vi.unstubAllEnvs();
-  expect(status).toBe(1);
-  expect(stderr.trim().split('\n')).toEqual([expect.stringMatching(sentence)]);
+  return { status, stderr: stderr.trim() };
+}
+
+test.for([
+  { packages: 'no packages', list: '{"packages":{}}' },
+  { packages: 'an older package', list: INSTALLED.replace('2.0.0', '1.0.0') },
+  { packages: 'half a list of packages', list: INSTALLED.slice(0, 20) },
+  { packages: 'a list of packages that are gone', list: INSTALLED },
+])('with $packages "npm start" installs all of them, and nothing the next time', ({ packages, list }) => {
+  const folder = unpackVersion(packages, { 'node_modules/.installed.json': list });
+  expect([startVersion(folder).status, startVersion(folder).status]).toEqual([0, 0]);
+  expect(readFileSync(join(folder, 'installs'), 'utf8')).toBe('x');
+});
+
+const WITHOUT_NODE = `writeFileSync('node_modules/.package-lock.json', '{"packages":{}}'); process.exit()`;
+
+test.for([
+  {
+    end: 'no internet',
+    trouble: 'throw "EAI_AGAIN"',
+    sentence: 'the internet cannot be reached. The version',
+  },
+  { end: 'an optional package missing', trouble: WITHOUT_NODE, sentence: 'the internet cannot be reached.' },
+  { end: 'a full disk', trouble: 'throw "ENOSPC"', sentence: 'the disk is full. The version before works' },
+  { end: 'a full disk unnoticed', trouble: 'process.exit()', sentence: 'the disk is full.' },
+  { end: 'no memory', trouble: 'process.kill(process.pid, "SIGKILL")', sentence: 'the memory is full.' },
+  { end: 'a power cut', trouble: 'process.kill(process.ppid, "SIGKILL")', sentence: '' },
+])('an update that ends with $end leaves the version before as it was', ({ end, trouble, sentence }) => {
+  const before = { 'node_modules/vite/package.json': 'old', 'node_modules/.bin/node': '' };
+  const folder = unpackVersion(end, { ...before, trouble });
+  const { status, stderr } = startVersion(folder);
+  expect(status).not.toBe(0);
+  expect(stderr.split('\n')).toEqual([expect.stringContaining(sentence)]);
+  expect(readFileSync(join(folder, 'node_modules/vite/package.json'), 'utf8')).toBe('old');
+  rmSync(join(folder, 'trouble'));
+  expect(startVersion(folder).status).toBe(0);
 });
 
 /** Puts files into a folder, older than whatever was made here, as those of an archive may be. */
